@@ -4,13 +4,13 @@ import type { Press } from '#rules/pages/needs-yes'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
+import { serverSays } from '../says'
 import { netOf } from './all-requests'
 import type { Downloads } from './downloads'
 import { type Gate, openGate, type Where } from './hold-requests'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
 import { openPictures, type Pictures } from './pictures'
-import { questionWords } from './question-words'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import { addressOf } from './snapshot'
@@ -96,7 +96,7 @@ export async function openTab(
   tongue: string,
   whenEmpty: () => void,
 ): Promise<Tab> {
-  const words = questionWords(tongue)
+  const say = serverSays(tongue)
   let size = firstSize
   const layers: Layer[] = []
   const lines: ConsoleRead['entries'] = []
@@ -268,11 +268,11 @@ export async function openTab(
     questions += 1
     if (questions > mostQuestions) return dialog.dismiss()
     const given = await question(page, {
-      from: words[kind === 'alert' ? 'says' : 'asks'](hostOf(page.url()) || words.page),
+      from: say(kind === 'alert' ? 'page.says' : 'page.asks', { who: hostOf(page.url()) || say('page.this') }),
       text: dialog.message().slice(0, 5000),
-      yes: words.yes,
-      ...(kind !== 'alert' && { no: words.no }),
-      ...(kind === 'prompt' && { field: { name: words.field, text: dialog.defaultValue() } }),
+      yes: say('page.yes'),
+      ...(kind !== 'alert' && { no: say('page.no') }),
+      ...(kind === 'prompt' && { field: { name: say('page.field'), text: dialog.defaultValue() } }),
     })
     if (given.yes) await dialog.accept(kind === 'prompt' ? given.text : undefined)
     else await dialog.dismiss()
@@ -304,9 +304,9 @@ export async function openTab(
     const address = addressOf(page)
     const fresh = await replace(page)
     const { yes } = await question(fresh, {
-      from: hostOf(address) || words.page,
-      text: words.stopped,
-      yes: words.again,
+      from: hostOf(address) || say('page.this'),
+      text: say('page.stopped'),
+      yes: say('page.again'),
     })
     if (yes && address) await fresh.goto(address, { waitUntil: 'commit' })
   }

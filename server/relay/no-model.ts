@@ -1,7 +1,7 @@
+import { type ServerSays, serverSays } from '../says'
 import type { LegFailure, ModelFailure } from './failures'
 import { type Leg, LOCAL } from './model-addresses'
 import { listModels } from './model-server'
-import { type Words, wordsIn } from './no-model-words'
 
 /**
  * What the user can do where no model answers. `set` are the servers that were named where Vexora is started; another one
@@ -14,25 +14,25 @@ export async function howToConnect(
   language: string,
   signal: AbortSignal,
 ): Promise<string> {
-  const words = wordsIn(language)
+  const say = serverSays(language)
   const all = failures.flatMap(({ leg: id, failure }) => {
     const leg = legs.find((leg) => leg.id === id)
     return leg ? { leg, isOnPage: !set.includes(leg), failure } : []
   })
-  const findings = [...new Set(await Promise.all(all.map((one) => findingFor(one, words, signal))))].join(' ')
+  const findings = [...new Set(await Promise.all(all.map((one) => findingFor(one, say, signal))))].join(' ')
   // A server that is there, or was, wants no other in its place.
   const isConnected = ({ leg, isOnPage, failure }: Finding) =>
     isOnPage || failure.code === 'PROVIDER_AUTH' || (failure.code === 'MODEL_NOT_ALLOWED' && leg.model !== '')
-  const { notConnected, ways, key, name, finally: last } = words
+  const last = say('model.last')
   if (all.some(isConnected)) return `${findings}\n\n${last}`
-  return `${notConnected} ${findings}
+  return `${say('model.notConnected')} ${findings}
 
-${ways(onPage)}
+${say('model.ways', { onPage })}
 
 \`\`\`ini
 MODEL_URL=https://models.example/v1
-MODEL_KEY=${key}
-MODEL_NAME=${name}
+MODEL_KEY=${say('model.key')}
+MODEL_NAME=${say('model.name')}
 \`\`\`
 
 ${last}`
@@ -48,20 +48,22 @@ interface Finding {
 const onPage = '[Settings → Models](vexora://models)'
 
 /** What stands in the way, with the place where it is put right. */
-async function findingFor({ leg, isOnPage, failure }: Finding, words: Words, signal: AbortSignal): Promise<string> {
+async function findingFor({ leg, isOnPage, failure }: Finding, say: ServerSays, signal: AbortSignal): Promise<string> {
   const { url, model } = leg
   const isLocal = leg.id === LOCAL
   const place = (name: string) => (isOnPage ? onPage : `\`${isLocal ? 'MODEL' : leg.id.toUpperCase()}_${name}\``)
-  if (failure.finding === 'stranger') return words.stranger(url, place('URL'))
+  if (failure.finding === 'stranger') return say('model.stranger', { url, place: place('URL') })
   if (failure.finding === 'no handshake')
-    return words.wrongKind(url, url.startsWith('https') ? 'http' : 'https', place('URL'))
+    return say('model.wrongKind', { url, other: url.startsWith('https') ? 'http' : 'https', place: place('URL') })
   if (failure.code === 'PROVIDER_DOWN')
-    return [words.silent(url), isOnPage && words.startOne(onPage)].filter(Boolean).join(' ')
-  if (failure.code === 'PROVIDER_AUTH') return words.refused(url, place('KEY'))
+    return [say('model.silent', { url }), isOnPage && say('model.startOne', { onPage })].filter(Boolean).join(' ')
+  if (failure.code === 'PROVIDER_AUTH') return say('model.refused', { url, place: place('KEY') })
   if (failure.code !== 'MODEL_NOT_ALLOWED') return ''
-  if (!model) return words.empty(url)
+  if (!model) return say('model.empty', { url })
   const offered = await listModels(leg, signal).catch(() => [])
   const others = offered.slice(0, 10).map((name) => `\`${name}\``)
-  const missing = isOnPage ? words.goneModel(url, model) : words.noModel(url, model, place(isLocal ? 'NAME' : 'MODEL'))
-  return others.length > 0 ? `${missing} ${words.offers(others.join(', '), onPage)}` : missing
+  const missing = isOnPage
+    ? say('model.goneModel', { url, model })
+    : say('model.noModel', { url, model, place: place(isLocal ? 'NAME' : 'MODEL') })
+  return others.length > 0 ? `${missing} ${say('model.offers', { names: others.join(', '), onPage })}` : missing
 }

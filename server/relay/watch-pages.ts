@@ -13,7 +13,6 @@ import {
   standBefore,
   standOf,
 } from '#rules/time/service-watches'
-import { newsWordsIn } from '#rules/time/watch-news'
 import {
   lookAgain,
   type PageSeen,
@@ -26,6 +25,7 @@ import {
 import type { WatchLook } from '#rules/wire/task-routes'
 import { readAlone } from '../live-view/read-alone'
 import { openLooks } from '../outside/look'
+import { serverSays } from '../says'
 import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
@@ -120,7 +120,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const kept = watch.change === 'any' ? { ...before, ...now } : now
     keep.run(id, JSON.stringify(kept), Date.now())
     const older = last && watch.change === 'any' ? standBefore(answer.result, last.at - leeway) : {}
-    const news = before ? newsIn(watch, { ...older, ...before }, now, answer.result) : ''
+    const news = before ? newsIn(watch, { ...older, ...before }, now, answer.result, serverSays(watch.tongue)) : ''
     const result = [untold, news].filter(Boolean).join('\n')
     // After its end nothing new comes of it, and another one has the same number tomorrow.
     const isLast = !news && watch.change === 'flight' && isFlightOver(watch, answer.result, Date.now())
@@ -136,9 +136,11 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     keep.run(name, String(count), Date.now())
     if (count !== missedToTell) return ''
     const place = serviceName(service)
-    const words = newsWordsIn(tongue)
-    const why = forUser.includes(error ?? '') ? words.connectAgain(appNames.services) : words.goesOn
-    return `${words.unreadable(place)}\n${words.waits(label, why)}`
+    const say = serverSays(tongue)
+    const why = forUser.includes(error ?? '')
+      ? say('watch.connectAgain', { place: appNames.services })
+      : say('watch.goesOn')
+    return `${say('watch.unreadable', { service: place })}\n${say('watch.waits', { label, why })}`
   }
 
   schedule.whenKept('watch', takeNote)

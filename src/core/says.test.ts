@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { parse } from '@babel/parser'
 import { expect, test, vi } from 'vitest'
 import { learnTongue, type Sentences, catalogue as sayings } from '#core/says'
+import { whenOf } from '#core/when'
 import { fill } from '#rules/language/fill'
 import { remembered } from '#rules/remembered'
 import { savedChat } from '../../tests/support/saved-state'
@@ -14,6 +15,7 @@ const rooms = files.flatMap((file) => /^(.+)\/says\/en\.json$/.exec(file)?.[1] ?
 const read = remembered((file): Sentences => JSON.parse(readFileSync(`src/${file}.json`, 'utf8')))
 const catalogue = (room: string, tongue: string) => read(`${room}/says/${tongue}`)
 const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
+const server = (tongue: string): Sentences => JSON.parse(readFileSync(`server/says/${tongue}.json`, 'utf8'))
 const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
 
 /** The names of what a sentence is filled with. */
@@ -36,6 +38,21 @@ test.each(rooms.flatMap((room) => tongues.map((tongue) => [room, tongue] as cons
     expect(faulty).toEqual([])
   },
 )
+
+test.each(tongues)('what the server says by itself is there in “%s”', (tongue) => {
+  expect(Object.keys(server(tongue))).toEqual(Object.keys(server('en')))
+})
+
+test('a new language is its own files, and its times are told in it at once', () => {
+  const says = sayings('packing', { packed: 'Done. I remind you {when}.' })
+  learnTongue('nl', {
+    '../../packing/says/nl.json': { packed: 'Klaar. Ik herinner je {when}.' },
+    '../../rules/says/nl.json': { 'when.dayAt': '{day} om {hours}', 'when.everyDay': 'elke dag' },
+  })
+  const said = 'Herinner me elke dag om acht uur aan de medicijnen'
+  const when = whenOf({ kind: 'weekly', days: [1, 2, 3, 4, 5, 6, 7], time: '08:00' }, said)
+  expect(says(said)('packed', { when })).toBe('Klaar. Ik herinner je elke dag om 8:00.')
+})
 
 interface Node {
   type: string

@@ -103,7 +103,8 @@ function firstIn(sentences: Sentences, keys: readonly string[], text: string): {
   const same = keys.find((key) => sentences[key] === text)
   if (same) return { key: same, values: {} }
   for (const key of keys) {
-    const values = valuesIn(sentences[key]!, text)
+    // A language may lack it for now.
+    const values = valuesIn(sentences[key] ?? '', text)
     if (values) return { key, values }
   }
   return null
@@ -115,7 +116,7 @@ export function tongueFor(told: Told, message?: Message): string {
   return hasWords(tongue) ? tongue : 'en'
 }
 
-const hasWords = (tongue: string) => `./tongues/${tongue}.ts` in loads
+const hasWords = (tongue: string) => known.has(tongue) || `./tongues/${tongue}.ts` in loads
 
 function writtenTongue(told: Told, message?: Message): string {
   if (!told) return 'en'

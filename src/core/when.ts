@@ -1,9 +1,13 @@
-import { tongueFor } from '#core/says'
+import { catalogue, tongueFor } from '#core/says'
 import { userZone } from '#core/zone'
 import { agoInWords } from '#rules/records/devices'
+import { timesInEnglish } from '#rules/says'
 import { safely } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
-import { dayInWords, type Listener, momentInWords, whenInWords } from '#rules/time/when-words'
+import { dayInWords, type Listener, momentInWords, type Told, whenInWords } from '#rules/time/when-words'
+
+/** The words around times, and for what is new of something that is watched. */
+export const timeSays = catalogue('rules', timesInEnglish)
 
 /** How times, days and numbers are written for whoever has said this: as in the sentences around them. */
 export function localeOf(said = ''): string {
@@ -15,14 +19,16 @@ export function localeOf(said = ''): string {
 
 export const listener = (said = ''): Listener => ({ now: Date.now(), zone: userZone(), locale: localeOf(said) })
 
+const told = (said = ''): Told => ({ ...listener(said), say: timeSays(said) })
+
 /** When something comes: "tomorrow at 9:00", "every Monday at 18:30". Empty for what has no time. */
 export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRule | null)[], said?: string): string {
   // What was stored long ago may be no rule at all.
-  return safely(() => whenInWords([rules ?? null].flat(), listener(said)), '')
+  return safely(() => whenInWords([rules ?? null].flat(), told(said)), '')
 }
 
 export function momentOf(at: number, said?: string): string {
-  return momentInWords(at, listener(said))
+  return momentInWords(at, told(said))
 }
 
 /** How long ago something was: "3 min ago", "gestern". */
@@ -37,4 +43,4 @@ export function agoOf(at: number, said?: string): string {
     : form.format(-Math.floor(minutes / 1440), 'day')
 }
 
-export const dayWordsOf = (at: number, said?: string): string => dayInWords(at, listener(said))
+export const dayWordsOf = (at: number, said?: string): string => dayInWords(at, told(said))

@@ -1,9 +1,9 @@
+import { timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { speaksOf } from '#memory/life-sums'
 import { withoutGreeting } from '#rules/asks/turn-text'
-import { tongueOf } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed, moneyMeasures, type Reading, readingsIn, spending } from '#rules/records/measures'
@@ -269,7 +269,7 @@ export function logQuestion(message: string): LifeQuestion | null {
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
   if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   const metric = metricNamed(text)
-  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), tongueOf(text))
+  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(text))
   const about = aboutOf(text, metric)
   const entries = lifeLog98List()
   const kept = entries.filter((entry) => {
@@ -297,7 +297,7 @@ export function questionAsWritten(written: string, message: string): LifeQuestio
   const named = metricNamed(written)
   const about = aboutOf(written, named)
   const isPaidFor = !named && lifeLog98List().some((entry) => entry.kind === 'budget' && speaksOf(entry.note, about))
-  const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), tongueOf(message)) ?? [])
+  const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(message)) ?? [])
   const unit = !named && !isPaidFor && unitNamed(written)
   return { metric: isPaidFor ? 'budget' : named, about, period, ...(unit && { unit }), ...howOf(written) }
 }

@@ -14,7 +14,8 @@ test.each<[string, Values, string, string]>([
   ['{cells}', { cells: ['A1', 'B2'] }, 'zh', 'A1、B2'],
   ['{count, number} Zeilen', { count: 12345 }, 'de', '12.345 Zeilen'],
   ['{isNew, select, true {New} other {Old}}', { isNew: false }, 'en', 'Old'],
-  ['{count, plural, one {# fichier} other {# fichiers}}', { count: 0 }, 'fr', '# fichier'],
+  ['{count, plural, one {# fichier} other {# fichiers}}', { count: 0 }, 'fr', '0 fichier'],
+  ["l''{name} d'{name}' '{'name'}' #1", { name: 'eau' }, 'fr', "l'eau d{name} {name} #1"],
   ['{where, select, none {} other { on {where}}}!', { where: '' }, 'en', '!'],
   ['{where, select, none {} other { on {where}}}!', { where: 'none' }, 'en', ' on none!'],
 ])('%s', (sentence, values, tongue, filled) => {

@@ -8,7 +8,8 @@ export type Values = Readonly<Record<string, Value>>
 
 /**
  * A sentence of a catalogue with its values, in the notation that translators know (ICU message format): `{name}`,
- * `{count, number}`, `{count, plural, one {a file} other {{count} files}}`, `{kind, select, pdf {the PDF} none {it} other {the {kind}}}`.
+ * `{count, number}`, `{count, plural, one {a file} other {# files}}`, `{kind, select, pdf {the PDF} none {it} other {the {kind}}}`.
+ * An apostrophe before a brace, or before `#`, quotes what stands up to the next one; two of them are always one.
  */
 export function fill(sentence: string, values: Values, tongue: string): string {
   let at = 0
@@ -22,32 +23,49 @@ export function fill(sentence: string, values: Values, tongue: string): string {
     at += 1
     return upTo(ends).trim()
   }
-  const text = (): string => {
-    let read = upTo('{}')
-    while (sentence[at] === '{') {
-      read += gap()
+  /** Within a plural, `#` is its number. */
+  const text = (number?: string): string => {
+    let read = upTo(special)
+    while (at < sentence.length && sentence[at] !== '}') {
+      const sign = sentence[at]!
+      if (sign === '{') read += gap(number)
+      else if (sign === '#') read += number ?? sign
+      else read += apostrophe(number)
       at += 1
-      read += upTo('{}')
+      read += upTo(special)
     }
     return read
   }
-  const gap = (): string => {
+  const apostrophe = (number?: string): string => {
+    const behind = sentence[at + 1]
+    if (behind === "'") at += 1
+    else if (behind && (braces.includes(behind) || (behind === '#' && number !== undefined))) {
+      at += 1
+      return upTo("'")
+    }
+    return "'"
+  }
+  const gap = (number?: string): string => {
     const value = values[next(',}')]
     if (sentence[at] !== ',') return written(value, tongue)
     const kind = next(',}')
     if (kind === 'number') return new Intl.NumberFormat(tongue).format(Number(value))
+    const count = Array.isArray(value) ? value.length : Number(value)
+    const shown = kind === 'plural' ? new Intl.NumberFormat(tongue).format(count) : number
     const cases = new Map<string, string>()
     for (let name = next('{}'); sentence[at] === '{'; name = next('{}')) {
       at += 1
-      cases.set(name, text())
+      cases.set(name, text(shown))
     }
     const ofWords = !value ? 'none' : value === 'none' ? 'other' : String(value)
-    const count = Array.isArray(value) ? value.length : Number(value)
     const chosen = kind === 'plural' ? new Intl.PluralRules(tongue).select(count) : ofWords
     return cases.get(`=${count}`) ?? cases.get(chosen) ?? cases.get('other') ?? ''
   }
   return text()
 }
+
+const braces = '{}'
+const special = `${braces}#'`
 
 const written = (value: Value, tongue: string): string =>
   Array.isArray(value) ? value.join(tongue === 'zh' ? '、' : ', ') : String(value ?? '')
@@ -59,7 +77,7 @@ export const valuesIn = (sentence: string, text: string): Values | null =>
 const formOf = remembered((sentence): RegExp | null => {
   if (!sentence.includes('{') || /^\{\w+\}$|\{\w+,/.test(sentence)) return null
   const named = new Set<string>()
-  const form = escapePattern(sentence).replace(/\\\{(\w+)\\\}/g, (_, name: string) => {
+  const form = escapePattern(sentence.replaceAll("''", "'")).replace(/\\\{(\w+)\\\}/g, (_, name: string) => {
     if (named.has(name)) return `\\k<${name}>`
     named.add(name)
     return `(?<${name}>.+?)`

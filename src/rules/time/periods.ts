@@ -1,4 +1,5 @@
 import { listed } from '#rules/phrases'
+import { type SayTime, sayInEnglish } from '#rules/says'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
 import { latestDays, pastDayIn } from '#rules/time/spoken-days'
 import { beforeMonthAlone } from '#rules/time/time-words'
@@ -88,34 +89,23 @@ const holds = (text: string, phrase: string) => text.includes(isUnspaced.test(ph
 const ago =
   / (?:last|past|letzten|vergangenen|últimos|derniers|ultimi) (\d{1,3}) (?:days|tage|tagen|días|jours|giorni|dias) | (\d{1,3}) (?:derniers jours|últimos días) |(?:最近|过去|過去) ?(\d{1,3}) ?[天日]/u
 
-/** What stands before a month, a day and days that are counted back. What is missing here is told in English. */
-const joins: Readonly<Record<string, { month: string; day: string; back: (count: number) => string }>> = {
-  en: { month: 'in ', day: 'on ', back: (count) => `in the last ${count} days` },
-  de: { month: 'im ', day: 'am ', back: (count) => `in den letzten ${count} Tagen` },
-  es: { month: 'en ', day: 'el ', back: (count) => `en los últimos ${count} días` },
-  fr: { month: 'en ', day: 'le ', back: (count) => `ces ${count} derniers jours` },
-  it: { month: 'a ', day: '', back: (count) => `negli ultimi ${count} giorni` },
-  pt: { month: 'em ', day: '', back: (count) => `nos últimos ${count} dias` },
-  zh: { month: '', day: '', back: (count) => `最近${count}天` },
-}
-
-/** Null where a text names none. It is named in `tongue`. */
-export function periodIn(text: string, today: Day, tongue = 'en'): Period | null {
-  const language = Object.hasOwn(joins, tongue) ? tongue : 'en'
+/** Null where a text names none. Whoever tells it gives the words to name it. */
+export function periodIn(text: string, today: Day, say = sayInEnglish): Period | null {
   const said = plain(text)
   const count = Number(ago.exec(said)?.slice(1).find(Boolean))
-  if (count) return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: joins[language]!.back(count) }
+  if (count)
+    return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: say('period.lastDays', { count }) }
   const found = spanNamed(said)
-  if (found && found.back >= 0) return spanOf(found.span, found.back, today, language)
+  if (found && found.back >= 0) return spanOf(found.span, found.back, today, say)
   const day = dayNamedIn(text, today)
-  if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today, language) }
+  if (day) return { from: dayText(day), to: dayText(day), name: dayName(day, today, say) }
   // "May" and "march" are other words too, so they need one before them.
   const month = monthNames().find(({ text }) =>
     text.length > 7
       ? holds(said, text)
       : holds(said, ` in${text}`) || holds(said, ` im${text}`) || holds(said, ` en${text}`),
   )
-  return month ? monthOf(month.mo, today, language) : null
+  return month ? monthOf(month.mo, today, say) : null
 }
 
 function spanNamed(said: string): Named | undefined {
@@ -124,15 +114,15 @@ function spanNamed(said: string): Named | undefined {
 }
 
 /** The stretch that is still to come, from today on: "this week", "next month". */
-export function aheadIn(text: string, today: Day, tongue = 'en'): Period | null {
+export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
   const found = spanNamed(plain(text))
   if (!found || found.back > 0) return null
-  const period = spanOf(found.span, found.back, today, Object.hasOwn(joins, tongue) ? tongue : 'en')
+  const period = spanOf(found.span, found.back, today, say)
   return found.back === 0 ? { ...period, from: dayText(today) } : period
 }
 
 /** "In March", which is the next one. */
-export function monthAheadIn(text: string, today: Day, tongue = 'en'): Period | null {
+export function monthAheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
   const said = plain(text)
   const month = monthNames().find(({ text }) =>
     [' in', ' im', ' en', ' em', ' a'].some((lead) => holds(said, lead + text)),
@@ -140,14 +130,14 @@ export function monthAheadIn(text: string, today: Day, tongue = 'en'): Period | 
   if (!month) return null
   const { mo } = month
   const y = today.y + (mo < today.mo ? 1 : 0)
-  return wholeMonth(y, mo, Object.hasOwn(joins, tongue) ? tongue : 'en')
+  return wholeMonth(y, mo, say)
 }
 
 const relative = (step: number, span: Span | 'day', language: string) =>
   new Intl.RelativeTimeFormat(language, { numeric: 'auto' }).format(step, span)
 
-function spanOf(span: Span, back: number, today: Day, language = 'en'): Period {
-  const name = relative(-back, span, language)
+function spanOf(span: Span, back: number, today: Day, { tongue }: SayTime): Period {
+  const name = relative(-back, span, tongue)
   const as = (from: Day, to: Day) => ({ from: dayText(from), to: dayText(to), name })
   if (span === 'week') {
     const monday = addDays(today, 1 - weekdayOf(today) - 7 * back)
@@ -159,15 +149,14 @@ function spanOf(span: Span, back: number, today: Day, language = 'en'): Period {
 }
 
 /** The latest month of that name. */
-const monthOf = (mo: number, today: Day, language: string): Period =>
-  wholeMonth(today.y - (mo > today.mo ? 1 : 0), mo, language)
+const monthOf = (mo: number, today: Day, say: SayTime): Period => wholeMonth(today.y - (mo > today.mo ? 1 : 0), mo, say)
 
-function wholeMonth(y: number, mo: number, language: string): Period {
-  const name = new Intl.DateTimeFormat(language, { month: 'long', year: 'numeric', timeZone: 'UTC' })
+function wholeMonth(y: number, mo: number, say: SayTime): Period {
+  const name = new Intl.DateTimeFormat(say.tongue, { month: 'long', year: 'numeric', timeZone: 'UTC' })
   return {
     from: dayText({ y, mo, d: 1 }),
     to: dayText({ y, mo, d: daysInMonth(y, mo) }),
-    name: `${joins[language]!.month}${name.format(Date.UTC(y, mo - 1, 1))}`,
+    name: say('period.month', { month: name.format(Date.UTC(y, mo - 1, 1)) }),
   }
 }
 
@@ -245,14 +234,15 @@ export function withoutPeriods(text: string): string {
   )
 }
 
-function dayName(day: Day, today: Day, language: string): string {
+function dayName(day: Day, today: Day, say: SayTime): string {
+  const { tongue } = say
   const text = dayText(day)
-  if (text === dayText(today)) return relative(0, 'day', language)
-  if (text === dayText(addDays(today, -1))) return relative(-1, 'day', language)
-  const isEnglish = language === 'en'
-  const form = new Intl.DateTimeFormat(isEnglish ? 'en-GB' : language, {
+  if (text === dayText(today)) return relative(0, 'day', tongue)
+  if (text === dayText(addDays(today, -1))) return relative(-1, 'day', tongue)
+  const isEnglish = tongue === 'en'
+  const form = new Intl.DateTimeFormat(isEnglish ? 'en-GB' : tongue, {
     ...{ weekday: 'long', day: 'numeric', month: 'long', timeZone: 'UTC' },
   })
   const name = form.format(Date.UTC(day.y, day.mo - 1, day.d))
-  return `${joins[language]!.day}${isEnglish ? name.replace(',', '') : name}`
+  return say('period.day', { day: isEnglish ? name.replace(',', '') : name })
 }

@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { sayInEnglish } from '#rules/says'
+import { sayTimeIn } from '#rules/says.fixture'
 import { newsIn, nextFlight, type ServiceWatch, standBefore, standOf } from '#rules/time/service-watches'
 
 const mail = (id: string, subject: string) => ({ id, subject, from: 'Ben Ott <ben@x.example>', date: 'now' })
@@ -46,7 +48,7 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
   ['a job that is done', 'status', { status: 'running', at: 1 }, { status: 'done', at: 2 }, 'Status: running → done'],
 ])('%s', (_, change, before, now, expected) => {
   const former = standOf({ change }, before)
-  expect(newsIn({ label: 'it', change }, former, standOf({ change }, now, former), now)).toBe(
+  expect(newsIn({ label: 'it', change }, former, standOf({ change }, now, former), now, sayInEnglish)).toBe(
     expected && `News from it\n${expected}`,
   )
 })
@@ -55,9 +57,8 @@ test('a delay that costs the connection is told, in the language of the order', 
   const connecting = { ident: 'KQ210', departAt: '2026-06-10T14:00:00Z' }
   const stand = (estimated_in: string) => standOf({ change: 'flight', connecting }, flight({ estimated_in }))
   const [before, late] = [stand('2026-06-10T13:00:00Z'), stand('2026-06-10T13:45:00Z')]
-  const told = (tongue?: string) =>
-    newsIn({ label: 'KQ100', change: 'flight', ...(tongue && { tongue }) }, before, late, {})
-  expect(told()).toBe('News from KQ100\nConnection KQ210: in time → looks missed')
+  const told = (tongue: string) => newsIn({ label: 'KQ100', change: 'flight' }, before, late, {}, sayTimeIn(tongue))
+  expect(told('en')).toBe('News from KQ100\nConnection KQ210: in time → looks missed')
   expect(told('de')).toBe('Neues: KQ100\nAnschluss KQ210: erreichbar → wohl verpasst')
 })
 

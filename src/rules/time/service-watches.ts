@@ -1,8 +1,9 @@
 import { isRecord, recordOf } from '#rules/record'
+import type { SayTime } from '#rules/says'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
 import { partsIn, twoDigits } from '#rules/time/calendar'
-import { type NewsWords, newsWordsIn, standWord } from '#rules/time/watch-news'
+import { standWord } from '#rules/time/stand-word'
 
 /** One look into a connected service, done again and again by the server. */
 export interface ServiceWatch {
@@ -223,20 +224,19 @@ function lineOf(row: Record<string, unknown>): string {
 }
 
 /** What is wrong already when it is ordered: no later look would tell it as news. */
-export function troubleAtStart(watch: ServiceWatch, result: unknown): string {
-  const words = newsWordsIn(watch.tongue)
+export function troubleAtStart(watch: ServiceWatch, result: unknown, say: SayTime): string {
   const isWrong = ([name, how]: [string, string]) =>
     ['Cancelled', 'Diverted'].includes(name) || (name === 'Delay' && how !== 'none') || how === 'looks missed'
   return Object.entries(standOf(watch, result))
     .filter(isWrong)
-    .map(([name, how]) => `${namedIn(name, words)}: ${standWord(how, words)}.`)
+    .map(([name, how]) => `${namedIn(name, say)}: ${standWord(how, say)}.`)
     .join(' ')
 }
 
 /** "Connection KQ210" names a flight behind the word. */
-function namedIn(key: string, words: NewsWords): string {
+function namedIn(key: string, say: SayTime): string {
   const [name = '', ...rest] = key.startsWith('Connection ') ? key.split(' ') : [key]
-  return [standWord(name, words), ...rest].join(' ')
+  return [standWord(name, say), ...rest].join(' ')
 }
 
 const nameIn = (from: string) => from.replace(/\s*<[^>]*>\s*$/, '').replace(/^"|"$/g, '') || from
@@ -245,20 +245,20 @@ const mostTold = 3
 
 /** What is told of a change: a title and its lines. Nothing where there is no news. */
 export function newsIn(
-  { label, change, tongue }: Pick<ServiceWatch, 'label' | 'change' | 'tongue'>,
+  { label, change }: Pick<ServiceWatch, 'label' | 'change'>,
   before: Stand,
   now: Stand,
   result: unknown,
+  say: SayTime,
 ): string {
   const isList = change === 'any' && rowsIn(result) !== undefined
-  const words = newsWordsIn(tongue)
   const changed = Object.entries(now).filter(([key, line]) => before[key] !== line)
   const lines = isList
     ? changed.filter(([key]) => !(key in before)).map(([, line]) => line)
     : changed.map(([key, line]) => {
-        return `${namedIn(key, words)}: ${[before[key], line].flatMap((one) => (one ? standWord(one, words) : [])).join(' → ')}`
+        return `${namedIn(key, say)}: ${[before[key], line].flatMap((one) => (one ? standWord(one, say) : [])).join(' → ')}`
       })
   if (lines.length === 0) return ''
-  const more = lines.length > mostTold ? [words.more(lines.length - mostTold)] : []
-  return [words.news(label), ...lines.slice(0, mostTold), ...more].join('\n')
+  const more = lines.length > mostTold ? [say('news.more', { count: lines.length - mostTold })] : []
+  return [say('news.of', { label }), ...lines.slice(0, mostTold), ...more].join('\n')
 }

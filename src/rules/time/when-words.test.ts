@@ -1,11 +1,12 @@
 import { expect, test } from 'vitest'
+import { sayTimeIn } from '#rules/says.fixture'
 import type { Step } from '#rules/time/every-other'
 import type { StoredRule } from '#rules/time/schedule'
 import { momentInWords, whenInWords } from '#rules/time/when-words'
 
 // A Wednesday, half past two.
 const now = Date.parse('2026-06-10T12:30:00Z')
-const listener = (locale: string) => ({ now, zone: 'Europe/Vienna', locale })
+const listener = (locale: string) => ({ now, zone: 'Europe/Vienna', locale, say: sayTimeIn(locale.slice(0, 2)) })
 const once = (text: string): StoredRule => {
   const [y, mo, d, h, mi] = text.split(/\D/).map(Number)
   return { kind: 'once', at: { y: y!, mo: mo!, d: d!, h: h!, mi: mi! } }

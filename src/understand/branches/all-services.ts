@@ -5,10 +5,9 @@ import type { Entry, Span } from '#connectors/reads/messages-plans-figures'
 import { connBgSyncAllowed74 } from '#connectors/records'
 import { tongueFor } from '#core/says'
 import { state } from '#core/state'
-import { agoOf, dayWordsOf } from '#core/when'
+import { agoOf, dayWordsOf, timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { dueWithin } from '#memory/to-dos'
-import { tongueOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { whenWord } from '#rules/records/mails'
 import type { Across } from '#rules/services'
@@ -57,13 +56,13 @@ export async function tellAcross({ chat, text, said, background, generation }: A
 /** Without a word for it, today is meant. */
 function spanIn(kind: Across, text: string, said: string): Span & { name: string; isDay: boolean } {
   const [now, zone] = [Date.now(), userZone()]
-  const [today, tongue] = [partsIn(now, zone), tongueOf(said)]
+  const [today, says] = [partsIn(now, zone), timeSays(said)]
   const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
-  const ahead = () => aheadIn(text, today, tongue) ?? (dayOfList(text) ? null : monthAheadIn(text, today, tongue))
-  const period = kind === 'plans' ? ahead() : periodIn(text, today, tongue)
+  const ahead = () => aheadIn(text, today, says) ?? (dayOfList(text) ? null : monthAheadIn(text, today, says))
+  const period = kind === 'plans' ? ahead() : periodIn(text, today, says)
   const day = kind === 'plans' && !period ? dayOfList(text) : null
   if (day) return { ...day, isDay: true, name: dayWordsOf(day.from, said) }
-  const { from, to, name } = period ?? periodIn('today', today, tongue)!
+  const { from, to, name } = period ?? periodIn('today', today, says)!
   return { from: startOf(from, 0), to: startOf(to, 1), isDay: from === to, name }
 }
 

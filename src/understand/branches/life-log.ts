@@ -1,5 +1,6 @@
 import { connState76 } from '#connectors/records'
 import { isTemporary } from '#core/temporary'
+import { timeSays } from '#core/when'
 import { dayFor } from '#memory/days'
 import { entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom } from '#memory/life-answers'
@@ -8,7 +9,6 @@ import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { logAsWritten, logOrder, logQuestion, pressureIn, questionAsWritten, today } from '#memory/log-words'
 import { memorySays } from '#memory/says'
-import { tongueOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
@@ -51,7 +51,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
 
 function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
   const says = memorySays(said)
-  const period = periodIn(text, today(), tongueOf(text))
+  const period = periodIn(text, today(), timeSays(text))
   const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
   if (wanted.length === 0) return say(chat, says('log.emptyIn', { when: period!.name }))
   const lines = wanted.map((entry) => lineOf(entry, said))
@@ -80,7 +80,7 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
 /** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
 function weekOf(entry: LifeEntry, said: string): string {
   const metric = entry.kind === 'budget' ? 'budget' : entry.metric
-  const question = { metric, about: '', period: periodIn('this week', today(), tongueOf(said)) }
+  const question = { metric, about: '', period: periodIn('this week', today(), timeSays(said)) }
   const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
   return each.length > 0 && !isState(entry) ? sum : ''
 }

@@ -5,7 +5,7 @@ import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import { repositoriesIn } from '#connectors/repositories'
 import type { Chat } from '#core/records'
-import { momentOf, whenOf } from '#core/when'
+import { momentOf, timeSays, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { createOptions104 } from '#render/options'
 import { addressesSaid } from '#rules/asks/address-said'
@@ -228,7 +228,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
         flightLine(flight, textOf(params.ident), telling),
         tell('watch.flightNews', { connection: departAt && next?.ident }),
         next && !departAt && tell('watch.noConnection', { ident: next.ident }),
-        troubleAtStart(kept, result),
+        troubleAtStart(kept, result, timeSays({ tongue: kept.tongue ?? 'en' })),
       ]
     : [tell('watch.watching', { what: label, when: whenOf(rule, telling) })]
   const line = [...lines, !isOnServer && tell('watch.hereAlone'), !flight && tell('watch.toEnd')]

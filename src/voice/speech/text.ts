@@ -1,6 +1,7 @@
 import { plainFormulas } from '#render/maths'
 import { spokenLanguage } from '#rules/language/spoken'
 import { textOf } from '#rules/text'
+import { voiceSays } from '#voice/says'
 
 const ones = `zero one two three four five six seven eight nine ten eleven twelve thirteen fourteen fifteen sixteen
   seventeen eighteen nineteen`.split(/\s+/)
@@ -122,16 +123,6 @@ function spellOut(text: string): string {
   })
 }
 
-/** Where code is left out, in the languages that answers of ours are written in. */
-const pointers: Readonly<Record<string, string>> = {
-  en: 'Here is the code — it is in the chat.',
-  de: 'Hier kommt der Code — er steht im Chat.',
-  es: 'Aquí está el código — está en el chat.',
-  fr: 'Voici le code — il est dans le chat.',
-  it: 'Ecco il codice — è nella chat.',
-  pt: 'Aqui está o código — está no chat.',
-}
-
 /** Marks for the eye, in this order. Each pattern stops at the next opening mark: hostile text costs no more. */
 const marks: readonly (readonly [RegExp, string])[] = [
   [/^#{1,6}[ \t]+/gm, ''],
@@ -156,7 +147,9 @@ export function prepareSpokenText117(text: unknown, language?: string): string {
   const [before = '', ...rest] = textOf(text).split('```')
   const prose = [before, ...rest.filter((_, place) => place % 2 === 1)].join(' ')
   const spokenIn = language?.split('-')[0] || spokenLanguage(prose)
-  const pointer = ` ${pointers[spokenIn] ?? ''} `
+  const says = voiceSays({ tongue: spokenIn })
+  // A voice reads no English words within another language.
+  const pointer = ` ${says.tongue === spokenIn ? says('codeIsInChat') : ''} `
   const withPointers = before + rest.map((part, place) => (place % 2 === 0 ? pointer : part)).join('')
   const bare = marks.reduce((line, [mark, kept]) => line.replace(mark, kept), plainFormulas(withPointers))
   const said = spokenIn === 'en' ? voiceFigures(spellOut(bare)) : bare
