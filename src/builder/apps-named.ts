@@ -1,8 +1,9 @@
 import type { BuildJob } from '#builder/job-record'
 import { state } from '#core/state'
-import { mentionOf } from '#memory/find-record'
+import { findMeant, isGeneral, type Mention, mentionOf } from '#memory/find-record'
+import { isAkin } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
-import { firstOf, folded, is, said } from '#wishes/said'
+import { firstOf, folded, is, isFiller, said } from '#wishes/said'
 
 /** What somebody speaks of who wants an app changed: the one at hand, or another by its name. */
 
@@ -22,11 +23,56 @@ export function builds(): Named[] {
   return [...finished, ...others]
 }
 
-/** Those of which a message says the most: "the cups thing from yesterday" is "cups to grams". */
+/**
+ * Those of which a message says the most: "the cups thing from yesterday" is "cups to grams". Of several with one name, the chat in
+ * which each was built tells them apart.
+ */
 export function namedIn(text: string): Named[] {
-  const known = builds().map((build) => ({ build, weight: mentionOf(build.title, text)?.words.length ?? 0 }))
-  const most = Math.max(...known.map(({ weight }) => weight), 1)
-  return known.flatMap(({ build, weight }) => (weight === most ? build : []))
+  const known = builds().flatMap((build) => {
+    const mention = mentionOf(build.title, text)
+    return mention ? [{ build, ...mention }] : []
+  })
+  const plain = known.filter(({ isOfOther }) => !isOfOther)
+  const found = plain.length > 0 ? plain : ofOthers(known)
+  const most = Math.max(...found.map(({ weight }) => weight))
+  const closest = found.flatMap(({ build, weight }) => (weight === most ? build : []))
+  const there = closest.length > 1 ? closest.filter(({ id }) => mentionOf(homeOf(id)?.title ?? '', text)) : []
+  return there.length > 0 ? there : closest
+}
+
+/** In which chat it was built. */
+const homeOf = (id: string) =>
+  state.chats[state.jobShelf20.find((record) => record.id === id)?.chatId ?? ''] ??
+  Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
+
+type Found = Mention & { build: Named }
+
+/** The "counter of glasses" may be called "Water, a glass each hour", and is no counter of steps. */
+function ofOthers(found: readonly Found[]): readonly Found[] {
+  const words = found.flatMap(({ isOfOther }) => isOfOther?.word ?? [])
+  const meant = builds().filter(({ title }) => words.some((word) => findMeant([{ id: '', title }], word).length > 0))
+  if (meant.length > 0) return meant.map((build) => ({ build, words, weight: 1, isPlace: false }))
+  return found.filter(({ isOfOther }) => !isOfOther?.isSure)
+}
+
+const other =
+  /(?<!\p{L})(?:(?:the|my)\s+other|(?:d(?:ie|er|as|en|em)|mein\p{L}*)\s+ander\p{L}*|(?:el|la)\s+otr[oa]|l['’]\s?(?:autre|altr[oa])|[oa]\s+outr[oa])(?!\p{L})(?<rest>.*)$|另(?:外)?一?个/iu
+
+/**
+ * "Now the other one too", right after one was changed: the one like it. "The other buttons" are of the app at hand. Null where no other
+ * is spoken of.
+ */
+export function otherNamed(text: string, { jobId20, projectName = '' }: BuildJob): Named[] | null {
+  const found = other.exec(text)
+  if (!found) return null
+  const [next] = folded(found.groups?.rest ?? '').match(/\p{L}+/gu) ?? []
+  const own = folded(projectName).match(/\p{L}{3,}/gu) ?? []
+  const isApp = !next || isFiller(next) || isGeneral(next) || own.some((word) => isAkin(word, next))
+  if (!isApp) return null
+  const others = builds().filter(({ id, title }) => id !== jobId20 && title !== projectName)
+  const telling = own.filter((word) => !isFiller(word))
+  const alike = others.filter(({ title }) => telling.some((word) => findMeant([{ id: '', title }], word).length > 0))
+  return alike.length > 0 ? alike : others
 }
 
 /**

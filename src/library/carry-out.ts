@@ -1,4 +1,4 @@
-import { type Named, namedIn, othersNamed } from '#builder/apps-named'
+import { type Named, namedIn, otherNamed, othersNamed } from '#builder/apps-named'
 import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
@@ -49,7 +49,7 @@ function isAbout(job: BuildJob | null | undefined, what: string): boolean {
  */
 export async function openFor(text: string, told: string, chat: Chat): Promise<string | boolean> {
   const here = hasProject(chat) ? chat.buildJob! : null
-  const found = here ? othersNamed(text, here) : namedIn(`${text} ${told}`)
+  const found = here ? (otherNamed(text, here) ?? othersNamed(text, here)) : namedIn(`${text} ${told}`)
   const words = librarySays(chat)
   const only = found.length > 1 ? await whichOf(found, text, chat, words) : found[0]
   if (only === null) return false

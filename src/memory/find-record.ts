@@ -51,15 +51,20 @@ export function findMeant<T extends Titled>(
 ): T[] {
   const { isIt, begins, isSame, holdsAll, isWithin } = likenessesOf(name)
   const words = tellingWords(name)
-  const holds = (there: readonly string[], sought: readonly string[]) =>
-    sought.length > 0 && sought.every((word) => there.some((one) => isAkin(one, word)))
+  const holds = (there: readonly string[], sought: readonly string[], isOne: Alike = isAkin) =>
+    sought.length > 0 && sought.every((word) => there.some((one) => isOne(one, word)))
   return closest(records, [
     ...isIt,
     isSame,
     // "Swahili" may be the goal to learn it as well as the note "Swahili words".
     (one) => begins(one) || holdsAll(one),
     isWithin,
-    ({ title }) => holds(tellingWords(title), words),
+    // "Plombier" is the plumber, and a "plomb" only where there is none.
+    ...likeness.map(
+      (isOne): Likeness<T> =>
+        ({ title }) =>
+          holds(tellingWords(title), words, isOne),
+    ),
     ({ title }) => holds(words, tellingWords(title)),
     (record) => {
       const text = `${record.title} ${textOf(record)}`
@@ -68,6 +73,9 @@ export function findMeant<T extends Titled>(
     },
   ])
 }
+
+type Alike = (one: string, other: string) => boolean
+const likeness: readonly Alike[] = [(one, other) => one === other, isInflected, isAkin]
 
 /** "Packing" is the packing list, and "Christmas" is none for the Christmas dinner. */
 export const isCalledLike = (title: string, name: string): boolean =>
@@ -100,8 +108,12 @@ const isSameName = (one: readonly string[], other: readonly string[]) =>
 export interface Mention {
   /** What it says of the title. */
   words: string[]
+  /** How closely: "courses" is more of "Courses de la semaine" than of "Course à pied". */
+  weight: number
   /** "In the quiz": that is where something is to be. */
   isPlace: boolean
+  /** "The counter of glasses" is none of steps, and the "water counter" hardly. */
+  isOfOther?: { word: string; isSure: boolean }
 }
 
 /**
@@ -112,25 +124,55 @@ export function mentionOf(title: string, sentence: string): Mention | null {
   const telling = wordsOf103(folded(title)).filter((word) => !isLink(word) && !general.has(word))
   const thing = thingIn(title)
   const words = said(sentence).pieces.flatMap(({ text, marks }) =>
-    wordsOf103(folded(text)).map((word) => ({ word, marks })),
+    wordsOf103(folded(text)).flatMap((word) =>
+      // "Das Vokabeldings" is the thing for them.
+      (ofGeneral.exec(word)?.slice(1) ?? [word]).map((word) => ({ word, marks })),
+    ),
   )
   const heard = telling.filter((word) => words.some((one) => isSaidFor(one.word, word)))
   const ways = words.flatMap(({ word }, at) => {
     const isNamed =
-      isSaidFor(word, thing) || (general.has(words[at + 1]?.word ?? '') && telling.some((one) => isSaidFor(word, one)))
-    const lead = isNamed && leadTo(words, at)
-    return lead ? [lead] : []
+      isSaidFor(word, thing) || (general.has(words[at + 1]?.word ?? '') && telling.some((one) => isAkin(word, one)))
+    const way = isNamed && leadTo(words, at)
+    return way ? [{ way, at }] : []
   })
-  if (!thing || ways.length === 0) return null
-  return { words: heard.length > 0 ? heard : [thing], isPlace: ways.includes('place') }
+  const [first] = ways
+  if (!thing || !first) return null
+  const all = heard.length > 0 ? heard : [thing]
+  const isExact = (name: string) => words.some(({ word }) => word === name)
+  const other = all.length === 1 && telling.length > 1 ? ofWhat(words, first.at) : undefined
+  return {
+    words: all,
+    weight: all.filter(isExact).length + all.length * 10,
+    isPlace: ways.some(({ way }) => way === 'place'),
+    ...(other && { isOfOther: other }),
+  }
+}
+
+const ofGeneral = /^(\p{L}{4,}?)s?(dings?|app|spiel|programm|seite|projekt)$/u
+const genitive =
+  /^(?:of|for|about|von|vom|fur|uber|des|del|de|d|du|di|dell[aeo]?|de[gl]li|dei|do|da|dos|das|pour|para|per|sobre)$/
+const definite = /^(?:the|my|la|las|los|le|les|el|il|lo|i|gli|l|den|die|das|der|mi|mis|mon|ma|mes)$/
+
+/** What a sentence says of a thing to tell it from others: "glasses", in "the counter of the glasses". */
+function ofWhat(words: readonly SaidWord[], at: number): Mention['isOfOther'] {
+  const isName = ({ word, marks }: SaidWord) =>
+    word.length > 2 && !isFiller(word) && !general.has(word) && !marks.has('time') && !marks.has('end')
+  const behind = genitive.test(words[at + 1]?.word ?? '') ? words.slice(at + 2, at + 4) : []
+  const next = behind.find(({ word }) => !definite.test(word))
+  if (next && isName(next)) return { word: next.word, isSure: true }
+  const before = words[at - 1]
+  return before && isName(before) && before.marks.size === 0 ? { word: before.word, isSure: false } : undefined
 }
 
 /** They say that it is an app or a thing, and not which. */
 const general = new Set(
   `app apps application website site page web program programme tool game bot project thing one anwendung seite webseite programm spiel projekt
-  ding aplicacion pagina sitio programa juego proyecto cosa appli jeu projet truc applicazione programma gioco progetto sito aplicativo jogo
+  ding dings aplicacion pagina sitio programa juego proyecto cosa appli jeu projet truc applicazione programma gioco progetto sito aplicativo jogo
   projeto coisa`.split(/\s+/),
 )
+
+export const isGeneral = (word: string): boolean => general.has(word)
 
 /** The last word before "for breakfast" and "about rivers". */
 function thingIn(title: string): string {
@@ -150,6 +192,9 @@ interface SaidWord {
 
 /** What stands before a name: "in the", "the" and "my", or nothing. Null where it is a new thing: "a". */
 function leadTo(words: readonly SaidWord[], at: number): 'place' | 'name' | null {
+  // "In the app for the groceries"
+  const link = definite.test(words[at - 1]?.word ?? '') ? at - 2 : at - 1
+  if (genitive.test(words[link]?.word ?? '') && general.has(words[link - 1]?.word ?? '')) return leadTo(words, link - 1)
   let isKnown = false
   for (const { word, marks } of words.slice(Math.max(0, at - 4), at).toReversed()) {
     if (places.test(word) || marks.has('onto')) return 'place'

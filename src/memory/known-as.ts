@@ -45,6 +45,15 @@ export function knownAs(what: string): Known[] {
   return wanted.length === 0 ? [] : known.filter(({ text }) => isNamed(text, wanted) && !isOther(text))
 }
 
+const isNamedSo =
+  /(?:called|named|name is|hei(?:ß|ss)t|se llama|s['’]appelle|si chiama|se chama|名?叫)\s*(\p{Lu}[\p{L}'’-]+(?:\s\p{Lu}[\p{L}'’-]+){0,2}|\p{Script=Han}{2,4})/u
+
+/** "Carmen Ruiz", for "my sister", where that is remembered. */
+export function nameKnownFor(whom: string): string {
+  const known = says(whom, 'own') ? knownAs(whom) : []
+  return known.map(({ text }) => isNamedSo.exec(text)?.[1] ?? '').find(Boolean) ?? ''
+}
+
 /** Each telling word has to be there, so that "forget my last question about the dog" costs nobody the dog. */
 function isNamed(known: string, wanted: readonly string[]): boolean {
   const there = telling(known)

@@ -2,9 +2,10 @@ import { distance } from 'fastest-levenshtein'
 import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { findRecords, isCalledLike } from '#memory/find-record'
+import { findMeant, findRecords, isCalledLike } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { liveNotes } from '#memory/notes'
+import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { tongueOf } from '#rules/language/languages'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
@@ -36,6 +37,9 @@ export function listOrder(
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
   const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
   if (isTaking) return without(note, what, things, clause) ?? readList(title)
+  // "The farm note" is there, whatever it is called. "The farm list" may be a new one.
+  if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
+    return orderOf(given, 'add', things.join(', '))
   const text = things.map((thing) => `- ${thing}`).join('\n')
   return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
 }
@@ -147,7 +151,8 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
   const isExact = (one: Note) => one.title.trim().toLowerCase() === title.toLowerCase()
   // "The Christmas list" is another one than "Christmas dinner", whichever of the two was begun first.
   const isMeant = (one: Note) => isThere || isCalledLike(one.title, title)
-  const named = (those: Note[]) => (name && !isJustList ? findRecords(those, title).filter(isMeant) : [])
+  const find = isThere ? findMeant : findRecords
+  const named = (those: Note[]) => (name && !isJustList ? find(those, title).filter(isMeant) : [])
   const found = [
     notes.filter(isExact),
     // "Petersen" is the list of that name, and not the note about his bill.

@@ -9,10 +9,13 @@ import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
+import { isInPart } from '#rules/time/time-words'
 import type { Listener } from '#rules/time/when-words'
+import { is, said } from '#wishes/said'
 
 /** An event as it stands. Its times are those of the user's clocks: "2027-01-01 10:00", or a day alone. */
 export interface Event {
@@ -55,7 +58,7 @@ function eventIn(value: unknown): Event {
  * The days on which an event may be now. "Skip yoga next week" is about all of that week, of which many a model names the
  * first day alone.
  */
-export function daysMeant({ values, said, op }: Pick<Write, 'values' | 'said' | 'op'>): Parameters {
+function daysMeant({ values, said, op }: Order): Parameters {
   const now = textOf(values.dayNow ?? values.day ?? (op === 'deleteEvent' ? values.start : ''))
   const stretch = op === 'deleteEvent' && stretchIn(said)
   if (stretch) return stretch
@@ -66,27 +69,63 @@ export function daysMeant({ values, said, op }: Pick<Write, 'values' | 'said' | 
   return { timeMin: startOf(from), timeMax: startOf(addDays(from, 1)) }
 }
 
-/** What these words find there on these days. Nothing as well where nobody could say. */
-export async function eventsWith(read: Read, words: string, days: Parameters, calendar?: Thing): Promise<Event[]> {
-  const byId = isId.test(words) ? await eventById(read, words, calendar) : undefined
-  const found = byId ? [byId] : await search(read, words, days, calendar)
+type Order = Pick<Write, 'values' | 'said' | 'op'>
+
+/**
+ * How an event is looked for, each way where the one before has found nothing: "the dentist appointment" may stand there as
+ * "Dentist". The last is to look at all that is coming, as no calendar finds "Zahnärztin" by "Zahnarzt", and "Tuesday evening" by
+ * anything.
+ */
+export const waysToFind = (name: string): (string | null)[] => [...(tellingOf(name) ? fewerWords(name) : []), null]
+
+/** What one of these ways finds there. Nothing as well where nobody could say. */
+export async function eventsFound(read: Read, way: string | null, name: string, order: Order): Promise<Event[]> {
+  const byId = way !== null && isId.test(way) ? await eventById(read, way) : undefined
+  const found = byId ? [byId] : await eventsBy(read, way, name, order)
   return Array.isArray(found) ? found : []
 }
 
-async function search(read: Read, q: string, days: Parameters, calendar?: Thing): Promise<Event[] | ConnectorAnswer> {
-  const answer = await read('listEvents', { q, ...days, ...(calendar && { calendarId: calendar.id }) })
-  const events = () => listOf(recordOf(answer.result).items).map(eventIn)
-  return answer.ok ? events().map((event) => (calendar ? { ...event, calendar } : event)) : answer
+async function eventsBy(
+  read: Read,
+  way: string | null,
+  name: string,
+  order: Order,
+  calendar?: Thing,
+): Promise<Event[] | ConnectorAnswer> {
+  const within = calendar && { calendarId: calendar.id }
+  const answer = await read('listEvents', { ...(way !== null && { q: way }), ...daysMeant(order), ...within })
+  const events = listOf(recordOf(answer.result).items).map(eventIn)
+  const found = way === null ? amongAll(events, name, order.said) : events
+  return answer.ok ? found.map((event) => (calendar ? { ...event, calendar } : event)) : answer
+}
+
+/** What a name says of an event besides its time: nothing in "Tuesday evening". */
+function tellingOf(name: string): string {
+  const rest = timesIn(name).reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, name)
+  return said(rest).pieces.every((piece) => is(piece, 'little', 'end', 'time', 'when')) ? '' : rest
+}
+
+/** "The appointment on Friday" is whatever is planned then. */
+function amongAll(events: readonly Event[], name: string, order: string): Event[] {
+  const rest = tellingOf(name)
+  const named = rest ? thingsNamed(events, rest) : []
+  const isOpen = said(rest).pieces.every((piece) => is(piece, 'little', 'end', 'calendar'))
+  if (named.length > 0 || !isOpen) return named
+  const days = daysSaid(`${name} ${order}`)
+  const part = timesIn(name).find((time) => time.said.part !== undefined)?.said.part
+  return events.filter(
+    ({ start }) =>
+      days.includes(start.slice(0, 10)) &&
+      (part === undefined || isInPart(part, Number(start.slice(11, 13) || Number.NaN))),
+  )
 }
 
 /** Those that may be meant, by their name and the day on which they are now. */
 async function eventsNamed(write: Write, name: string, calendar?: Thing): Promise<Event[] | string> {
-  const days = daysMeant(write)
-  // "The dentist appointment" may stand there as "Dentist".
-  for (const q of fewerWords(name)) {
-    const events = await search(write.read, q, days, calendar)
+  for (const way of waysToFind(name)) {
+    const events = await eventsBy(write.read, way, name, write, calendar)
     if (!Array.isArray(events)) return failureIn(write.words, events.error, events.detail)
-    const named = thingsNamed(events, q)
+    const named = way === null ? events : thingsNamed(events, way)
     if (events.length > 0) return named.length > 0 ? named : events
   }
   return []

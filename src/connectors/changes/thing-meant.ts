@@ -1,4 +1,5 @@
 import type { ChangesSays } from '#connectors/changes/says'
+import { findMeant } from '#memory/find-record'
 
 /** What a service has, as people speak of it. */
 export interface Thing {
@@ -11,10 +12,10 @@ export function isCalled({ id, name }: Thing, wanted: string): boolean {
   return [id, name].some((one) => one.trim().toLowerCase() === wanted.toLowerCase())
 }
 
-/** Those that may be meant: what is called exactly so, else all that have these words in their names. */
+/** Those that may be meant, as people say it. All, where nothing is said of which. */
 export function thingsNamed<One extends Thing>(all: readonly One[], wanted: string): One[] {
-  const exact = all.filter((thing) => isCalled(thing, wanted))
-  return exact.length > 0 ? exact : all.filter(({ name }) => name.toLowerCase().includes(wanted.toLowerCase()))
+  const titled = all.map((thing) => ({ id: thing.id, title: thing.name, thing }))
+  return (wanted.trim() ? findMeant(titled, wanted) : titled).map(({ thing }) => thing)
 }
 
 /** What is asked when a name may mean several. */

@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { accountsToAsk } from '#connectors/accounts'
 import { connectorCall } from '#connectors/ask-service'
 import { calendarsCalled } from '#connectors/changes/calendar-meant'
-import { daysMeant, eventsWith } from '#connectors/changes/event-meant'
+import { eventsFound, waysToFind } from '#connectors/changes/event-meant'
 import { eventTime } from '#connectors/changes/event-time-in-words'
 import { operationHeard, valuesHeard } from '#connectors/changes/operation-meant'
 import type { Read, Write, WriteWish } from '#connectors/changes/row'
@@ -37,7 +37,15 @@ interface Kind {
   services: Readonly<Record<string, string>>
   /** By which value an order names the thing. */
   input: string
-  find(read: Read, service: string, name: string, order: Order): Promise<(Thing & { start?: string })[]>
+  ways(name: string): (string | null)[]
+  /** What one of these ways finds. */
+  find(
+    read: Read,
+    service: string,
+    way: string | null,
+    name: string,
+    order: Order,
+  ): Promise<(Thing & { start?: string })[]>
   /** Whether a new one belongs there, by what an order says of its place. */
   isFor?(read: Read, values: Write['values']): Promise<boolean>
 }
@@ -46,14 +54,16 @@ const kinds: readonly Kind[] = [
   {
     services: { gcal: 'google|gmail', 'outlook-calendar': 'outlook|microsoft|hotmail|office' },
     input: 'eventId',
-    find: (read, _, name, order) => eventsWith(read, name, daysMeant(order)),
+    ways: waysToFind,
+    find: (read, _, way, name, order) => eventsFound(read, way, name, order),
     isFor: async (read, { calendarId, calendar }) =>
       (await calendarsCalled(read, textOf(calendarId ?? calendar).trim())).length > 0,
   },
   {
     services: { gtasks: 'google', todoist: 'todoist', asana: 'asana' },
     input: 'taskId',
-    find: async (read, service, name) => (await changesOf(service)?.things?.(read, name)) ?? [],
+    ways: fewerWords,
+    find: async (read, service, way) => (await changesOf(service)?.things?.(read, way ?? '')) ?? [],
   },
 ]
 
@@ -137,12 +147,14 @@ function orderAt({ op = '', args = {} }: WriteWish, service: string): Omit<Order
 
 /** What the name finds, in as many of its words as find anything. */
 async function hits(kind: Kind, places: readonly Place[], name: string, order: Order): Promise<Found[]> {
-  for (const words of fewerWords(name)) {
+  for (const way of kind.ways(name)) {
     const answers = await Promise.all(
-      places.map(async (at) => (await kind.find(readAt(at), at.service, words, order)).map((one) => ({ ...one, at }))),
+      places.map(async (at) =>
+        (await kind.find(readAt(at), at.service, way, name, order)).map((one) => ({ ...one, at })),
+      ),
     )
     const all = answers.flat()
-    const named = thingsNamed(all, words)
+    const named = thingsNamed(all, way ?? '')
     if (all.length > 0) return named.length > 0 ? named : all
   }
   return []

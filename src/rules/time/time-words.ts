@@ -69,6 +69,12 @@ export const parts = { morning: 9, noon: 12, afternoon: 15, evening: 19, night: 
 
 const { morning, noon, afternoon, evening, night, midnight } = parts
 
+/** Whether an hour belongs to one of them, as people speak of what was or will be then. */
+export function isInPart(part: number, hour: number): boolean {
+  if (part === morning) return hour < noon
+  return part >= evening ? hour >= 17 : Math.abs(hour - part) <= 3
+}
+
 type Row = [Sense, Record<number, string>]
 
 /** Of each language two, three and four times, and then a day, a week and a month. Chinese says them the other way round. */

@@ -1,3 +1,4 @@
+import { otherNamed } from '#builder/apps-named'
 import { transitionConversationState20 } from '#builder/conversation'
 import { showPlan32 } from '#builder/propose-plan'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
@@ -6,6 +7,7 @@ import { advanceBuildApproval20 } from '#builder/start-build'
 import { isSaidToBuild } from '#builder/wishes'
 import { late } from '#core/late'
 import { save } from '#core/storage'
+import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -25,18 +27,28 @@ export async function takeYes(asked: Asked): Promise<Dispatch> {
 export const describe = (asked: Asked): Promise<Dispatch> =>
   isOfFinished(asked) ? updateBuild(asked) : takeDescription(asked)
 
+function asBefore({ chat, text, understanding }: Asked): string {
+  const [last, before] = chat.messages.filter(({ role }) => role === 'user').toReversed()
+  const wish = understanding.what_user_wants || text.trim()
+  return last && before ? `${wish} (as said before: “${cut(oneLine(before.content), 500)}”)` : wish
+}
+
 /** Changes the finished build, where the words are no mere question or thanks. */
 export async function updateBuild(asked: Asked): Promise<Dispatch> {
-  const { chat, text, files, understanding } = asked
+  const { chat, files, understanding } = asked
+  let { text } = asked
   // "Change the app so that …" may speak of one that is only planned.
   const isWaiting = chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL'
   if (isWaiting && !isOfFinished(asked)) return takeDescription(asked)
   // "Add rice to the cups thing from yesterday" means one from another chat, and a name goes before what is at hand.
   if (updateShaped708(text, files)) {
     const { openFor } = await import('#library/carry-out')
+    const before = chat.buildJob
     const opened = await openFor(text, understanding.what_user_wants, chat)
     if (typeof opened === 'string') return say(chat, opened)
     if (!opened) return { handled: true }
+    // "Now the other one too" says nothing of what.
+    if (before && chat.buildJob !== before && otherNamed(text, before)) text = asBefore(asked)
   }
   const { buildJob: job } = chat
   if (!job || !hasProject(chat) || !late.iterateBuild38) return nothingDone
@@ -50,7 +62,8 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
     return { handled: false }
   }
   // A small model often understands that a change is wanted, and doesn't manage to repeat which.
-  const wanted = requirements.length > 0 ? requirements : [statedNow(chat, 'feature', text.trim())]
+  const wanted =
+    requirements.length > 0 && text === asked.text ? requirements : [statedNow(chat, 'feature', text.trim())]
   // It is no part of another app that is only planned.
   if (!isWaiting) for (const requirement of wanted) ledgerAdd20(chat, requirement)
   transitionConversationState20(chat, {

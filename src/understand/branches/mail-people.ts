@@ -6,6 +6,7 @@ import { gcontacts } from '#connectors/operations/gcontacts'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
+import { nameKnownFor } from '#memory/known-as'
 import { folded } from '#rules/asks/order-words'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
@@ -28,7 +29,9 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
     const own = accounts.find((account) => account.default) ?? accounts[0]
     return own ? { name: '', address: own.email } : { unknown: named }
   }
-  const found = await peopleCalled(named)
+  const own = await peopleCalled(named)
+  const name = own.length === 0 ? nameKnownFor(named) : ''
+  const found = name ? await peopleCalled(name) : own
   if (found.length < 2) return found[0] ?? { unknown: named }
   const offered = found.slice(0, mostOffered)
   const buttons = offered.map((person, place) => ({

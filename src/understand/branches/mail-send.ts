@@ -3,35 +3,24 @@ import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
-import { type MailRef, type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
+import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { gmail } from '#connectors/operations/gmail'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { ordinalIn } from '#rules/asks/follow-ups'
-import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { listed } from '#rules/phrases'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126, schedSendRefused126 } from '#rules/records/mails'
-import { cut, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { asksAlways } from '#tools/permission-store'
-import { answerTo, looksInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
+import { mailToAnswer } from '#understand/branches/mail-answered'
+import { answerTo, sendByOutlook } from '#understand/branches/mail-outlook'
 import { addresseeOf } from '#understand/branches/mail-people'
-import {
-  connectGmail,
-  countedList,
-  listedMails,
-  lookAgain,
-  mayRead,
-  searchInFewerWords,
-  theMail,
-  troubleLine,
-} from '#understand/branches/mail-search'
+import { connectGmail, lookAgain } from '#understand/branches/mail-search'
 import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { understandSays } from '#understand/says'
 import type { Understanding } from '#wishes/intents'
@@ -58,7 +47,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   // Also before anything is looked up for it.
   if (background && !connBgSyncAllowed74('gmail')) return notSent(chat, wish, { ok: false, error: 'bg_sync_denied' })
   generation.doing = 'Preparing the mail…'
-  const source = wish.action === 'reply' ? await answered(asked, wish) : undefined
+  const source = wish.action === 'reply' ? await mailToAnswer(asked, wish) : undefined
   if (source && 'handled' in source) return source
   if (source?.mailbox) return sendByOutlook(asked, wish, source)
   const draft = await drafted(chat, wish, source)
@@ -189,53 +178,6 @@ function answersTo({ from, to, replyTo, account }: Mail): Person[] {
   }
   return senders.every(isOwn) ? peopleIn(to) : senders
 }
-
-/** The mail that is meant: one that was shown, or the latest that these words find. */
-async function answered({ chat, background, text }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
-  const refusal = await mayRead(chat)
-  if (refusal) return say(chat, refusal)
-  const words = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
-  const ref = shownMail(listedMails(chat), wish.message ?? '', words, text)
-  const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
-    ? await theMail(ref, background)
-    : await searchInFewerWords([words || 'in:inbox'], wish.account, background)
-  if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
-  const isFrom = (named: string) => found.messages.find(({ from }) => named && folded(from).includes(folded(named)))
-  // Others may speak of whoever is to be answered. With fewer words, only who is named among them is meant.
-  const mail =
-    isFrom(words) ?? (found.about ? (words.match(/\p{L}{3,}/gu) ?? []).map(isFrom).find(Boolean) : found.messages[0])
-  if (mail) return mail
-  const says = understandSays(chat)
-  const places = new Intl.ListFormat(says.tongue).format(['Gmail', ...(looksInOutlook() ? ['Outlook'] : [])])
-  return say(chat, says('mail.noMail', { words: cut(words, 80), places }))
-}
-
-function shownMail(lists: MailRef[][], message: string, words: string, order: string): MailRef | undefined {
-  const last = lists.at(-1) ?? []
-  const asked = folded(words).match(/[\p{L}\p{N}]{2,}/gu) ?? []
-  const meaning = asked.filter((word) => !idle.has(word))
-  const isUnsaid = meaning.length === 0
-  // Many a model leaves out which one: "Answer number 2 that I have paid".
-  const [which = ''] = isUnsaid ? order.split(/:|(?<!\p{L})(?:that|saying|dass|que|di|che)(?!\p{L})/u) : []
-  const place = ordinalIn(message) ?? (numberOf(message) || ordinalIn(which) || numberOf(which))
-  if (place) return countedList(lists)?.at(place > 0 ? place - 1 : place)
-  if (isUnsaid) return last[0]
-  const holds = ({ from, subject }: MailRef) => meaning.every((word) => folded(`${from} ${subject}`).includes(word))
-  return lists.toReversed().flat().find(holds)
-}
-
-/** "2", "number 2", "Mail Nr. 3": the numbers that stand before the mails of a list. */
-const numberOf = (text: string) => Number(/^\W*(\d{1,2})\W*$/.exec(text)?.[1] ?? numbered.exec(text)?.[1] ?? 0)
-const numbered =
-  /(?<!\p{L})(?:number|no\.?|nr\.?|nummer|número|num\.?|numéro|n[º°]|numero|e-?mail|message|nachricht|correo|mensaje|#|第)\s*(\d{1,2})(?![\d:.]\d|\d|\s?(?:%|€|\$|a\.?m|p\.?m|uhr))/iu
-
-/** "That mail" and "her message" say nothing of which. */
-const idle = new Set(
-  listed(
-    `the, that, this, it, mail, email, message, last, latest, her, his, their, him, them, from, about, die, der, das, diese, nachricht, letzte, von, ihr, ihm, el, la, ese, este, correo,
-    mensaje, ultimo, de, su, one, to`,
-  ),
-)
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
 async function confirmed(chat: Chat, draft: Draft, everyone: Person[]): Promise<Draft | string | null> {

@@ -1,0 +1,120 @@
+import { askOnce74 } from '#chats/ask-once'
+import { changesSays } from '#connectors/changes/says'
+import { mailQuery } from '#connectors/mail-asks'
+import type { MailRef, MailWish } from '#connectors/mail-wish'
+import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
+import { nameKnownFor } from '#memory/known-as'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { folded } from '#rules/asks/order-words'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { tellingOf } from '#rules/language/languages'
+import { listed } from '#rules/phrases'
+import { type Mail, nameOf, peopleIn } from '#rules/records/mails'
+import { cut } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { periodIn } from '#rules/time/periods'
+import { isInPart } from '#rules/time/time-words'
+import type { Asked } from '#talk/given-to-branches'
+import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
+import { looksInOutlook } from '#understand/branches/mail-outlook'
+import {
+  countedList,
+  listedMails,
+  mayRead,
+  searchInFewerWords,
+  theMail,
+  troubleLine,
+} from '#understand/branches/mail-search'
+import { understandSays } from '#understand/says'
+import { is, type Piece, said } from '#wishes/said'
+
+/** The mail that is meant: one that was shown, or the latest that these words find. */
+export async function mailToAnswer({ chat, background, text }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
+  const refusal = await mayRead(chat)
+  if (refusal) return say(chat, refusal)
+  const told = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
+  // "My sister" signs with her name.
+  const words = nameKnownFor(told) || told
+  const ref = shownMail(listedMails(chat), wish.message ?? '', words, text)
+  const then = ref ? null : cameThen(words)
+  const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
+    ? await theMail(ref, background)
+    : await searchInFewerWords([...(then ? [then.query] : []), words || 'in:inbox'], wish.account, background)
+  if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
+  const [mail, ...others] = likeliest(then ? found.messages.filter(then.holds) : found.messages, words, found.about)
+  const isOpen = words !== '' && others.some(({ from }) => from !== mail!.from)
+  if (mail) return isOpen ? whichOf(chat, [mail, ...others], told) : mail
+  const says = understandSays(chat)
+  const places = new Intl.ListFormat(says.tongue).format(['Gmail', ...(looksInOutlook() ? ['Outlook'] : [])])
+  return say(chat, says('mail.noMail', { words: cut(words, 80), places }))
+}
+
+/** Others may speak of whoever is to be answered. With fewer words, only who is named among them is meant. */
+function likeliest(mails: readonly Mail[], words: string, about?: string): readonly Mail[] {
+  const from = (name: string) => mails.filter((mail) => name && folded(mail.from).includes(folded(name)))
+  const named = [words, ...(about ? (words.match(/\p{L}{3,}/gu) ?? []) : [])].map(from)
+  return named.find(({ length }) => length > 0) ?? (about ? [] : mails)
+}
+
+/** "The one from yesterday", "this morning's mail": it is known by when it came. */
+function cameThen(words: string): { query: string; holds(mail: Mail): boolean } | null {
+  const { pieces, marks } = said(words)
+  const zone = userZone()
+  const today = partsIn(Date.now(), zone)
+  const part = timesIn(words).find((time) => time.said.part !== undefined)?.said.part
+  const period = periodIn(words, today) ?? (part !== undefined && { from: dayText(today), to: dayText(today) })
+  if (!period || marks.has('about')) return null
+  const isIdle = (piece: Piece) => is(piece, 'time', 'when', 'past', 'mail', 'little', 'it', 'end')
+  const about = pieces.flatMap((piece) => (isIdle(piece) || /^['’]s$/.test(piece.text) ? [] : piece.text)).join(' ')
+  const isThen = ({ at }: Mail) => part === undefined || isInPart(part, partsIn(at, zone).h)
+  return { query: mailQuery({ period, ...(about && { about }) }, zone), holds: isThen }
+}
+
+const mostOffered = 5
+
+/** Nobody is answered because theirs was the latest. */
+async function whichOf(chat: Chat, mails: readonly Mail[], told: string): Promise<Mail | Dispatch> {
+  const says = changesSays(chat)
+  const offered = mails.slice(0, mostOffered)
+  const buttons = offered.map(({ from, subject }, place) => ({
+    id: String(place),
+    label: [peopleIn(from).map(nameOf)[0] ?? from, subject].filter(Boolean).join(' · '),
+  }))
+  const text = says('event.which', { name: cut(told, 80) })
+  const choice = await askOnce74(chat, {
+    ...{ kind: 'which-mail', text, outsideText: true },
+    buttons: [...buttons, { id: 'none', label: says('event.neither') }],
+  })
+  return (
+    offered[Number(choice ?? Number.NaN)] ?? (choice === null ? { handled: true } : say(chat, says('write.notDone')))
+  )
+}
+
+function shownMail(lists: MailRef[][], message: string, words: string, order: string): MailRef | undefined {
+  const last = lists.at(-1) ?? []
+  const asked = folded(words).match(/[\p{L}\p{N}]{2,}/gu) ?? []
+  const meaning = asked.filter((word) => !idle.has(word))
+  const isUnsaid = meaning.length === 0
+  // Many a model leaves out which one: "Answer number 2 that I have paid".
+  const [which = ''] = isUnsaid ? order.split(/:|(?<!\p{L})(?:that|saying|dass|que|di|che)(?!\p{L})/u) : []
+  const place = ordinalIn(message) ?? (numberOf(message) || ordinalIn(which) || numberOf(which))
+  if (place) return countedList(lists)?.at(place > 0 ? place - 1 : place)
+  if (isUnsaid) return last[0]
+  const holds = ({ from, subject }: MailRef) => meaning.every((word) => folded(`${from} ${subject}`).includes(word))
+  return lists.toReversed().flat().find(holds)
+}
+
+/** "2", "number 2", "Mail Nr. 3": the numbers that stand before the mails of a list. */
+const numberOf = (text: string) => Number(/^\W*(\d{1,2})\W*$/.exec(text)?.[1] ?? numbered.exec(text)?.[1] ?? 0)
+const numbered =
+  /(?<!\p{L})(?:number|no\.?|nr\.?|nummer|número|num\.?|numéro|n[º°]|numero|e-?mail|message|nachricht|correo|mensaje|#|第)\s*(\d{1,2})(?![\d:.]\d|\d|\s?(?:%|€|\$|a\.?m|p\.?m|uhr))/iu
+
+/** "That mail" and "her message" say nothing of which. */
+const idle = new Set(
+  listed(
+    `the, that, this, it, mail, email, message, last, latest, her, his, their, him, them, from, about, die, der, das, diese, nachricht, letzte, von, ihr, ihm, el, la, ese, este, correo,
+    mensaje, ultimo, de, su, one, to`,
+  ),
+)
