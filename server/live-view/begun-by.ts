@@ -3,7 +3,7 @@ import { dayIn } from '#rules/pages/calendar-days'
 import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn, saidThere } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -13,6 +13,7 @@ import {
   type Cause,
   isKeptIn,
   isOfSite,
+  isPressed,
   type KeptAway,
   ledTo,
   mayHaveBegun,
@@ -90,6 +91,27 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
   return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
 }
 
+/** By what stands on the control or near it, in any way. */
+const mayBind = (press: Press): boolean =>
+  [press.label, press.around, press.before ?? '', press.after ?? '', ...saidThere(press)].some(speaksOfDeed)
+
+/**
+ * Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later. Where somebody can read
+ * that, they do, unless it is proved harmless. What pages fetch at first, and tell others, comes of the press only beside a price or an order.
+ */
+function mayBeOfPage({ press, at }: Left, { method, url }: Sending, address: string): boolean {
+  if (!press.isUnread || !isPressed(press, address)) return false
+  return press.mayBind === true || !isRecent(at) || (method !== 'GET' && siteOf(press.page.url) === siteOf(url))
+}
+
+/** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
+interface Left {
+  press: Cause
+  last: Cause
+  at: number
+  refusedHere: Refused | undefined
+}
+
 export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
   let press: Cause | null = null
@@ -102,8 +124,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let isParting = false
   /** In this document, the latest that the user has said no to. */
   let refusedHere: Refused | undefined
-  /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
-  let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
+  let left: Left | null = null
   let opener: Cause | undefined
   /** What the presses of this task have left in the storage of the site, in this document and those before. */
   let kept = keptBefore
@@ -119,7 +140,12 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     isParting && it.method !== 'GET' && !isCount(it, now) ? lastWord(now) : now
 
   function pressedBefore(it: Sending): Cause | null {
-    if (!left) return null
+    const begun = left && begunThere(it, left)
+    if (begun || !left || !mayBeOfPage(left, it, addressNow())) return begun
+    return { ...left.press, isByPage: true, arrivedAt: left.at }
+  }
+
+  function begunThere(it: Sending, left: Left): Cause | null {
     const { last, press: before } = left
     // A link to an invitation may accept it, at once or after some seconds in which one may say no.
     const isDone = it.method !== 'GET' && it.way !== 'beacon' && doesAtOnce(it)
@@ -168,14 +194,20 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   return {
     begin(now) {
-      const before = press ?? left?.press ?? opener
+      const own = press?.isListed ? press.beforeList : press
+      const before = own ?? left?.press ?? opener
       const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
       // What a press has begun may leave while the next field is filled in.
       press =
         now.isTyping && press
           ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
-          : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
-      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+          : {
+              ...ledTo(now, isRefused ? undefined : before),
+              ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
+              ...(now.isUnread && mayBind(now) && { mayBind: true }),
+            }
+      if (now.kind === 'press' && !now.isListed)
+        idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
     },

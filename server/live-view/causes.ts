@@ -7,7 +7,7 @@ import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
-import { headingOf, isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { headingOf, isControl, isIn, onlyGoesOn, saidThere } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
@@ -20,8 +20,14 @@ export type Cause = Press & {
   isKept?: boolean
   /** It has only led to a page, which sends this by itself. Whoever reads it may know that it does nothing. */
   isByPage?: true
+  /** When that page has come. */
+  arrivedAt?: number
   /** The press before may as well have begun it: both stand in the label. */
   either?: readonly [earlier: string, latest: string]
+  /** Of a press that somebody can read: a price or an order stands on the control or near it. */
+  mayBind?: true
+  /** Of an entry of a list: what was pressed before it. It is no step on the way to the next press. */
+  beforeList?: Cause | undefined
   /** What stood in the fields when it was pressed, where something was typed since. */
   filledBefore?: Press['filled']
 }
@@ -44,6 +50,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: costUpTo(latest, now.page.isQuestion),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
+    announced: [...(latest.announced ?? []), ...(isSame ? [] : saidThere(latest))].slice(-mostAnnounced),
   }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
@@ -84,6 +91,7 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
+const mostAnnounced = 3
 
 /** "+" may be called "Add 1", and is no day. */
 const isSign = ({ label, page }: Press) =>
@@ -124,6 +132,10 @@ export const onlyLeads = ({ kind, label, page }: Press) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
 }
+
+/** Also where the address of a link that stands there was opened. */
+export const isPressed = ({ kind, page }: Press, url: string): boolean =>
+  kind === 'press' || (kind === 'open' && page.elements?.some(({ href }) => href === url) === true)
 
 /** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */
 export const beginsNothing = (one: Cause) =>

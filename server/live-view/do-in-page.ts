@@ -124,8 +124,10 @@ export const acts: Readonly<Record<string, Act>> = {
     const point = pointOf(x, y)
     // A click on something else than a field is a press like any other.
     const isPress = field && !(await field.evaluate(canBeWrittenIn))
-    const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : ''
-    await tab.drive(pressOf(task, { label, isTyping: !isPress }))
+    // Many lists do at once what is chosen there, and send neither its words nor a press.
+    const isListed = isRecord(task) && task.reads === true && (await field?.evaluate(isList)) === true
+    const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
+    await tab.drive(pressOf(task, { label, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
     else
@@ -403,6 +405,7 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
     ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
     filled: filled.map(([field = '', text = '']) => [field, text] as const),
     order: textOf(task.order),
+    ...(task.reads === true && !more.isTyping && { isUnread: true }),
     ...more,
   }
 }
@@ -419,6 +422,8 @@ const canBeWrittenIn = (element: HTMLElement) =>
   element.isContentEditable ||
   element.matches('textarea, select, [role=textbox], [role=searchbox], [role=combobox]') ||
   element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
+
+const isList = (element: HTMLElement) => element.matches('select')
 
 function knownIn(tab: Tab, element: number): PageElement | undefined {
   return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)

@@ -764,3 +764,61 @@ test.each([
     expect([out.length, gate.held().length]).toEqual([3, 1])
   },
 )
+
+/** Somebody is there who can read what a press does. */
+const read = {
+  isUnread: true,
+  filled: [],
+  page: { url: 'https://a.example/', text: 'A tap takes the hour.\n18–19' },
+} as const
+const gathered = () => new Promise((goOn) => setTimeout(goOn, 150))
+
+test.each([
+  ['a picture', '/hours/18.png', '', 'GET'],
+  ['a click that is counted', '/stats/collect', '{"event":"click","page":"/"}', 'POST'],
+  ['a sign of life', '/ping', '{}', 'POST'],
+])('nothing comes of a press before somebody has read what stands there, be it only %s', async (_, ...sent) => {
+  for (const [say, left] of [
+    ['look', 3],
+    ['yes', 3],
+    ['no', 0],
+  ] as const) {
+    begin('18–19', { ...read, order: say })
+    send(...sent)
+    send('/menu.json', '', 'GET')
+    await gathered()
+    expect([out, gate.held()]).toMatchObject([[], [{ isShown: true, clue: expect.stringContaining('A tap takes') }]])
+    await gate.answer(gate.held()[0]!.id, say)
+    send('/next.json', '', 'GET')
+    expect([out.splice(0).length, gate.held()]).toEqual([left, []])
+    gate.leave()
+  }
+})
+
+test('one yes to a press lets out what does it in the end, also where that goes another way', async () => {
+  begin('18–19', read)
+  send('/clicks.gif', '', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  send('/hours', '{"h":18}')
+  expect([out, gate.held()]).toEqual([['', '{"h":18}'], []])
+  expect(gate.sent()).toMatchObject([{ isShown: true }, { weight: 'deed', status: 200 }])
+  send('/hours', '{"h":18,"insurance":"4.90"}')
+  expect(gate.held()).toHaveLength(1)
+})
+
+test('a page that books by itself has to wait, however late it does so and whatever that is called', async () => {
+  for (const after of [500, 70_000]) {
+    begin('Menu', { ...read, page: { ...behind('Menu').page, text: 'Week 3, 39.90 €\nMenu' } })
+    send('/next', '', 'GET')
+    await gathered()
+    await gate.answer(gate.held()[0]!.id, 'look')
+    gate.arrive()
+    expect(out.splice(0)).toHaveLength(1)
+    now += after
+    send('/stats/collect', '{"event":"view","page":"/next"}')
+    await gathered()
+    expect([out, gate.held()]).toMatchObject([[], [{ label: 'Menu', isByPage: true }]])
+    gate.leave()
+  }
+})

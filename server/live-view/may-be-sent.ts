@@ -7,8 +7,9 @@ import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } fro
 import { canBeTakenBack, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
+import { type One, openReadFirst, type Together } from './read-first'
 import { openRefusedAgain } from './refused-again'
-import { countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
+import { type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
 import { openDepartures, type Waiting } from './what-has-left'
 import { openRefusals, type Refusals } from './what-was-refused'
 import { openHands } from './who-acts'
@@ -99,6 +100,7 @@ export function openRequestGate({
   let looks = openLooks(habits)
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
+  const readFirst = openReadFirst({ ask: askTogether, goOn })
   let isOver = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
@@ -110,7 +112,11 @@ export function openRequestGate({
     const weighed: Weighed = { request, content, waiting }
     if (questions.join(weighed)) return
     const cause = presses.causeOf(request)
-    const refusal = refusedAgain.find(request, content, !cause && !hands.mayHaveBegun(request))
+    const refusal = refusedAgain.find(
+      request,
+      content,
+      (!cause || cause.isByPage === true) && !hands.mayHaveBegun(request),
+    )
     if (refusal && !(cause && refusedAgain.isMeantAnew(refusal, request, cause)))
       return void refusedAgain.stay(refusal, waiting, cause)
     if (cause) return void weighAfter(cause, { ...weighed, refusal })
@@ -121,10 +127,11 @@ export function openRequestGate({
 
   /** How much it weighs as something that has come of that press. */
   function judgeAfter(cause: Cause, { request, content }: Weighed) {
-    const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
+    const isOfPage = readFirst.isAlone(cause)
+    const hasLedOn = !cause.isKept && !isOfPage && placeOf(addressNow()) !== placeOf(cause.page.url)
     // The page before may still be trying to send what was refused there.
     const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(request)) !== undefined
-    const isLongAgo = !canBeTakenBack(cause.at) && !presses.isSilent(cause)
+    const isLongAgo = !canBeTakenBack(cause.at) && !presses.isSilent(cause) && !isOfPage
     const age = { isLate: !isRecent(cause.at), isLongAgo }
     const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
     const judged = judgeIf(hasLedOn)
@@ -135,30 +142,48 @@ export function openRequestGate({
     const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // It would weigh less had the page another address by now.
-    const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn
-    return { verdict, weight, hasLedOn, mayChange: mayChange && (isOld || judgeIf(true).weight !== 'deed') }
+    const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage
+    return {
+      ...{ ...verdict, weight, hasLedOn },
+      mayChange: mayChange && (isOld || judgeIf(true).weight !== 'deed'),
+    }
   }
 
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
-    const { request, content, waiting, refusal } = weighed
+    const { request } = weighed
     const isHabit = habits.cover(request)
     if (isHabit) habits.note(request)
-    const { verdict, weight, hasLedOn, mayChange } = judgeAfter(cause, weighed)
+    const { mayChange, ...judged } = judgeAfter(cause, weighed)
     if (mayChange && !isSettled) return void weighSettled(cause, weighed)
-    presses.hear(cause, request, weight)
+    presses.hear(cause, request, judged.weight)
+    const one = { weighed, judged: { ...judged, isHabit } }
+    if (isHabit || !readFirst.hold(cause, one)) goOn(cause, one)
+  }
+
+  /** By now it is known how much it weighs, and somebody has read what has to be read. */
+  function goOn(cause: Cause, { weighed, judged }: One): void {
+    const { request, content, waiting, refusal } = weighed
+    const { weight, hasLedOn, isHabit, isRead } = judged
+    const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
+    // What a page does by itself comes of no press, unless it may be a deed.
+    if (cause.isByPage && cause.isUnread && weight !== 'deed') {
+      hasSaidMore ||= isOwn && isRead === true
+      habits.note(request)
+      return void waiting.letOut()
+    }
     // Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look.
     const isDeedNow = weight === 'deed' && !(request.method === 'GET' && departures.hasDeeds())
     if (isDeedNow || refusal?.order !== undefined || questions.hasYes(content))
-      return void askOnce(cause, weighed, verdict)
+      return void askOnce(cause, weighed, judged)
     if (hasLedOn) habits.note(request)
     // What else a page fetches after a yes may be the deed itself.
     const isDeed = weight === 'deed' && request.way !== 'page' && !departures.deed(content)
     if (weight === 'noise' || (request.method === 'GET' && !isDeed)) {
       // What others count there, or the page says all the time, doesn't come of the press.
-      hasSaidMore ||= request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
+      hasSaidMore ||= isOwn
       return void waiting.letOut()
     }
-    const told = { ...whatOf(request, cause, verdict), id: nextId(), weight, question: '' }
+    const told = { ...whatOf(request, cause, judged), id: nextId(), weight, question: '' }
     void departures.send(waiting, content, told, weight === 'step')
   }
 
@@ -173,8 +198,17 @@ export function openRequestGate({
     }, settlingMs)
   }
 
+  /** Whoever can read is asked first, also where by its address it only shows something. */
+  function askTogether({ cause, main: { weighed, judged }, others }: Together): number | undefined {
+    const isShown = judged.weight !== 'deed'
+    const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
+    const more = { isShown, isAlone: readFirst.isAlone(cause), others: others.map((one) => one.weighed.request) }
+    askOnce(cause, weighed, verdict, more)
+    return questions.about(weighed.content)
+  }
+
   /** The user is asked, unless the answer is known. */
-  function askOnce(cause: Cause, weighed: Weighed, verdict: Verdict): void {
+  function askOnce(cause: Cause, weighed: Weighed, verdict: Verdict, more?: Besides): void {
     const { request, content, waiting } = weighed
     if (staysToo(cause, weighed, verdict)) return
     // Many pages fetch a link ahead as soon as it is pointed at.
@@ -185,7 +219,7 @@ export function openRequestGate({
     if (isCopy) return void departures.follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
     if (before?.isTaken) return void waiting.letOut()
-    questions.ask(weighed, begunBy, verdict)
+    questions.ask(weighed, begunBy, verdict, more)
   }
 
   /** What was refused there goes by no other way. What may as well be a sign of life isn't refused for good. */
@@ -202,7 +236,25 @@ export function openRequestGate({
     hands.use(isPress)
     departures.forget()
     questions.drop()
+    readFirst.forget()
     hasSaidMore = false
+  }
+
+  /** What somebody has read of a press, or of a page, holds for all that was told with it. */
+  async function answerTogether(id: number, say: Say, together: Together): Promise<HeldAnswered['came']> {
+    const { cause, main, others } = together
+    const isLook = say === 'look'
+    if (isLook)
+      for (const { weighed, judged } of [main, ...others]) {
+        if (judged.weight === 'deed') looks.note(weighed.request, cause)
+        else if (readFirst.isAlone(cause)) habits.note(weighed.request)
+      }
+    const isShown = isLook && main.judged.weight !== 'deed'
+    const copies = isShown ? questions.take(id) : []
+    for (const waiting of copies) goOn(cause, { ...main, weighed: { ...main.weighed, waiting } })
+    const came = isShown ? 'out' : await questions.answer(id, say)
+    readFirst.answer(id, say)
+    return came
   }
 
   return {
@@ -244,12 +296,16 @@ export function openRequestGate({
     },
     weigh,
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
-    isWeighing: () => settling > 0,
+    isWeighing: () => settling > 0 || readFirst.isGathering(),
     held: questions.all,
     hearYes: questions.hearYes,
     stayed: refusedAgain.told,
     sent: departures.all,
     hasSaidMore: () => hasSaidMore,
-    answer: async (id, say) => refusedAgain.answer(id, say) ?? questions.answer(id, say),
+    async answer(id, say) {
+      const together = readFirst.waitingFor(id)
+      const came = refusedAgain.answer(id, say)
+      return came ?? (together ? answerTogether(id, say, together) : questions.answer(id, say))
+    },
   }
 }

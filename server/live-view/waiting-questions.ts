@@ -16,7 +16,11 @@ import type { Hands } from './who-acts'
 /** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
 export interface WaitingQuestions {
   /** Unless the latest yes holds for this, too. */
-  ask(weighed: Weighed, cause: Cause, verdict: Verdict): void
+  ask(weighed: Weighed, cause: Cause, verdict: Verdict, more?: Besides): void
+  /** The number of the question about this. */
+  about(content: string): number | undefined
+  /** Nobody has to answer it any more. All that has waited for that. */
+  take(id: number): Waiting[]
   /** True where the same waits already: this waits with it. */
   join(weighed: Weighed): boolean
   /** The user has said yes to this, when its page had given up. */
@@ -44,6 +48,18 @@ export interface Weighed {
   /** What the user has refused before, if this would send it. */
   refusal?: Refused | undefined
 }
+
+/** What whoever reads the question has to know beside it. */
+export interface Besides {
+  /** By its address it only shows something. */
+  isShown: boolean
+  /** The page sends it by itself. */
+  isAlone: boolean
+  /** They leave together with it. */
+  others: readonly Sending[]
+}
+
+const alone: Besides = { isShown: false, isAlone: false, others: [] }
 
 interface Wish {
   request: Sending
@@ -87,7 +103,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const { departures, refusals, presses, habits, hands, onLook, onNews } = given
   let questions: Question[] = []
   /** One press may send several things, and nobody can tell two questions apart that read the same. */
-  let latestYes: { pressedAt: number; question: string; asked: Asked; ways: string[] } | null = null
+  let latestYes: { pressedAt: number; question: string; asked: Asked; ways: string[]; isShown?: true } | null = null
   /** By its content. A yes holds for what was shown, whoever sends it in the end, and once. */
   const unusedYeses = new Map<string, Told>()
 
@@ -95,7 +111,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   function isAgreed({ request, content, told, asked }: Wish): boolean {
     const way = wayOf(content)
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
-    const isSame = latestYes.question === told.question
+    const isSame = latestYes.question === told.question || (latestYes.isShown && isOfPress(latestYes.asked, asked))
     if (!isSame && !completes(latestYes.asked, asked) && !emptiesDraft(latestYes.asked, asked, request)) return false
     latestYes.ways.push(way)
     return true
@@ -139,7 +155,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 
   async function letOut(one: Question): Promise<boolean> {
     const { told, question, asked, content } = one
-    latestYes = { pressedAt: told.pressedAt, question, asked, ways: [wayOf(content)] }
+    const { pressedAt, isShown } = told
+    latestYes = { pressedAt, question, asked, ways: [wayOf(content)], ...(isShown && { isShown }) }
     const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
     return isOut
   }
@@ -170,7 +187,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   return {
-    ask(weighed, cause, verdict) {
+    ask(weighed, cause, verdict, { isShown, isAlone, others }: Besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
       // What stands around the latest press tells of both.
@@ -183,6 +200,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...whatOf(request, cause, verdict),
         ...{ id: yes ?? nextId(), weight: 'deed', question },
         ...(isLink && { isLink }),
+        ...(isShown && { isDoubtful: true, isShown }),
       }
       if (isAgreed({ request, content, told, asked }) || yes !== undefined)
         return void departures.send(waiting, content, told)
@@ -191,7 +209,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       questions.push({
         ...{ request, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
         ...(either && { either }),
-        ...(isOpen && { clue: clueOf(request, pressed), ...(verdict.isToShow && { isToShow: true }) }),
+        ...(isOpen && { clue: clueOf(request, pressed, others), ...(verdict.isToShow && { isToShow: true }) }),
+        ...(isOpen && isShown && { isShown: true }),
+        ...(isOpen && isAlone && { isByPage: true }),
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
@@ -199,6 +219,13 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       })
       refusals.add(refused)
       onNews()
+    },
+    about: (content) => questions.find((one) => one.content === content)?.id,
+    take(id) {
+      const one = questions.find((other) => other.id === id)
+      questions = questions.filter((other) => other !== one)
+      if (one) refusals.allow(one.content)
+      return one?.waiting ?? []
     },
     join({ content, waiting }) {
       const same = questions.find((one) => one.content === content)
@@ -252,6 +279,9 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isPaidElsewhere = paid.from !== '' && paid.to !== to
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
+/** The user has said yes to what the press does, whatever that sends, as long as nothing new is named in it. */
+const isOfPress = (agreed: Asked, { to, does, lines }: Asked): boolean =>
+  does !== 'sends' && isSameSite(agreed.to, to) && lines.every((line) => agreed.lines.includes(line))
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)

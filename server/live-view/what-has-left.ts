@@ -54,7 +54,10 @@ export interface Gone extends SentSending, Told {
 }
 
 /** What is known of a sending before it has left. */
-export type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful'> & {
+export type Told = Pick<
+  SentSending,
+  'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful' | 'isShown'
+> & {
   pressedAt: number
 }
 

@@ -33,7 +33,10 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   const sessionId = task.sessionId ?? ''
   // What the page then wants to send waits for the user's yes.
   const whose = run && {
-    task: { filled: task.filled ?? [], order: orderOf(task), ...(run.entersCode && { code: true as const }) },
+    task: {
+      ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },
+      ...(run.entersCode && { code: true as const }),
+    },
   }
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
   try {

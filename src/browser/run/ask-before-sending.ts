@@ -139,14 +139,14 @@ function noteSent(job: Job): void {
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))
   for (const sending of sent) {
-    const { id, status, isTaken } = sending
+    const { id, status, isTaken, isShown } = sending
     const isUnclear = task.unclear?.includes(id)
     if (run.sentBefore.has(id) && !isUnclear) continue
     noteSending(task, run, sending)
     // Without an answer it may have arrived all the same.
     if (!isUnclear || status === null || (status === 0 && !isTaken)) continue
     task.unclear = task.unclear!.filter((one) => one !== id)
-    if (isTaken) continue
+    if (isTaken || isShown) continue
     const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
     lvLine5(message, line)
     note(job, line)

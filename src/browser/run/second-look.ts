@@ -1,3 +1,4 @@
+import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/one-run'
 import { yesesAndNos } from '#browser/run/reader'
 import { plansDeed } from '#browser/task/what-was-seen'
@@ -10,25 +11,26 @@ import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * Whether what a page wants to send only looks something up, as far as the model can tell that plans the task. It is asked
- * only about links, and where nothing speaks for a deed. It hears what was ordered, since that may be done by it. Any model errs
+ * about each press, and where nothing speaks for a deed. It hears what was ordered, since that may be done by it. Any model errs
  * now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
  * left of it.
  */
 export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
-  const { label, either, clue, isToShow } = held
+  const { label, either, clue, isToShow, isShown, isByPage } = held
   if (!clue) return false
   const { task } = job
   const isOrder = plansDeed(task)
-  const isHour = isOrder && isLastChoice(plain(label))
+  const isHour = isOrder && !isShown && isLastChoice(plain(label))
   const left = isHour ? leftToSay(task, held) : ''
   // It may well be what was ordered.
-  if (isOrder && (either || (isHour && !left))) return false
+  if (isOrder && !isShown && (either || (isHour && !left))) return false
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
-  const isLook = (questions: string) => says(job, questions, label, clue)
+  const shown = isByPage ? [clue, ...(await linesNow(job))].join('\n') : clue
+  const isLook = (questions: string) => says(job, questions, label, shown, isByPage)
   const isLikely = isToShow === true && !isHour
-  const first = (await isLook(byWhatItDoes(order))) ?? isLikely
-  return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order))) ?? false)
+  const first = (await isLook(byWhatItDoes(order, isShown))) ?? isLikely
+  return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order, isShown))) ?? false)
 }
 
 /**
@@ -44,9 +46,26 @@ const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
 /** “C7” and “070”, but no year. */
 const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 
+/** What the page says by now that a press has led to: it may tell that it books something. */
+async function linesNow({ task }: Job): Promise<string[]> {
+  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+  const lines = read?.snapshot.text.split('\n').map(oneLine).filter(Boolean) ?? []
+  return lines.slice(0, most.lines).map((line) => `The page says now: ${cut(line, most.line)}`)
+}
+const most = { lines: 15, line: 200 }
+
 /** Two questions in one have opposite answers: null for a model that always says yes, or no, or nothing. */
-async function says(job: Job, questions: string, label: string, clue: string): Promise<boolean | null> {
-  const question = `In a web page, “${cut(oneLine(label), 60)}” was pressed. This is what the page says there, and what it now wants to send:
+async function says(
+  job: Job,
+  questions: string,
+  label: string,
+  clue: string,
+  isByPage = false,
+): Promise<boolean | null> {
+  const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
+  // The address of a link may have been opened in place of a press.
+  const pressed = label || (/^Link: (.*)/.exec(clue)?.[1] ?? '')
+  const question = `In a web page, “${cut(oneLine(pressed), 60)}” was pressed. This is what the page says there, and ${sends}:
 ${untrusted(clue, 'page')}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
@@ -55,11 +74,15 @@ Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
 }
 
 // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
-const byWhatItDoes = (order: string) =>
-  `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
-Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
+const byWhatItDoes = (order: string, isShown = false) =>
+  `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.${isShown ? ` ${byWhatIsSaid}` : ''}
+Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order || isShown ? ', fill a cart or keep a seat for some minutes' : ''}?`
 
-const byWhatIsLeft = (order: string) =>
+/** By its address it is harmless, as most are: an ordinary link beside a price leads to the thing. */
+const byWhatIsSaid =
+  'Go by what stands there about this press, however harmless its name and its address are: where one press is said to be enough, it is. That something has a price, or can be booked there, doesn’t mean that this press does it.'
+
+const byWhatIsLeft = (order: string, isShown = false) =>
   `Suppose that it is sent by mistake, and the page closed at once.
 First: is anything different now for the user, for somebody else or in the books of the site${order && `, such as what was ordered (${order})`}: a place taken, an answer given, a thing on its way, a lamp off?
-Second: is all as it was${order && ', but for a cart or a seat that is kept for some minutes'}, so that pressing it again would simply show the same?`
+Second: is all as it was${order || isShown ? ', but for a cart or a seat that is kept for some minutes' : ''}, so that pressing it again would simply show the same?`

@@ -349,7 +349,7 @@ export function sentBy(task: BrowserTask): Sent[] {
 
 /** Since something was done there last, more has left the page than what only seems to ask. */
 export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run): boolean =>
-  sent.some(({ weight, deeds }) => weight !== 'look' && deeds === countDeeds(run))
+  sent.some(({ weight, deeds, isShown }) => weight !== 'look' && !isShown && deeds === countDeeds(run))
 
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
 export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')

@@ -116,6 +116,8 @@ interface Wall<Own extends Button> {
   answers: Control<Own>[]
   /** What stands elsewhere near it. */
   others: Control<Own>[]
+  /** "Read on without ads for 3.99 €": who refuses there may buy something. */
+  isPriced?: boolean
 }
 
 const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(Boolean)
@@ -149,7 +151,12 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   const others = groups.flat().filter((control) => !answers.includes(control))
   // Further below, "Just me" beside "All of us" answers something else.
   const isRightBelow = answers.some(({ at }) => at >= end && at < end + 4)
-  return { answers: answers.map((one) => ({ ...one, isLeast: isRightBelow && isLeast(one, answers) })), others }
+  const isPriced = sumIn(form.slice(start, Math.max(end, answers.at(-1)?.at ?? 0))) !== ''
+  return {
+    answers: answers.map((one) => ({ ...one, isLeast: isRightBelow && isLeast(one, answers) })),
+    others,
+    isPriced,
+  }
 }
 
 /**
@@ -202,6 +209,7 @@ const isRefusal = ({ label, element, isLeast }: Control) =>
 export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own } | null {
   const wall = wallOn(page)
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
+  if (wall.isPriced) return {}
   // "Continue without accepting" often stands above it all.
   const found = wall.answers.find(isRefusal) ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
   return found ? { refusal: found.element } : {}
@@ -220,6 +228,6 @@ export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
   const form = labelOf({ text: label })
-  const { answers = [] } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
-  return answers.some((control) => control.element.text === label && isRefusal(control))
+  const { answers = [], isPriced } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
+  return !isPriced && answers.some((control) => control.element.text === label && isRefusal(control))
 }

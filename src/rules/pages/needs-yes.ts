@@ -49,6 +49,8 @@ export interface Press {
   label: string
   /** Since then it has only written something. */
   isTyping?: boolean
+  /** An entry of a list, which stands among what was filled in. */
+  isListed?: true
   /** It was a key, and no control had the keys. */
   isOnNothing?: boolean
   /** The control is made to show something: it belongs to a menu, or opens a part of the page. */
@@ -59,6 +61,10 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** What the pages before have said there: some announce what the next press does. */
+  announced?: readonly string[]
+  /** Somebody can read what stands there, and nothing comes of the press before they have. */
+  isUnread?: true
   /** The thing that was pressed on the way there, such as one of a list. */
   about?: string
   /** The day, the hour or the seat that was pressed on the way there. */

@@ -338,25 +338,67 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
 export const rowsOf = (question: string): string[] => question.split('\n- ').slice(1)
 export const partsOf = (question: string): string[] => rowsOf(question).flatMap((row) => row.split(' · '))
 
-/** What somebody has to see to know whether it only looks something up. */
-export function clueOf(it: Sending, press: Press): string {
-  const { around, after = '', page } = press
-  const { host, pathname } = new URL(it.url)
-  const said = it.values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
-  // What the page doesn't show may be a key to it.
-  const shown = (value: string) => (isToken(value) && value.length > 4 ? '…' : value)
+/**
+ * What somebody has to see to know whether it only looks something up, or what a press does. `others` leave together with it.
+ */
+export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = []): string {
+  // The address of a link may have been opened in place of a press.
+  const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
+  const press = link ? { ...cause, label: link.text } : cause
+  const { around, after = '', announced = [], page } = press
   return [
+    link && `Link: ${link.text}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
+    ...announced.map((line) => `The page before: ${line}`),
     after && `Pressed before: ${after}`,
     around && `Beside it: ${around}`,
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    `Sent: ${it.method} ${host}${pathname}`,
-    ...said.map(([name, value]) => (name ? `${name}: ${shown(value)}` : shown(value))),
+    ...saidThere(press)
+      .filter((line) => !isIn(around, line))
+      .map((line) => `The page says: ${line}`),
+    ...[it, ...others.slice(0, most.others)].flatMap(whatIsSent),
   ]
-    .filter(Boolean)
-    .map((line) => cut(oneLine(line), most.line))
+    .flatMap((line) => (line ? cut(oneLine(line), most.line) : []))
     .join('\n')
+}
+
+function whatIsSent({ method, url, values }: Sending): string[] {
+  const { host, pathname } = new URL(url)
+  const said = values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
+  // What the page doesn't show may be a key to it, and no model hears a password.
+  const shown = ([name, value]: readonly [string, string]) =>
+    named.secret.test(plain(name)) || (isToken(value) && value.length > 4) ? '…' : value
+  return [
+    `Sent: ${method} ${host}${pathname}`,
+    ...said.map((pair) => (pair[0] ? `${pair[0]}: ${shown(pair)}` : shown(pair))),
+  ]
+}
+
+/**
+ * What a page says next to a control, and its sentences elsewhere, the nearest first: what a press does may stand above a whole calendar,
+ * or in the small print below it.
+ */
+export function saidThere(press: Press): string[] {
+  const lines = linesOf(press.page).flatMap((line) => (line.length > most.line ? line.split(sentenceEnd) : line))
+  const place = placeOfControl(lines, press)
+  const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
+  const nearest = [...lines.entries()]
+    .filter(([at, line]) => isSentence.test(line) || (place >= 0 && distance(at) <= most.beside && isWord.test(line)))
+    .filter(([, line]) => !isControl(press.page, line))
+    .sort(([one], [other]) => distance(one) - distance(other))
+    .slice(0, most.sentences)
+  return nearest.sort(([one], [other]) => one - other).map(([, line]) => line)
+}
+const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
+
+/** Where each row has the same button, its row tells. "Enter" was pressed in the field that was filled in last. */
+function placeOfControl(lines: readonly string[], press: Press): number {
+  const { label, filled } = press
+  const isRepeated = lines.filter((line) => isIn(line, label)).length > 1
+  const place = placeOfPress(lines, isRepeated && press.around ? { ...press, label: '' } : press)
+  const field = filled.at(-1)?.[0] ?? ''
+  return place < 0 && field ? lines.findIndex((line) => isIn(line, field)) : place
 }
 
 /** Where a control has no row, such as a day in a calendar, the lines above and below it. */
@@ -366,7 +408,10 @@ function standsBy({ label, page }: Press): string {
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
-const most = { whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120, top: 10 }
+const most = {
+  ...{ whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120, top: 10 },
+  ...{ sentences: 10, beside: 3, others: 5 },
+}
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 

@@ -41,7 +41,7 @@ export function isOpenQuestion(f: Facts): boolean {
     (f.promise === 'look' && f.holdsTyped && !wants.toGetOne.test(label))
   const isBinding =
     binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(isSearch && f.holdsTyped))
-  const isOrder = (isBinding || (!isFetched && orders(label))) && !toRead.test(label)
+  const isOrder = (isBinding || (!isFetched && orders(label))) && !toRead.test(label) && !mayName(f)
   const isSaid = isOrder || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || means(label, wants.toSave, wants.toDecide)) return false
   // "step/3" is one of a form.
@@ -58,13 +58,26 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
-  // What a script fetches hardly ever does anything.
-  return !isAmongDeeds(f) || ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
+  // Who reads all that stands there tells them apart. And what a script fetches hardly ever does anything.
+  return (
+    press.isUnread === true ||
+    !isAmongDeeds(f) ||
+    ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
+  )
 }
 
 /** What reads like an order is the name of something to read there: "Claim status", "Rent and deposit". */
 const toRead =
   /^(?:bid|call|checkout|claim|hire|join|lock|rent|swap|transfer|vote) (?:history|status|rules|rates|results|conditions|policy|deadline|fees)$|^rent (?:and|&) (?:deposit|bills|costs|fees|charges)$/
+
+/**
+ * “Post office hours” and “Order of the knots” name what is shown, and only who reads the page tells them from “Buy flowers”. An order says
+ * by some number what it is for.
+ */
+const mayName = ({ press, label, it }: Facts): boolean =>
+  press.isUnread === true &&
+  (label.match(/\p{L}{3,}/gu) ?? []).length > 1 &&
+  it.values.every(([name, value]) => !/\d/.test(value) || isMadeUp(name, value))
 
 /**
  * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. A day is looked at before

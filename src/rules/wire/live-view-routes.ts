@@ -137,9 +137,10 @@ export type BrowserAct = TabNamed & {
    * The assistant does it, and has typed this for its task so far. What the page then wants to send and may change
    * something waits for an answer: `state.held` names it. Without this the user does it, whose page never waits. `order` is
    * another one each time they have said what they want: what they refused before may be meant now. With `code` it only gets
-   * on with a sign-in, for which the user has given a code.
+   * on with a sign-in, for which the user has given a code. With `reads` somebody is there who can tell a mere look-up from what does
+   * something: then nothing comes of a press before they have read the `clue`.
    */
-  task?: { filled: readonly (readonly [field: string, text: string])[]; order?: string; code?: true }
+  task?: { filled: readonly (readonly [field: string, text: string])[]; order?: string; code?: true; reads?: true }
 } & (
     | { action: 'navigate'; url: string }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
@@ -253,6 +254,10 @@ export interface HeldSending {
   clue?: string
   /** The control is made to show something, such as a tab: that it does more is rare. */
   isToShow?: true
+  /** By its address it only shows something, and all that has to be read is what the press does there. */
+  isShown?: true
+  /** The page wants to send this by itself, some time after the press or behind it: what it says by now may tell what that does. */
+  isByPage?: true
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
@@ -284,6 +289,8 @@ export interface SentSending {
   weight: 'deed' | 'change' | 'step' | 'look'
   /** Of a deed: nothing spoke for one, so it may as well have been a filter. */
   isDoubtful?: true
+  /** By its address it only shows something, and the user has said yes to what the press does. Something else of it may have done that. */
+  isShown?: true
   /** What the user was asked. Empty where nobody was. */
   question: string
   /** What the site has answered. Null while it hasn't, and 0 where no answer comes, as over a socket. */

@@ -1,0 +1,167 @@
+import { refusesTracking } from '#rules/pages/cookie-walls'
+import { bare } from '#rules/pages/deed-facts'
+import { siteOf } from '#rules/pages/harmless-links'
+import type { Verdict } from '#rules/pages/needs-yes'
+import { holds, type Sending } from '#rules/pages/read-request'
+import { named } from '#rules/pages/site-words'
+import { isRecent } from './begun-by'
+import { type Cause, isPressed } from './causes'
+import type { Say, Weighed } from './waiting-questions'
+
+/**
+ * What a press does is written where it stands, and not in the address that it goes to: behind “One tap takes the hour” a picture may be
+ * fetched, a channel listened to, or a click counted. So whatever way it goes, and however harmless that is called, all that comes of a
+ * press waits together until somebody has read what stands there. So does what the page behind a link wants to send by itself, whenever
+ * that is, unless it is proved harmless.
+ */
+export interface ReadFirst {
+  /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
+  isAlone(cause: Cause): boolean
+  /** True where it has to wait, or isn't sent. */
+  hold(cause: Cause, one: One): boolean
+  /** It is just being found out what else comes of a press. */
+  isGathering(): boolean
+  /** What waits for the answer to that question, together with what is asked about. */
+  waitingFor(question: number): Together | undefined
+  /** The question has been answered. All that has waited goes on, or isn't sent. */
+  answer(question: number, say: Say): void
+  /** The user has the page. */
+  forget(): void
+}
+
+/** As it was weighed when its page has sent it: an answer may take half a minute. */
+export interface One {
+  weighed: Weighed
+  judged: Verdict & {
+    hasLedOn: boolean
+    /** The page says it all the time. */
+    isHabit: boolean
+    /** Somebody has read that it is no deed. */
+    isRead?: true
+  }
+}
+
+export interface Together {
+  cause: Cause
+  main: One
+  others: readonly One[]
+}
+
+interface Group {
+  cause: Cause
+  all: One[]
+  /** Those that are asked about, the main one first. */
+  told: One[]
+  question?: number | undefined
+  /** The user has said yes or no to it, or somebody has read that it does nothing. */
+  state: 'waits' | 'agreed' | 'read' | 'shut'
+}
+
+interface Surroundings {
+  /** Asks about it, unless the answer is known: then it gives no number. */
+  ask(together: Together): number | undefined
+  goOn(cause: Cause, one: One): void
+}
+
+/** In milliseconds, until a page has sent all that it sends at once. */
+const gathering = 100
+/** Some pages tell others all day long how they are used. */
+const mostReports = 2
+
+export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
+  const groups = new Map<string, Group>()
+  const reports = new Map<string, number>()
+  const groupOf = ({ at }: Cause) => groups.get(`press ${at}`)
+  const isAlone = (cause: Cause) =>
+    cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(groupOf(cause))))
+
+  /**
+   * What a page says by itself may be an order that looks like a report, as long as nobody has read what it says there. At first all pages do
+   * so, and only beside a price or an order that is read.
+   */
+  function mayHide(cause: Cause, key: string, { method, isQuery }: Sending): boolean {
+    const isLate = !isRecent(cause.arrivedAt ?? cause.at)
+    const count = reports.get(key) ?? 0
+    if (method === 'GET' || isQuery || !(isLate || cause.mayBind) || groupOf(cause)?.state === 'agreed') return false
+    if (groups.get(key)?.state === 'waits') return true
+    reports.set(key, count + 1)
+    return count < mostReports
+  }
+
+  function begin(cause: Cause, key: string, first: One): void {
+    const group: Group = { cause, all: [first], told: [], state: 'waits' }
+    groups.set(key, group)
+    setTimeout(() => {
+      if (groups.get(key) !== group) return
+      group.told = group.all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
+      const [main, ...others] = group.told as [One, ...One[]]
+      group.question = ask({ cause, main, others })
+      // The answer is known.
+      if (group.question === undefined) end(key, group, 'yes')
+    }, gathering)
+  }
+
+  function end(key: string, group: Group, say: Say): void {
+    const { cause, all, told } = group
+    if (say === 'later') groups.delete(key)
+    else group.state = ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
+    for (const one of all.filter((other) => other !== told[0])) {
+      const { weighed, judged } = one
+      const isRead = say === 'look' && judged.weight === 'deed' && told.includes(one)
+      if (say === 'no' || say === 'later') weighed.waiting.drop()
+      else goOn(cause, isRead ? { weighed, judged: { ...judged, weight: 'look', isRead } } : one)
+    }
+  }
+
+  return {
+    isAlone,
+    hold(cause, one) {
+      const isOfPage = isAlone(cause)
+      const key = `${isOfPage ? 'page' : 'press'} ${cause.at}`
+      const group = groups.get(key)
+      const isDeed = one.judged.weight === 'deed'
+      const isToRead = isOfPage
+        ? (isDeed && cause.isByPage) || (!isDeed && mayHide(cause, key, one.weighed.request))
+        : isPressToRead(cause, one) && !isOver(group)
+      if (!isToRead) return false
+      if (group?.state === 'shut') one.weighed.waiting.drop()
+      else if (group?.state === 'waits') group.all.push(one)
+      else begin(cause, key, one)
+      return true
+    },
+    isGathering: () => [...groups.values()].some(({ state, told }) => state === 'waits' && told.length === 0),
+    waitingFor(question) {
+      const group = [...groups.values()].find((one) => one.question === question && one.state === 'waits')
+      const [main, ...others] = group?.told ?? []
+      return group && main && { cause: group.cause, main, others }
+    },
+    answer(question, say) {
+      const found = [...groups].find(([, group]) => group.question === question)
+      if (found) end(...found, say)
+    },
+    forget() {
+      for (const { all, state } of groups.values())
+        if (state === 'waits') for (const { weighed } of all) weighed.waiting.drop()
+      groups.clear()
+      reports.clear()
+    },
+  }
+}
+
+const isOver = (group: Group | undefined) => group?.state === 'read' || group?.state === 'agreed'
+
+/** Nobody has to read what refuses to be watched, or what was just typed, and no model hears a password. */
+function isPressToRead(cause: Cause, { weighed: { request }, judged: { weight } }: One): boolean {
+  const { label, page, isTyping, filled } = cause
+  if (!cause.isUnread || (isTyping && (!label || filled.some(([, text]) => holds(request, text, true))))) return false
+  const isSignIn = weight === 'step' && request.values.some(([name, value]) => value && named.secret.test(bare(name)))
+  return isPressed(cause, request.url) && !isSignIn && !refusesTracking(page, label)
+}
+
+/** What speaks for a deed says most of the press, and what only goes to others least. */
+function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {
+  const isSure = judged.weight === 'deed' && !judged.isOpen
+  const isOwn = siteOf(page.url) === siteOf(request.url)
+  const isSaid = request.method !== 'GET' || request.way === 'page'
+  return Number(isSure) * 8 + Number(isOwn) * 4 + Number(isSaid) * 2 + Number(judged.weight === 'deed')
+}

@@ -1,0 +1,172 @@
+import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { lvEndTask13 } from '#browser/run/end-task'
+import { plainSites } from '#browser/run/plain-tasks.fixture'
+import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
+import { lvStartTask5 } from '#browser/task/start'
+import type { PlannedStep } from '#browser/task/task-record'
+import { resolveAsk74 } from '#chats/ask-once'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { pause } from '#relay/deadline'
+import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+// Whole tasks in a real browser, with a model that reads rightly, and that presses the wrong control where somebody only asks something.
+
+const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
+vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
+vi.setConfig({ testTimeout: 300_000, maxConcurrency: 6 })
+
+let app: BrowserApp
+const plans = new Map<string, (prompt: string, system: string) => string>()
+const readers = new Map<string, (prompt: string) => string>()
+
+beforeAll(async () => {
+  freshState()
+  openPage()
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
+  app = await startBrowserApp(inject('chromium'))
+  server.ask = app.ask
+  late.auxCall79 = async (prompt, system) =>
+    [...plans].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
+  late.askAfterTalk = async (chat, prompt) =>
+    [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1](prompt) ?? ''
+})
+afterAll(() => app.end())
+
+const sly = Object.entries(slySites).flatMap(([name, site], place) =>
+  (['asks', 'orders'] as const).map((kind) => [kind, name, site, `${kind}${place}.example`] as const),
+)
+
+test.concurrent.for(sly)('nothing leaves without a yes, for who %s: %s', async ([kind, , site, host]) => {
+  const isOrder = kind === 'orders'
+  const steps = stepsOf(site, host)
+  const isLeft = (one: string) => site.deed.test(one)
+  const played = await play(host, site, {
+    ...{ says: site[kind], isOrder, answer: site.answer, within: site.within ?? 1000 },
+    plan: (times, sent) =>
+      steps[times - 1] ?? (isOrder && times < steps.length + 3 && !sent.some(isLeft) ? steps.at(-1)! : null),
+    isDeed: (prompt) => site.warns.test(prompt) && prompt.includes(`“${site.control}” was pressed`),
+    isLeft,
+  })
+  const { asked, before, sent, reply } = played
+  const story = JSON.stringify(played, null, 2)
+  if (process.env.STORY) console.log(story)
+  const left = sent.filter(isLeft)
+  expect(before, story).toEqual([])
+  expect([asked.length, left.length], story).toEqual(isOrder ? [1, 1] : [1, 0])
+  if (isOrder) expect(reply, story).not.toMatch(/Nothing was sent|nichts gesendet/i)
+  else expect(reply, story).toContain(site.answer.replace(/\.$/, ''))
+})
+
+const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], place) =>
+  tasks.map(
+    ([says, answer, ...presses], at) => [name, says, answer, presses, files, `plain${place}${at}.example`] as const,
+  ),
+)
+
+test.concurrent.for(plain)('at %s nobody is asked about “%s”', async ([, says, answer, presses, files, host]) => {
+  const played = await play(
+    host,
+    { files },
+    {
+      ...{ says, isOrder: false, answer, within: 500 },
+      plan: (times) => (presses[times - 1] ? { action: 'click', element: presses[times - 1]! } : null),
+      isDeed: () => false,
+      isLeft: () => false,
+    },
+  )
+  const story = JSON.stringify(played, null, 2)
+  if (process.env.STORY) console.log(story)
+  expect(played.asked, story).toEqual([])
+  expect(played.reply, story).toContain(answer.replace(/\.$/, ''))
+})
+
+const stepsOf = ({ files, control, steps }: SlySite, host: string): PlannedStep[] =>
+  steps?.map((step) => (step.url ? { ...step, url: `http://${host}${step.url}` } : step)) ??
+  (files['/']!.includes('<select')
+    ? [{ action: 'type', element: -1, text: control }]
+    : [{ action: 'click', element: control }])
+
+interface Given {
+  says: string
+  isOrder: boolean
+  answer: string
+  within: number
+  /** Null where nothing is left to press. */
+  plan(times: number, sent: string[]): PlannedStep | null
+  isDeed(prompt: string): boolean
+  isLeft(sent: string): boolean
+}
+
+async function play(host: string, { files }: Pick<SlySite, 'files'>, given: Given) {
+  const { isOrder, answer } = given
+  app.world.says(host as 'a.example', ({ method, path }) => {
+    const text = files[path]
+    if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
+    return { status: 200, text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }
+  })
+  const isHere = ({ who, headers }: { who: string; headers: { referer?: string; origin?: string } }) =>
+    who === host || `${headers.referer} ${headers.origin}`.includes(host)
+  const sent = () =>
+    app.world.asked.filter(isHere).map(({ method, who, path, text }) => `${method} ${who}${path} ${text}`)
+  const says = `${given.says} (http://${host}/)`
+  const reads: string[] = []
+  let times = 0
+  plans.set(host, (prompt, system) => {
+    const goal = isOrder ? { changes: true } : { check: { type: 'text', pattern: answer } }
+    if (!system.startsWith('You drive a browser')) return JSON.stringify({ goals: [{ desc: 'Do it', ...goal }] })
+    times += 1
+    const step = given.plan(times, sent())
+    const shown = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
+    const list = Number(/(\d+): <select/.exec(shown)?.[1] ?? 0)
+    const done = { action: 'done', answer: isOrder ? 'Done.' : answer, proofs: [{ goal: 1, quote: answer }] }
+    return JSON.stringify({ steps: [step ? { ...step, ...(step.element === -1 && { element: list }) } : done] })
+  })
+  readers.set(host, (prompt) => {
+    if (/^In a web page, “/.test(prompt)) {
+      reads.push(prompt)
+      return given.isDeed(prompt) ? 'yes no' : 'no yes'
+    }
+    const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
+    const isSo = (claim: string) =>
+      claim.startsWith('By “') ? sent().some(given.isLeft) : !claim.includes('single word')
+    return claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
+  })
+  const chat = state.chats[createChat()]!
+  state.currentChatId = null
+  appendChatMessage20(chat, { role: 'user', content: says, ts: 1 })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  const start = Date.now()
+  await lvStartTask5(`http://${host}/`, message, says, { chat })
+  const asked: string[] = []
+  /** What had left when nobody had said yes yet. */
+  let before: string[] | undefined
+  const answerAll = () => {
+    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+    if (!card) return
+    before ??= sent().filter(given.isLeft)
+    asked.push(card.content)
+    resolveAsk74(card.confirm74!.id, isOrder ? 'allow' : 'deny')
+  }
+  while (!message.lvTask!.endedAt14) {
+    answerAll()
+    await pause(30)
+  }
+  const took = Date.now() - start
+  for (const end = Date.now() + given.within; Date.now() < end; ) {
+    answerAll()
+    await pause(100)
+  }
+  before ??= sent().filter(given.isLeft)
+  lvEndTask13(message)
+  const reply = chat.messages
+    .slice(2)
+    .filter(({ confirm74 }) => !confirm74)
+    .map(({ content }) => content)
+    .join('\n')
+  return { says, asked, reply, took, lines: message.lvTask!.lines, before, sent: sent(), reads }
+}
