@@ -33,7 +33,7 @@ export function asDocument(
     if (heading) blocks.push(`${level === 'Section' ? '#' : '##'} ${literal(heading)}`)
     else if (sheet || slide) blocks.push(`## ${literal(sheet ?? slide!)}`)
     else if (line.startsWith('• ')) blocks.push(`- ${literal(line.slice(2))}`)
-    else if (line.trim()) blocks.push(literal(line))
+    else if (line.trim()) blocks.push(literal(line.trim()))
   }
   endTable()
   return {
@@ -52,10 +52,11 @@ function tableOf(rows: readonly string[][]): string {
   return [line(head), `|${' --- |'.repeat(width)}`, ...rest.map(line)].join('\n')
 }
 
-/** Signs that mean something in Markdown mean nothing here. The blanks stay as they are. */
+/** Signs that mean something in Markdown mean nothing here. The blanks stay as they are, and make no code of a line. */
 export function literal(text: string): string {
   return (
     text
+      .replace(/^[ \t]+/, (blanks) => blanks.replaceAll('\t', '    ').replaceAll(' ', '\u00A0'))
       .replace(markdownSigns, '\\$&')
       // Those of "\frac{a}{b}"
       .replace(/[{}]/g, '\\$&')

@@ -46,6 +46,19 @@ const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`
 const paragraph = (text: string, properties = '') => `<w:p><w:pPr>${properties}</w:pPr>${run(text)}</w:p>`
 const styled = (style: string) => `<w:pStyle w:val="${style}"/>`
 
+test('the rows of a table on a slide are lines, so that one can tell what belongs together', async () => {
+  const text = (words: string) => `<a:p><a:r><a:t>${words}</a:t></a:r></a:p>`
+  const rows = [
+    ['Word', 'Sound'],
+    ['Ciao', 'tschau'],
+    ['', ''],
+  ].map((cells) => `<a:tr>${cells.map((cell) => `<a:tc><a:txBody>${text(cell)}</a:txBody></a:tc>`).join('')}</a:tr>`)
+  const slide = `<p:sld xmlns:p="p" xmlns:a="a">${text('Greetings')}<a:tbl>${rows.join('')}</a:tbl>${text('Say them aloud')}</p:sld>`
+  expect((await readSlides(packed({ 'ppt/slides/slide1.xml': slide }))).text).toBe(
+    '[Slide 1]\nGreetings\n[Table]\nWord | Sound\nCiao | tschau\nSay them aloud',
+  )
+})
+
 test.each<[string, string, string, Record<string, string>?]>([
   ['a heading in any case', paragraph('A', styled('heading2')), '[Section: A]'],
   ['a style of another language', paragraph('A', styled('berschrift2')), 'A'],
@@ -94,6 +107,31 @@ test.each<[string, string, string, Record<string, string>?]>([
   ],
 ])('Word: %s', async (_, body, text, more) => {
   expect((await readWord(word(body, more))).text).toBe(text)
+})
+
+test('what was proposed and remarked beside a text is read, and not printed', async () => {
+  const mark = (kind: 'ins' | 'del', text: string, by = 'Klein') => {
+    const name = kind === 'del' ? 'w:delText' : 'w:t'
+    return `<w:${kind} w:author="${by}"><w:r><${name}>${text}</${name}></w:r></w:${kind}>`
+  }
+  const body = [
+    `<w:p>${run('Pay in ')}${mark('del', 'six')}${mark('ins', 'three')}${run(' months')}${mark('ins', ' or less')}${mark('ins', ' at once', 'Bo')}</w:p>`,
+    `<w:p><w:commentRangeStart w:id="4"/>${run('Pets are welcome.')}<w:commentRangeEnd w:id="4"/>${mark('del', 'Not here.')}</w:p>`,
+    `<w:p>${run('Page ')}<w:fldSimple w:instr=" PAGE "><w:r><w:t>1</w:t></w:r></w:fldSimple></w:p>`,
+  ].join('')
+  const comments = `<w:comments xmlns:w="w"><w:comment w:id="4" w:author="Ada"><w:p>${run('Snakes')}</w:p><w:p>${run('too?')}</w:p></w:comment></w:comments>`
+  const lease = word(body, { 'word/comments.xml': comments })
+  const text = 'Pay in three months or less at once\nPets are welcome.'
+  expect((await readWord(lease)).text.split('\n').slice(2)).toEqual([
+    '[Comments in the margin]',
+    '• Ada on “Pets are welcome.”: Snakes too?',
+    '[Tracked changes, read above as if they were accepted]',
+    '• Klein put “three” in the place of “six”',
+    '• Klein put in “or less”',
+    '• Bo put in “at once”',
+    '• Klein took out “Not here.”',
+  ])
+  expect((await readPrintedWord(lease)).text).toBe(text)
 })
 
 test('some pictures of a document come along', async () => {

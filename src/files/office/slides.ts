@@ -36,11 +36,10 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
       const isLeftOut = isForPrint && /<p:sld\b[^>]*\sshow="(?:0|false)"/.test(xml)
       isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
       if (isLeftOut) continue
-      const text = pptxSlideText(xml)
+      const text = textOfSlide(xml)
       hasText ||= Boolean(text.trim())
       const lines = [
         `[Slide ${place + 1}]`,
-        /<a:tbl[\s>]/.test(xml) && '[Table]',
         /<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]',
         text,
         notes && !isForPrint && `[Notes]\n${notes}`,
@@ -62,6 +61,26 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
     ...(isPartHidden && { isPartHidden }),
   }
 }
+
+/** With a line for each row of a table: of its words alone, nobody could tell which belong together. */
+function textOfSlide(xml: string): string {
+  const [first = '', ...others] = xml.split('<a:tbl>')
+  const texts = others.map((part) => {
+    const [table = '', ...rest] = part.split('</a:tbl>')
+    const rows = table
+      .split('</a:tr>')
+      .map((row) => row.split('</a:tc>').slice(0, -1).map(cellText))
+      .flatMap((cells) => (cells.some(Boolean) ? cells.join(' | ') : []))
+    return [...(rows.length > 0 ? ['[Table]', ...rows] : []), pptxSlideText(rest.join(''))]
+  })
+  return [pptxSlideText(first), ...texts.flat()].filter(Boolean).join('\n')
+}
+
+const cellText = (xml: string) =>
+  pptxSlideText(xml)
+    .replace(/\s*\n\s*/g, ' ')
+    .replaceAll('|', '/')
+    .trim()
 
 function xmlOf(office: OfficePackage, path: string): string {
   const bytes = office.bytes(path, longest)

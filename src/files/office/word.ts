@@ -1,8 +1,9 @@
 import { dataUrlOf } from '#files/data-url'
+import { marginOf } from '#files/office/margin'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { localName, readXml } from '#files/xml'
-import { oneLine } from '#rules/text'
+import { oneLine, safely } from '#rules/text'
 
 export function readWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, extract)
@@ -41,6 +42,8 @@ function extract(office: OfficePackage) {
     const text = docxXmlToText20(office.part(path), levels, undefined, notesAt)
     return text ? [label && `${label}\n`, text].join('') : []
   })
+  const margin = safely(() => marginOf(office), '')
+  if (margin) texts.push(margin)
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
   return { text: texts.join('\n'), media65, images65: picturesOf(office, media65) }
 }
@@ -92,6 +95,14 @@ function levelOf(style: string): number {
 /** What was there before a change, and what older programs get in place of a drawing, would come twice. */
 const passedOver = new Set(['mc:Fallback', 'w:pPrChange', 'w:moveFrom'])
 
+/** Stands for the number of a page, which is worked out and not written, until its "Page 2 of 5" goes. */
+const pageSign = '\uE000'
+const pageNumber = new RegExp(
+  String.raw`[\s·|–—-]*(?:\p{L}{1,6}\.?\s*)?${pageSign}(?:\s*(?:/|\p{L}{1,4})\s*${pageSign})?[\s·|–—-]*`,
+  'gu',
+)
+const ofPages = /^\s*(?:NUM)?PAGES?\b/
+
 const signs: Readonly<Record<string, string>> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'w:noBreakHyphen': '-' }
 
 /** No table of Word has more columns. */
@@ -118,6 +129,9 @@ export function docxXmlToText20(
   let place: Partial<Listed> = {}
   /** Stands before a footnote. */
   let noteMark = ''
+  /** Of the field at hand: how it is worked out, and whether that is over. */
+  let [field, isInstruction, isWorkedOut] = ['', false, false]
+  const isPageNumber = () => isWorkedOut && ofPages.test(field)
   const markNow = () => {
     if (!marks) return isListed ? '• ' : ''
     const { list, level = 0 } = { ...marks.styles.get(style), ...place }
@@ -125,6 +139,7 @@ export function docxXmlToText20(
   }
 
   const endParagraph = () => {
+    if (text.includes(pageSign)) text = text.replace(pageNumber, ' ')
     if (!text.trim()) return
     // Page breaks and the tab behind a footnote's number.
     text = noteMark + text.replace(/^[\t\n]+|[\t\n]+$/g, '')
@@ -160,6 +175,12 @@ export function docxXmlToText20(
       else if (name === 'w:numId') place.list = attributes['w:val'] ?? ''
       else if (name === 'w:r') [runs, isVanished] = [runs + 1, false]
       else if (name === 'w:vanish') isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
+      else if (name === 'w:fldSimple' || name === 'w:fldChar') {
+        const type = attributes['w:fldCharType']
+        if (type === 'begin' || !type) field = attributes['w:instr'] ?? ''
+        isWorkedOut = type === 'separate' || !type
+        if (isPageNumber()) text += pageSign
+      } else if (name === 'w:instrText') isInstruction = true
       else if (name === 'w:t' || name === 'm:t') isText = true
       else if (runs > 0 && signs[name]) text += signs[name]
       else if (paragraphs > 0) return
@@ -172,7 +193,8 @@ export function docxXmlToText20(
       else if (tables === 1 && name === 'w:gridSpan') span = Number(attributes['w:val']) || 1
     },
     text(piece) {
-      if (!isText || hidden > 0) return
+      if (isInstruction) field += piece
+      if (!isText || hidden > 0 || isPageNumber()) return
       if (isVanished) marks!.isPartHidden = true
       else text += piece
     },
@@ -181,7 +203,11 @@ export function docxXmlToText20(
       else if (name === 'w:p') {
         paragraphs -= 1
         if (paragraphs === 0) endParagraph()
+        // What stands in a text box is a line of its own.
+        else if (/\S$/.test(text)) text += '\n'
       } else if (name === 'w:r') runs -= 1
+      else if (name === 'w:instrText') isInstruction = false
+      else if (name === 'w:fldSimple') isWorkedOut = false
       else if (localName(name) === 't') isText = false
       else if (paragraphs > 0) return
       else if (name === 'w:tbl') {
