@@ -117,6 +117,44 @@ test('slides are put into a presentation and taken out of it', async () => {
   expect(await changeText(before, [slide(1), slide(2)])).toBeNull()
 })
 
+test('a new slide looks like the nearest usual list, and not like the one between two lists', async () => {
+  const box = (kind: string, ...lines: string[]) =>
+    `<p:sp><p:nvSpPr><p:nvPr><p:ph ${kind}/></p:nvPr></p:nvSpPr><p:txBody>${lines.map((line) => `<a:p><a:r><a:t>${line}</a:t></a:r></a:p>`).join('')}</p:txBody></p:sp>`
+  const slide = (...boxes: string[]) => `<p:sld><p:cSld><p:spTree>${boxes.join('')}</p:spTree></p:cSld></p:sld>`
+  const pages = [
+    slide(box('type="title"', 'Plants'), box('idx="1"', 'Roses', 'Herbs')),
+    slide(box('type="title"', 'Part two'), box('type="body" idx="1"', 'What they need')),
+    slide(
+      ...[box('type="title"', 'Sun and shade'), box('type="body" idx="1"', 'SUN')],
+      ...[box('idx="2"', 'Thyme'), box('type="body" idx="3"', 'SHADE'), box('idx="4"', 'Mint')],
+    ),
+  ]
+  const deck = new File(
+    [
+      zipSync({
+        '[Content_Types].xml': strToU8('<Types></Types>'),
+        'ppt/presentation.xml': strToU8(
+          `<p:presentation><p:sldIdLst>${pages.map((_, at) => `<p:sldId id="${at + 256}" r:id="r${at}"/>`).join('')}</p:sldIdLst></p:presentation>`,
+        ),
+        'ppt/_rels/presentation.xml.rels': strToU8(
+          `<Relationships>${pages.map((_, at) => `<Relationship Id="r${at}" Type="x/slide" Target="slides/slide${at + 1}.xml"/>`).join('')}</Relationships>`,
+        ),
+        ...Object.fromEntries(pages.map((xml, at) => [`ppt/slides/slide${at + 1}.xml`, strToU8(xml)])),
+        ...Object.fromEntries(
+          pages.map((_, at) => [
+            `ppt/slides/_rels/slide${at + 1}.xml.rels`,
+            strToU8('<Relationships></Relationships>'),
+          ]),
+        ),
+      }) as BlobPart,
+    ],
+    'a.pptx',
+  )
+  const after = await changeText(deck, [{ line: 3, kind: 'slide', text: ['Water', 'Once a day', 'Never at noon'] }])
+  const made = (await partsOf(after!))['ppt/slides/slide4.xml']
+  expect(made).toBe(slide(box('type="title"', 'Water'), box('idx="1"', 'Once a day', 'Never at noon')))
+})
+
 const bold = '<w:rPr><w:b/></w:rPr>'
 const paragraph = (inner: string) => `<w:body><w:p><w:pPr><w:jc/></w:pPr>${inner}</w:p></w:body>`
 const runs = `<w:r><w:t xml:space="preserve">Pay </w:t></w:r><w:r>${bold}<w:t>nine</w:t></w:r><w:r><w:t xml:space="preserve"> euros</w:t><w:tab/><w:t>now</w:t></w:r>`

@@ -69,8 +69,7 @@ export function changedSlides(
     edits
       .filter((edit) => edit.line === line && edit.text.length > 0)
       .map(({ text: words }) => {
-        const near = [...before.slice(Math.max(0, line - 1)), ...before]
-        const like = [false, true].flatMap((isBare) => near.find(({ path }) => placesIn(now(path), isBare)) ?? [])[0]
+        const like = bestForm(before, line, now)
         const made = like && newSlide(now(like.path), words)
         if (!made) return ''
         number += 1
@@ -103,6 +102,23 @@ export function changedSlides(
   return changes
 }
 
+/** Of the slides that are most like a title with a list, the nearest. */
+function bestForm(slides: readonly Listed[], line: number, now: (path: string) => string): Listed | undefined {
+  const found = slides.flatMap((slide, place) => {
+    const form = formOf(now(slide.path))
+    return form < 0 ? [] : { slide, form, distance: Math.abs(place - (line - 1)) }
+  })
+  return found.sort((one, other) => one.form - other.form || one.distance - other.distance)[0]?.slide
+}
+
+/** From 0 for a usual list, over one with small lines beside it, to bare text boxes. -1 where nothing can stand. */
+function formOf(slide: string): number {
+  if (!placesIn(slide, false)) return placesIn(slide, true) ? 3 : -1
+  const points = Array.from(slide.matchAll(shape), ([one]) => one).filter((one) => kindOf(one) === 'points')
+  if (points.length > 1) return 2
+  return isLine(points[0]!) ? 1 : 0
+}
+
 const slideType = '"application/vnd.openxmlformats-officedocument.presentationml.slide+xml"'
 
 /** They name the slides that they hold, and would put them back. */
@@ -120,6 +136,9 @@ function kindOf(xml: string): 'title' | 'points' | null {
   return type === 'title' ? 'title' : /^(?:body|obj)$/.test(type) ? 'points' : null
 }
 
+/** The line below the title of a chapter has this type, the text beside a picture, and the head of one of two lists. */
+const isLine = (xml: string) => /<p:ph\b[^<>]*\stype="body"/.test(xml)
+
 const hasWords = (xml: string) =>
   xml.startsWith('<p:sp>') && /<a:t>/.test(xml.replace(/<a:fld\b[\s\S]*?<\/a:fld>/g, ''))
 
@@ -128,7 +147,8 @@ function placesIn(slide: string, isBare: boolean): { title: string; points?: str
   const shapes = slide.includes('<p:grpSp>') ? [] : Array.from(slide.matchAll(shape), ([one]) => one)
   const boxes = shapes.filter((one) => one.includes('</a:p>') && (isBare ? hasWords(one) : kindOf(one) !== null))
   const title = isBare ? boxes[0] : boxes.find((one) => kindOf(one) === 'title')
-  const points = boxes.find((one) => one !== title && (isBare || kindOf(one) === 'points'))
+  const others = boxes.filter((one) => one !== title && (isBare || kindOf(one) === 'points'))
+  const points = others.find((one) => !isLine(one)) ?? others[0]
   return title && (points || isBare) ? { title, ...(points && { points }) } : null
 }
 
