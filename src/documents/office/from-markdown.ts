@@ -12,6 +12,7 @@ import type { Block as DocumentBlock, DocumentSpec } from '#documents/office/wor
 import type { ListItem } from '#documents/office/word-body'
 import type { SheetSpec, SheetText, WorkbookSpec } from '#documents/office/workbook'
 import { type Block, markdownBlocks, type Span } from '#documents/pdf/blocks'
+import { withRoomToSign } from '#documents/room-to-sign'
 import { lettersOf } from '#files/office/letters'
 import { dayOrderOf, type Notation, notationOfColumn, numberIn } from '#files/tables/cells'
 import { isTotal } from '#files/tables/table'
@@ -63,7 +64,7 @@ const remark = new RegExp(
 
 /** A Word document of an answer. Its only large heading is its title, and those below move up. */
 export function documentFrom(markdown: string, title: string): DocumentSpec {
-  const all = headedBlocks(markdown)
+  const all = withRoomToSign(headedBlocks(markdown))
   const large = all.filter((block) => block.kind === 'text' && block.level === 1)
   const isTitled = large.length === 1 && all[0] === large[0]
   const blocks: DocumentBlock[] = []

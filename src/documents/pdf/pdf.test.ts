@@ -2,6 +2,7 @@ import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makePdf } from '#documents/make-pdf'
+import { documentFrom } from '#documents/office/from-markdown'
 import { markdownBlocks } from '#documents/pdf/blocks'
 import { writeSheet } from '#documents/pdf/sheet'
 import { linesOfPdf as read, wordsOfPdf as words } from '../../../tests/support/read-pdf'
@@ -96,4 +97,26 @@ test('formulas and notes of an answer are written out on paper, and prices and c
   expect(said).toEqual([
     ...['He found E = mc²[1] in 1905, for $5 or $6.', '(a/b) = √(x₁₂)', '$a^2$[^b]', 'rule', '[1] In Bern'],
   ])
+})
+
+test('a table of many columns has a page that is wide enough for its words', async () => {
+  const head = Array.from({ length: 16 }, (_, column) => `Nachtschicht${column}`)
+  const table = [head, head.map(() => '---'), head].map((cells) => `| ${cells.join(' | ')} |`).join('\n')
+  const pages = await read(await writeSheet({ text: table, isMarkdown: true }))
+  expect(words(pages)).toEqual([...head, ...head])
+  expect(Math.max(...pages.flat().map(({ x }) => x))).toBeGreaterThan(842)
+})
+
+test.each([
+  ['Kind regards,\n\nAnn Lee', 'Kind regards,|Ann Lee', true],
+  ['Mit freundlichen Grüßen\nAnn Lee\nGärtnerin', 'Mit freundlichen Grüßen|Ann Lee|Gärtnerin', true],
+  ['Atentamente,\n\n[Your Name]', 'Atentamente,|[Your Name]', true],
+  ['She sends her regards\n\nThen the garden closes.', 'She sends her regards|Then the garden closes.', false],
+  ['Kind regards,\n\nSignature: ____', 'Kind regards,|Signature:', false],
+])('%j leaves room for a signature: %s', async (text, lines, hasRoom) => {
+  const written = (await read(await writeSheet({ text, isMarkdown: true }))).flat()
+  expect(words([written]).join('|')).toBe(lines)
+  expect(written[1]!.y - written[0]!.y > 50).toBe(hasRoom)
+  const [first, second] = documentFrom(text, '').blocks!
+  expect([String(first!.text).includes('\n\n\n'), second === undefined]).toEqual([hasRoom, hasRoom])
 })

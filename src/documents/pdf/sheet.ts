@@ -1,10 +1,11 @@
 import { jsPDF } from 'jspdf'
-import { mostUpright } from '#documents/office/column-widths'
 import { fitted, type ImageEntry, type Picture, picturesOf } from '#documents/office/pictures'
 import { isMostlyTurned, isRightToLeft } from '#documents/office/rich-text'
 import { type Block, markdownBlocks, plainBlocks, type Span, tidy } from '#documents/pdf/blocks'
 import { Letters } from '#documents/pdf/letters'
 import { linesOf, type Piece, widthOf } from '#documents/pdf/lines'
+import { paperFor } from '#documents/pdf/paper'
+import { withRoomToSign } from '#documents/room-to-sign'
 import { isFigure, isTotal } from '#files/tables/table'
 import { largestOf } from '#rules/largest'
 
@@ -50,13 +51,11 @@ export async function writeSheet({
   picture,
   images = [],
 }: Manuscript): Promise<Blob | null> {
-  const blocks = isMarkdown ? markdownBlocks(text) : plainBlocks(text)
+  const blocks = isMarkdown ? withRoomToSign(markdownBlocks(text)) : plainBlocks(text)
   // A text that brings its own title needs no second one.
   const own = blocks[0]?.kind === 'text' && blocks[0].level === 1 ? blocks.shift() : undefined
   const heading = own ? spansIn(own) : [{ text: tidy(title) }]
-  const columns = blocks.flatMap((block) => (block.kind === 'table' ? block.rows.map(({ length }) => length) : []))
-  const orientation = largestOf(columns) > mostUpright ? 'landscape' : 'portrait'
-  const doc = new jsPDF({ unit: 'pt', format: 'a4', orientation, compress: true, putOnlyUsedFonts: true })
+  const doc = new jsPDF({ unit: 'pt', ...paperFor(blocks), compress: true, putOnlyUsedFonts: true })
   const spans = [...heading, { text: tidy(footer) }, ...blocks.flatMap(spansIn)]
   const letters = await Letters.for(doc, spans.map(({ text }) => text).join(''), spans)
   if (!letters) return null
@@ -413,7 +412,7 @@ class Sheet {
     const widest = (some: readonly string[], size: number) =>
       largestOf(
         some.map((text) => this.letters.width(text, 'own', size, { bold: true })),
-        24,
+        12,
       ) + 14
     const leastAt = (size: number) =>
       texts.map((some) =>
