@@ -111,6 +111,9 @@ export interface FileNote {
   error20?: true
 }
 
+/** What is known of a PDF whose password the user doesn't tell. */
+export const withoutPassword: Found = { pdfFailed: true, pdfPassword65: true, warn: 'needs a password' }
+
 /** What waits in the composer, in the order in which it was added. */
 export const attachedFiles: Attachment[] = []
 

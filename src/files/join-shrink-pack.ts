@@ -11,7 +11,14 @@ import { asMarkdown, contentOf } from '#files/changes/whole-text'
 import { atDesk } from '#files/desk/call'
 import { filesInOrder, filesNamed, type Named } from '#files/files-named'
 import { type FilesSays, filesSays } from '#files/says'
-import { compressFiles, compressImageToTarget, type Given, imagesToPdf, shrinkPdf } from '#files/smaller'
+import {
+  compressFiles,
+  compressImageToTarget,
+  type Given,
+  imagesToPdf,
+  shrinkPdf,
+  unopenedPicture,
+} from '#files/smaller'
 import { fileInStore } from '#memory/stored-file'
 import { originalOf } from '#photos/originals'
 import type { Understanding } from '#wishes/intents'
@@ -85,12 +92,12 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
     const name = parseNamedFile(text, 'pdf')
     if (given.every(isPicture)) {
       const made = await imagesToPdf(given, { name, capBytes: limit })
-      return { blob: made?.blob ?? null, name: made?.filename ?? '' }
+      return made ? { blob: made.blob, name: made.filename } : { name, why: await whyNoPicture(given, says) }
     }
     if (given.length === 1) return { blob: given[0]!.file, name: given[0]!.name }
     const made = await Promise.all(given.map((one) => asPdf(one, chat)))
     const pages = made.map(({ blob }) => blob)
-    if (pages.some((one) => !one)) return { name }
+    if (pages.some((one) => !one)) return { name, why: await whyNoPicture(given.filter(isPicture), says) }
     const joined = await atDesk('joinPdfs', [pages as Blob[]])
     if ('obstacle' in joined) return { name, why: says(`pdf.${joined.obstacle}`, { name: given[joined.at]!.name }) }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
@@ -132,6 +139,11 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
       note: says('work.had', { size: fmtBytes(size) }),
     }
   },
+}
+
+async function whyNoPicture(pictures: readonly Sent[], says: FilesSays): Promise<string> {
+  const name = await unopenedPicture(pictures)
+  return name ? says('work.unopened', { name }) : ''
 }
 
 async function asPdf(file: Sent, chat: Chat): Promise<{ blob: Blob | null; isPartHidden?: boolean | undefined }> {

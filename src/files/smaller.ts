@@ -98,6 +98,15 @@ export function imagesToPdf(
   )
 }
 
+/** The first of them that this device can't open, such as a photo of an iPhone in most browsers. */
+export async function unopenedPicture(pictures: readonly Given[]): Promise<string | undefined> {
+  for (const { name, dataUrl, file } of pictures) {
+    const address = dataUrl || (file && (await blobToDataUrl(file)))
+    if (!(address && (await loadPicture(address, patienceMs)))) return name
+  }
+  return undefined
+}
+
 function nameFor(pictures: readonly Given[]): string {
   const stem = pictures.length === 1 ? (pictures[0]!.name ?? '').replace(/\.[^.]*$/, '') : ''
   return `${stem || 'Vexora-Images'}.pdf`
@@ -160,8 +169,8 @@ export async function shrinkPdf(
   const { form, forbidden } = await atDesk('partsOfPdf', [file], { signal })
   if (forbidden.includes('rewrite')) return made
   const read = () => atDesk('layoutOfPdf', [file], { signal })
-  const words = form.length > 0 ? 'a form' : await guard('Looking for words in a PDF', read, null)
-  const drawn = words?.trim() === '' ? await compressPdfToTarget(given, target, tell) : null
+  const words = form.length > 0 ? 'a form' : (await guard('Looking for words in a PDF', read, null))?.text.trim()
+  const drawn = words === '' ? await compressPdfToTarget(given, target, tell) : null
   const isWhole = drawn !== null && !drawn.truncated && drawn.blob.size < (made ?? file).size
   return isWhole ? drawn.blob : made
 }

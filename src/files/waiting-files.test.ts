@@ -1,10 +1,15 @@
+import { readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { session } from '#core/state'
 import { attachedFiles, clearAttachments } from '#files/attachment'
 import { handleFiles } from '#files/intake'
+import { passwordFor } from '#files/password'
 import { bringWaiting, keepWaiting } from '#files/waiting-files'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+import '../../tests/support/pdf-reader'
+
+vi.mock('#files/password', () => ({ passwordFor: vi.fn(async () => null) }))
 
 /** Here no database takes a file. */
 const rows = vi.hoisted(() => new Map<string, unknown>())
@@ -56,6 +61,14 @@ test('one that is still being read is begun anew, until the page has failed with
   expect([await failing(), await failing(), await failing()]).toEqual([['prices.txt'], ['prices.txt'], []])
   await attach()
   expect(await failing()).toEqual(['prices.txt'])
+})
+
+test('whoever has declined to tell a password isn’t asked for it again by each reload', async () => {
+  await handleFiles([new File([readFileSync('tests/support/files/locked.pdf')], 'lease.pdf')])
+  await reload()
+  expect(await reload()).toEqual(['lease.pdf: undefined'])
+  expect(attachedFiles[0]).toMatchObject({ pdfPassword65: true, warn: 'needs a password' })
+  expect(passwordFor).toHaveBeenCalledOnce()
 })
 
 test('a temporary chat leaves no file behind', async () => {

@@ -2,7 +2,7 @@ import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
 import { tab } from '#core/tabs'
 import { isTemporary } from '#core/temporary'
-import { attachedFiles } from '#files/attachment'
+import { type Attachment, attachedFiles, withoutPassword } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 
 /** The files in the composer of a tab: a reload leaves them there, as it does the words beside them. */
@@ -22,6 +22,8 @@ const tooOldMs = 24 * 60 * 60 * 1000
 /** The places of those that are still being read, and how often the page has begun with them. */
 const unread = 'vexora-unread'
 const begun = 'vexora-begun'
+/** The places of those whose password the user didn't tell: nobody is asked for it again at each start. */
+const closed = 'vexora-closed'
 /** One that is never read to its end may be what the page can't bear. */
 const mostTries = 2
 
@@ -31,14 +33,24 @@ let kept: readonly File[] = []
 export function keepWaiting(): void {
   const held = attachedFiles.filter(({ file, status }) => file && status !== 'error')
   const files = held.map(({ file }) => file!)
-  const places = held.flatMap(({ status }, place) => (status === 'loading' ? place : []))
-  if (places.length > 0) sessionStorage.setItem(unread, places.join())
-  else for (const sign of [unread, begun]) sessionStorage.removeItem(sign)
+  const isReading = notePlaces(unread, held, ({ status }) => status === 'loading')
+  if (!isReading) sessionStorage.removeItem(begun)
+  notePlaces(closed, held, ({ pdfPassword65 }) => pdfPassword65 === true)
   if (files.length === kept.length && files.every((file, at) => file === kept[at])) return
   kept = files
   const isSmall = files.reduce((sum, { size }) => sum + size, 0) < mostBytes
   void guard('Keeping the files of the composer', () => store(isSmall && !isTemporary() ? files : []), undefined)
 }
+
+/** Whether there are any. */
+function notePlaces(sign: string, held: readonly Attachment[], isOne: (file: Attachment) => boolean): boolean {
+  const places = held.flatMap((file, place) => (isOne(file) ? place : []))
+  if (places.length > 0) sessionStorage.setItem(sign, places.join())
+  else sessionStorage.removeItem(sign)
+  return places.length > 0
+}
+
+const placesOf = (sign: string): number[] => sessionStorage.getItem(sign)?.split(',').map(Number) ?? []
 
 async function store(files: File[]): Promise<void> {
   if (files.length === 0) {
@@ -54,14 +66,18 @@ async function store(files: File[]): Promise<void> {
 export async function bringWaiting(): Promise<void> {
   if (sessionStorage.getItem(sign) === null) return
   const { files = [] } = (await box.get(tab)) ?? {}
-  const places = sessionStorage.getItem(unread)?.split(',').map(Number) ?? []
+  const [places, locked] = [placesOf(unread), placesOf(closed)]
   const tries = Number(sessionStorage.getItem(begun)) + 1
   const isGivenUp = tries > mostTries
+  const isLocked = (file: File) => locked.includes(files.indexOf(file))
   const good = isGivenUp ? files.filter((_, place) => !places.includes(place)) : files
   if (attachedFiles.length > 0) return
   // The next one has its own tries.
   if (isGivenUp) sessionStorage.removeItem(begun)
   else if (places.length > 0) sessionStorage.setItem(begun, String(tries))
-  if (good.length > 0) await handleFiles(good)
-  else await store([])
+  if (good.length === 0) return store([])
+  await Promise.all([
+    handleFiles(good.filter((file) => !isLocked(file))),
+    handleFiles(good.filter(isLocked), { known: withoutPassword }),
+  ])
 }

@@ -381,7 +381,7 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
     return { ...first!, others }
   }
   const laid = original && (await atDesk('layoutOfPdf', [original], stopOf(order)))
-  const text = laid ?? (await plainTextOf(target, order))
+  const text = laid?.text ?? (await plainTextOf(target, order))
   checkLength(order, text)
   const before = text.split('\n')
   const lines = await changedLines(order, before, laid ? { form: paperKinds.pdf.form } : {})
@@ -393,6 +393,7 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
     changed.hasForm && words('edit.noForm'),
     words('edit.tap'),
     hasPictures && words('edit.noPictures'),
+    laid?.hasLinks && words('edit.noLinks'),
   ]
   return { blob, name, line: `${told.filter(Boolean).join(' ')}\n\n${reportOf(before, lines, words).text}` }
 }

@@ -25,11 +25,17 @@ type Readable = Pick<Attachment, 'name' | 'text' | 'zipText' | 'textBegins' | 'a
 /** What a file says, from beginning to end. */
 export async function contentOf(file: Readable): Promise<Content> {
   const { name, text, zipText, textBegins, attachmentId20: id } = file
-  const printed = await printedOf(name, file.file ?? (id ? await fileStore20.fileOf(id) : null))
+  const original = file.file ?? (id ? await fileStore20.fileOf(id) : null)
+  const printed = await printedOf(name, original)
   if (printed) return { ...asDocument(name, printed.text), ...(printed.isPartHidden && { isPartHidden: true }) }
+  // With its paragraphs, and its tables across the pages. Of a scan, there are only the words that were recognised.
+  const read = async () => (original && /\.pdf$/i.test(name) ? atDesk('layoutOfPdf', [original]) : null)
+  const laid = await guard('Reading the layout of a PDF', read, null)
+  // Where a page has ended says nothing in another form.
+  if (laid) return { text: laid.text.replace(/^<!-- .* -->\n+/gm, ''), isMarkdown: true, isRead: true }
   const isHere = text && !textBegins
-  const read = isHere ? text : id && (await fileStore20.ensure(id))?.text
-  return asDocument(name, read || zipText || '')
+  const known = isHere ? text : id && (await fileStore20.ensure(id))?.text
+  return asDocument(name, known || zipText || '')
 }
 
 /**

@@ -62,3 +62,43 @@ test('only the number of a page is left out at its foot', () => {
     ...['Bill\n\nTiles 12', 'Bill\n\n2026'],
   ])
 })
+
+test('a table that goes on at the next pages is one, and what stands on each page parts nothing', () => {
+  const row = (y: number, ...cells: string[]) => cells.map((cell, column) => word(50 + column * 150, y, cell, 10))
+  const edges = (number: number) => [word(50, 30, 'Harbour Road 3'), word(500, 30, `Page ${number}`)]
+  const [first, second, third] = [
+    page(
+      ...row(740, 'Name', 'Paid', 'Euro'),
+      ...row(728, 'Ann', 'May', '20'),
+      ...row(100, 'Bo', '', '30'),
+      ...edges(1),
+    ),
+    page(
+      ...row(780, 'Name', 'Paid', 'Euro'),
+      ...row(768, 'Eve', 'June', '5'),
+      ...row(100, 'Ivo', 'June', '7'),
+      ...edges(2),
+    ),
+    page(...row(780, 'Zoe', 'July', '9'), ...row(768, 'Sum', '', '71'), word(50, 700, 'Thank you.', 10), ...edges(3)),
+  ]
+  const rows = [
+    'Name | Paid | Euro',
+    '--- | --- | ---',
+    'Ann | May | 20',
+    'Bo |  | 30',
+    'Eve | June | 5',
+    'Ivo | June | 7',
+  ]
+  const table = (lines: string[]) => lines.map((line) => `| ${line} |`).join('\n')
+  expect(markdownOfPages([first!, second!, third!])).toBe(
+    `${table([...rows, 'Zoe | July | 9', 'Sum |  | 71'])}\n\nThank you.\n\nHarbour Road 3`,
+  )
+  // Another table with the same columns has a head of its own.
+  const other = page(
+    ...row(780, 'Boat', 'Length', 'Age'),
+    ...row(768, 'Kiwi', '8 m', '5'),
+    ...row(100, 'Emu', '7 m', '2'),
+    ...edges(2),
+  )
+  expect(markdownOfPages([first!, other])).toContain('| Bo |  | 30 |\n\n| Boat | Length | Age |')
+})

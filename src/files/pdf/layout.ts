@@ -1,5 +1,14 @@
 import { readingOrder } from '#files/pdf/columns'
-import { linesOf, type PdfItem, type Placed, placedItems, tableAt, textOfLine } from '#files/pdf/pages-to-text'
+import {
+  type Cells,
+  linesOf,
+  type PdfItem,
+  type Placed,
+  placedItems,
+  rowsOf,
+  tableAt,
+  textOfLine,
+} from '#files/pdf/pages-to-text'
 import { isFigure } from '#files/tables/table'
 import { largestOf } from '#rules/largest'
 
@@ -22,7 +31,7 @@ interface Line {
 type Part =
   | { kind: 'text' | 'item'; lines: string[] }
   | { kind: 'heading'; lines: string[]; look: string }
-  | { kind: 'table'; rows: string[][] }
+  | { kind: 'table'; cells: Cells }
   | { kind: 'page' }
 
 /** Stands where a page ended long before its foot. */
@@ -38,28 +47,81 @@ export function markdownOfPages(pages: readonly LaidPage[]): string | null {
   const columns = laid.map((items) => readingOrder(items!.filter(({ str }) => str.trim())).map(linesOf))
   const usual = usualLook(columns.flat(2).map(lineOf))
   const shown = new Set<string>()
+  const feet: Part[] = []
+  const edges = columns.map((own, page) => own.flat().filter((line) => isAtEdge(line, pages[page]!.height)))
+  const bare = new Map(edges.flatMap((lines, page) => lines.map((line) => [line, withoutNumber(line, page + 1)])))
   const parts = columns.flatMap((own, page) => {
     const { width, height } = pages[page]!
-    const isAtEdge = ([item]: readonly Placed[]) => item!.y < height * 0.08 || item!.y > height * 0.92
+    const beside = [page - 1, page + 1].flatMap((other) => edges[other] ?? []).flatMap((line) => bare.get(line)!)
+    const others = new Set(beside.map(saidBy).filter(Boolean))
     // What stands on each page is kept once, and the new pages have numbers of their own.
-    const isKept = (line: Placed[]) => {
-      const text = textOfLine(line).trim()
-      if (!isAtEdge(line)) return true
-      if (isNumberOf(page + 1, text) || shown.has(text)) return false
-      shown.add(text)
-      return true
+    const kept = (line: Placed[]): Placed[][] => {
+      const forms = bare.get(line)
+      if (!forms) return [line]
+      if (forms[0]!.length === 0 || forms.some((one) => shown.has(saidBy(one)))) return []
+      const alone = forms.find((one) => others.has(saidBy(one)))
+      if (!alone) return [line]
+      shown.add(saidBy(alone))
+      if (!isAtFoot(line, height)) return [alone]
+      // In the middle of the text, it would part a table or a sentence that goes on at the next page.
+      feet.push({ kind: 'text', lines: [saidBy(alone)] })
+      return []
     }
-    const lowest = Math.min(...own.flat().flatMap((line) => (isAtEdge(line) ? [] : line[0]!.y)))
+    const lowest = Math.min(...own.flat().flatMap((line) => (isAtEdge(line, height) ? [] : line[0]!.y)))
     const endsEarly = page < columns.length - 1 && lowest > height * 0.35
-    const found = own.flatMap((lines) => partsOf(lines.filter(isKept), usual, own.length > 1 ? 0 : width))
+    const found = own.flatMap((lines) => partsOf(lines.flatMap(kept), usual, own.length > 1 ? 0 : width))
     return endsEarly ? [...found, { kind: 'page' } as const] : found
   })
-  return written(parts)
+  return written([...joinedTables(parts), ...feet])
 }
 
-/** "Tiles 12" at the foot of the first page is none. */
-const isNumberOf = (page: number, text: string) => pageNumber.test(text) && Number(/\d+/.exec(text)![0]) === page
-const pageNumber = /^(?:\p{L}{1,6}\.? )?\d{1,4}(?: ?(?:\/|\p{L}{1,4}) ?\d{1,4})?$|^[-–] ?\d{1,4} ?[-–]$/u
+/** A table that goes on at the next page is one, with its head once. */
+function joinedTables(parts: readonly Part[]): Part[] {
+  const all: Part[] = []
+  /** What the page before has of it. */
+  let before: Cells = []
+  let head = ''
+  for (const part of parts) {
+    const last = all.at(-1)
+    const rest = last?.kind === 'table' && part.kind === 'table' && restOf(part.cells, before, head)
+    if (rest) last.cells.push(...rest)
+    else if (part.kind === 'table') {
+      all.push({ ...part, cells: [...part.cells] })
+      head = saidIn(rowsOf(part.cells)[0]!)
+    } else all.push(part)
+    if (part.kind === 'table') before = part.cells
+  }
+  return all
+}
+
+const saidIn = (row: readonly string[]) => row.filter(Boolean).join(' | ')
+
+/** Null where it has other columns than the table before it, or a head of its own. */
+function restOf(cells: Cells, before: Cells, head: string): Cells | null {
+  const [rows, others] = [rowsOf(cells), rowsOf(before)]
+  const [first, ...below] = rows as [string[], ...string[][]]
+  const isRepeated = saidIn(first) === head
+  const hasHead = !isRepeated && !first.some(isFigure) && below.some((row) => row.some(isFigure))
+  const columns = rowsOf([...before, ...cells])[0]!.length
+  if (hasHead || columns !== Math.max(first.length, others[0]!.length)) return null
+  return isRepeated ? cells.slice(1) : cells
+}
+
+const isAtFoot = ([item]: readonly Placed[], height: number) => item!.y < height * 0.08
+const isAtEdge = (line: readonly Placed[], height: number) => isAtFoot(line, height) || line[0]!.y > height * 0.92
+const saidBy = (line: Placed[]) => textOfLine(line).trim()
+
+/** "Page 2 of 5", alone or behind a name. "Tiles 12" at the foot of the first page is none. */
+const pageNumber =
+  /(?:^|\s[\s·|–—-]*)(?:\p{L}{1,6}\.? )?(\d{1,4})(?: ?(?:\/|\p{L}{1,4}) ?\d{1,4})?$|^[-–] ?(\d{1,4}) ?[-–]$/u
+
+/** The line without the number of its page, where that stands apart, and where it may also end a piece, as "Road 3" does. */
+function withoutNumber(line: Placed[], page: number): Placed[][] {
+  const rest = (text: string) =>
+    text.replace(pageNumber, (whole, one, other) => (Number(one ?? other) === page ? '' : whole))
+  const alone = line.filter(({ str }) => rest(str.trim()))
+  return [alone, alone.map((item) => ({ ...item, str: rest(item.str) }))]
+}
 
 function lineOf(line: Placed[]): Line {
   const longest = line.reduce((most, item) => (item.str.length > most.str.length ? item : most))
@@ -110,10 +172,10 @@ function partsOf(lines: readonly Placed[][], usual: Look, page: number): Part[] 
   const width = Math.max(page - Math.min(...all.map(({ left }) => left)), largestOf(all.map(({ right }) => right)))
   let before: Line | undefined
   for (let at = 0; at < lines.length; ) {
-    const { end, rows } = tableAt(lines, at)
-    if (rows) parts.push({ kind: 'table', rows })
+    const { end, cells } = tableAt(lines, at)
+    if (cells) parts.push({ kind: 'table', cells })
     else for (const line of lines.slice(at, end)) before = addLine(parts, lineOf(line), before, { usual, width })
-    if (rows) before = undefined
+    if (cells) before = undefined
     at = end
   }
   return parts
@@ -185,9 +247,10 @@ function textOf(part: Part, sizes: readonly string[]): string {
     return `${'#'.repeat(level)} ${literal(part.lines.join(' '))}`
   }
   if (part.kind !== 'table') return part.lines.map(literal).join('\n')
-  const width = largestOf(part.rows.map(({ length }) => length))
+  const lines = rowsOf(part.cells)
+  const width = largestOf(lines.map(({ length }) => length))
   // Markdown knows no table without a head, so one whose first row has figures gets an empty one.
-  const all = part.rows[0]!.some(isFigure) ? [[], ...part.rows] : part.rows
+  const all = lines[0]!.some(isFigure) ? [[], ...lines] : lines
   const [head, ...rows] = all.map((row) => {
     const cells = Array.from({ length: width }, (_, column) => literal(row[column] ?? '').replaceAll('|', '\\|'))
     return `| ${cells.join(' | ')} |`

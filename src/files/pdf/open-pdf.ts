@@ -50,25 +50,37 @@ export async function readPdf(file: File, limits: PdfLimits, tell: (stage: strin
   }
 }
 
+export interface LaidPdf {
+  text: string
+  /** Some of its words lead somewhere, which the text doesn't tell. */
+  hasLinks: boolean
+}
+
 /** A PDF as Markdown, as far as it is made of text. */
-export function layoutOf(file: Blob): Promise<string | null> {
+export function layoutOf(file: Blob): Promise<LaidPdf | null> {
   return withPdf(file, {}, async (document) => {
     const pages: LaidPage[] = []
+    const links: string[] = []
     for (let number = 1; number <= document.numPages; number += 1) {
       const page = await document.getPage(number)
       const { items } = await page.getTextContent()
       const notes = await page.getAnnotations()
       const own = items.filter((item) => 'str' in item)
       const { width, height } = page.getViewport({ scale: 1 })
+      for (const { subtype, url } of notes) if (subtype === 'Link') links.push(bareAddress(url))
       pages.push({ items: [...own, ...typedIn(notes, own)], width, height })
       page.cleanup()
     }
-    return markdownOfPages(pages)
+    const text = markdownOfPages(pages)
+    return text === null ? null : { text, hasLinks: links.some((link) => !link || !text.includes(link)) }
   }).catch((error) => {
     if (error instanceof NotLoaded) throw error
     return null
   })
 }
+
+/** As it stands in a text. Empty for a link to another page. */
+const bareAddress = (url = '') => url.replace(/^(?:https?:\/\/|mailto:)(?:www\.)?|\/$/g, '')
 
 /**
  * Which pages carry pictures. Unpacking them all would take longer than all the rest, so the reader is told to refuse

@@ -91,22 +91,28 @@ export function placedItems(items: readonly PdfItem[]): Placed[] | null {
 function textOfLines(lines: readonly Placed[][]): string[] {
   const texts: string[] = []
   for (let at = 0; at < lines.length; ) {
-    const { end, rows } = tableAt(lines, at)
-    if (rows) texts.push('[Table]', ...rows.map((cells) => cells.join(' | ')))
+    const { end, cells } = tableAt(lines, at)
+    if (cells) texts.push('[Table]', ...rowsOf(cells).map((row) => row.join(' | ')))
     else texts.push(...lines.slice(at, end).map(textOfLine))
     at = end
   }
   return texts.filter((line) => line.trim())
 }
 
-/** Two rows or more that follow each other are a table, whose cells are kept apart. Without rows, these lines are none. */
-export function tableAt(lines: readonly Placed[][], start: number): { end: number; rows?: string[][] } {
+/** The pieces of each cell, row by row. */
+export type Cells = Placed[][][]
+
+/** Two rows or more that follow each other are a table, whose cells are kept apart. Without cells, these lines are none. */
+export function tableAt(lines: readonly Placed[][], start: number): { end: number; cells?: Cells } {
   let end = start
   while (end < lines.length && isRow(lines[end]!)) end += 1
   if (end - start < 2) return { end: start + 1 }
-  const rows = inColumns(lines.slice(start, end).map(cellsIn)).map((cells) => cells.map(textOfLine))
-  return isTable(rows) ? { end, rows } : { end }
+  const cells = lines.slice(start, end).map(cellsIn)
+  return isTable(rowsOf(cells)) ? { end, cells } : { end }
 }
+
+/** With a cell for each column, also where it is empty. */
+export const rowsOf = (cells: Cells): string[][] => inColumns(cells).map((row) => row.map(textOfLine))
 
 /** Formulas have parts that stand apart too, most of them above or below the line. */
 function isTable(rows: readonly string[][]): boolean {

@@ -1,4 +1,4 @@
-import type { Found } from '#files/attachment'
+import { type Found, withoutPassword } from '#files/attachment'
 import type { DrawnPage } from '#files/pdf/open-pdf'
 import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf/text-of-pdf'
 import type { ReadOrder } from '#files/readers/reader'
@@ -15,7 +15,7 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
   let read = await extractPdfText(file, {}, { signal, tell })
   while (read.facts?.passwordProtected) {
     password = await askPassword?.(password !== undefined)
-    if (!password) return { ...noText, pdfPassword65: true, warn: 'needs a password' }
+    if (!password) return withoutPassword
     read = await extractPdfText(file, { password }, { signal, tell })
   }
   const { text, facts } = read
