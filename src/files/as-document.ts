@@ -17,7 +17,8 @@ export function asDocument(
     if (table.length > 0) blocks.push(tableOf(table))
     table = []
   }
-  for (const line of text.split('\n')) {
+  // A slide goes by its title.
+  for (const line of text.replace(/^\[Slide \d+\]\n(?!\[)(.{1,80})$/gm, '[Slide: $1]').split('\n')) {
     const cells = line.replace(/^\| | \|$/g, '').split(' | ')
     if (cells.length > 1) {
       table.push(cells)

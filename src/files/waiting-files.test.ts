@@ -35,7 +35,10 @@ async function reload(): Promise<string[]> {
   keepWaiting()
   await new Promise((later) => setTimeout(later, 50))
   attachedFiles.length = 0
-  await bringWaiting()
+  const coming = bringWaiting()
+  // The page is painted before they are there.
+  keepWaiting()
+  await coming
   return attachedFiles.map(({ name, text }) => `${name}: ${text}`)
 }
 

@@ -65,9 +65,10 @@ async function store(files: File[]): Promise<void> {
 
 export async function bringWaiting(): Promise<void> {
   if (sessionStorage.getItem(sign) === null) return
-  const { files = [] } = (await box.get(tab)) ?? {}
+  // The first painting, without any files yet, takes these notes away.
   const [places, locked] = [placesOf(unread), placesOf(closed)]
   const tries = Number(sessionStorage.getItem(begun)) + 1
+  const { files = [] } = (await box.get(tab)) ?? {}
   const isGivenUp = tries > mostTries
   const isLocked = (file: File) => locked.includes(files.indexOf(file))
   const good = isGivenUp ? files.filter((_, place) => !places.includes(place)) : files

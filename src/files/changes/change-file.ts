@@ -380,7 +380,8 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
     }))
     return { ...first!, others }
   }
-  const laid = original && (await atDesk('layoutOfPdf', [original], stopOf(order)))
+  const found = original && (await atDesk('layoutOfPdf', [original], stopOf(order)))
+  const laid = found?.text ? found : null
   const text = laid?.text ?? (await plainTextOf(target, order))
   checkLength(order, text)
   const before = text.split('\n')

@@ -1,6 +1,9 @@
+import { readFileSync } from 'node:fs'
 import { expect, test } from 'vitest'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
+import { layoutOf } from '#files/pdf/open-pdf'
 import type { PdfItem } from '#files/pdf/pages-to-text'
+import '../../../tests/support/pdf-reader'
 
 const word = (x: number, y: number, str: string, size = 11, fontName = 'f1'): PdfItem => ({
   str,
@@ -101,4 +104,10 @@ test('a table that goes on at the next pages is one, and what stands on each pag
     ...edges(2),
   )
   expect(markdownOfPages([first!, other])).toContain('| Bo |  | 30 |\n\n| Boat | Length | Age |')
+})
+
+test('a scan is known as one that has no words, since only such a PDF may become pictures to get smaller', async () => {
+  const laid = (name: string) => layoutOf(new Blob([readFileSync(`tests/support/files/${name}`)]))
+  expect(await laid('scan.pdf')).toEqual({ text: '', hasLinks: false })
+  expect((await laid('offer.pdf'))!.text).toContain('Offer for the new roof')
 })

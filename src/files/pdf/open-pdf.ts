@@ -56,7 +56,7 @@ export interface LaidPdf {
   hasLinks: boolean
 }
 
-/** A PDF as Markdown, as far as it is made of text. */
+/** A PDF as Markdown, as far as it is made of text. Of a scan that is nothing, and null where only some pages have any. */
 export function layoutOf(file: Blob): Promise<LaidPdf | null> {
   return withPdf(file, {}, async (document) => {
     const pages: LaidPage[] = []
@@ -71,7 +71,8 @@ export function layoutOf(file: Blob): Promise<LaidPdf | null> {
       pages.push({ items: [...own, ...typedIn(notes, own)], width, height })
       page.cleanup()
     }
-    const text = markdownOfPages(pages)
+    const isScan = pages.every(({ items }) => !items.some(({ str = '' }) => str.trim()))
+    const text = isScan ? '' : markdownOfPages(pages)
     return text === null ? null : { text, hasLinks: links.some((link) => !link || !text.includes(link)) }
   }).catch((error) => {
     if (error instanceof NotLoaded) throw error
