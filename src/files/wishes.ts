@@ -137,7 +137,7 @@ export const wishes: Wish[] = [
     name: 'photo',
     told: {
       change:
-        'how a photo that is there is to change: black and white, square, smaller, turned, by hand, the original, or anything else, and which one',
+        'how a photo that is there is to change: black and white, square, smaller, turned, without its location data, by hand, the original, or anything else, and which one',
     },
     takesFiles: true,
     isNear: (chat) => photosMeant(chat, []).isAtHand,

@@ -6,8 +6,14 @@ import { expectQuick } from '../../../tests/support/hostile'
 function told(text: string): string {
   const { change, namesPicture } = photoAsk(text) ?? {}
   if (!change) return ''
-  const { gray, square, turn, smaller } = change
-  const wishes = [gray && 'gray', square && 'square', turn && `${turn}°`, smaller && 'smaller'].filter(Boolean)
+  const { gray, square, turn, smaller, isBare } = change
+  const wishes = [
+    gray && 'gray',
+    square && 'square',
+    turn && `${turn}°`,
+    smaller && 'smaller',
+    isBare && 'bare',
+  ].filter(Boolean)
   return `${namesPicture ? 'picture' : 'it'}: ${wishes.join(', ')}`
 }
 
@@ -37,12 +43,29 @@ test.each([
   ['裁剪成正方形', 'it: square'],
   ['向左旋转', 'it: 270°'],
   ['把图片缩小一点', 'picture: smaller'],
+  ['Take the location data out of this photo', 'picture: bare'],
+  ['Remove the location from the picture, please', 'picture: bare'],
+  ['strip the exif data', 'it: bare'],
+  ['Can you delete the GPS data from it and make it smaller?', 'it: smaller, bare'],
+  ['Entferne die Standortdaten aus dem Foto', 'picture: bare'],
+  ['Nimm bitte den Standort aus dem Bild raus', 'picture: bare'],
+  ['Quita los datos de ubicación de esta foto', 'picture: bare'],
+  ['Enlève les données de localisation de la photo', 'picture: bare'],
+  ['Togli i dati di posizione dalla foto', 'picture: bare'],
+  ['Tira os dados de localização da foto', 'picture: bare'],
+  ['删除照片里的位置信息', 'picture: bare'],
 ])('“%s” is %s', (text, expected) => {
   expect(told(text)).toBe(expected)
 })
 
 test.each([
   'Is this photo black and white?',
+  'Remove the location',
+  'Is there location data in this photo?',
+  'Do not remove the location data from the photo',
+  'Where was this photo taken?',
+  'Take the man out of this photo',
+  'What is the exif data of this picture?',
   'Why is the picture smaller?',
   'Black and white photo?',
   'Make the text on the photo smaller',
@@ -117,6 +140,9 @@ test('takes no long time for any text', () => {
 
 test.each([
   ['square, half as big', { square: true, smaller: true }],
+  ['without its location data', { isBare: true }],
+  ['remove the GPS location', { isBare: true }],
+  ['the location as a caption', null],
   ['black and white, square', { gray: true, square: true }],
   ['800 px wide', { width: 800 }],
   ['turned to the left and smaller', { turn: 270, smaller: true }],

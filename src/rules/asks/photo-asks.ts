@@ -10,6 +10,8 @@ export interface PhotoChange {
   smaller: boolean
   /** Of its size: without it, what is to be smaller is halved. */
   scale?: number
+  /** Without the place, the time and the camera, which stand unseen in its file. */
+  isBare?: true
   /** In pixels, once it was turned. */
   width?: number
   height?: number
@@ -21,8 +23,8 @@ export interface PhotoChange {
 export type PhotoState = 'original' | 'before' | 'colour'
 
 /** Whether a picture stays as it is, but for the state that it begins with. */
-export const changesNothing = ({ gray, square, turn, smaller, width, height }: PhotoChange): boolean =>
-  !(gray || square || turn || smaller || width || height)
+export const changesNothing = ({ gray, square, turn, smaller, isBare, width, height }: PhotoChange): boolean =>
+  !(gray || square || turn || smaller || isBare || width || height)
 
 export interface PhotoAsk {
   change: PhotoChange
@@ -37,6 +39,39 @@ const effects = {
   smaller:
     /\bsmaller\b|\bhalf (?:(?:the |its )?size|as (?:big|large))\b|\bshrink\b|\bkleiner\b|\bhalb so gross\b|\bverkleiner[en]?\b|\bmas pequen[oa]s?\b|\breduce(?:l[ao])?\b|\bplus petite?\b|\breduis\b|\bpiu piccol[ao]\b|\brimpicciolisci(?:l[ao])?\b|\bmenor\b|\bdiminu[ai]\b|缩小|[变弄改]小|小(?=一[点些])/g,
 } as const
+
+/** What a camera notes in its pictures. A place by itself may be any other. */
+const traces = anyOf(
+  `location data, location info, location information, location tag, location tags, gps, gps data, gps location, gps coordinates, geotag, geotags, geo data,
+  geodata, exif, exif data, metadata, meta data, standortdaten, standortangabe, standortangaben, standortinformationen, ortsdaten, geodaten, gps-daten, gps daten,
+  exif-daten, exif daten, metadaten, datos de ubicacion, datos de localizacion, datos gps, datos exif, metadatos, donnees de localisation, donnees gps,
+  donnees exif, metadonnees, geolocalisation, dati di posizione, dati sulla posizione, dati gps, dati exif, metadati, dados de localizacao, dados gps, dados exif, metadados`,
+  'gi',
+)
+const place = anyOf('location, standort, aufnahmeort, ubicacion, localisation, posizione, localizacao', 'gi')
+const tracesInChinese = /(?:位置|定位|地理|gps|exif)(?:信息|数据|标签)|元数据/g
+const takesOff = anyOf(
+  `take, remove, strip, delete, erase, clear, wipe, get rid of, without, entferne, entfern, entfernen, losche, losch, loschen, nimm, weg, ohne, quita, quitale,
+  quitar, elimina, eliminar, borra, borrar, saca, sin, supprime, supprimer, enleve, enlever, retire, efface, sans, togli, rimuovi, cancella, senza, tira, tire,
+  remova, remove, apaga, apague, sem`,
+  'gi',
+)
+const offInChinese = /删除|删掉|去掉|去除|移除|清除/g
+const outOf = anyOf(
+  'out, of, off, from, raus, heraus, aus, von, vom, den, dem, der, del, de, du, da, dalla, dal, di, do, as, os, les, des, i, gli, le, cette, questa, desta',
+  'gi',
+)
+
+/** "Take the location data out of this photo", and the words that say more. */
+function tracesIn(words: string, namesPicture: boolean): { isBare: boolean; rest: string } {
+  const others = [traces, tracesInChinese, ...(namesPicture ? [place] : [])].reduce(
+    (rest, pattern) => rest.replace(pattern, ' '),
+    words,
+  )
+  const rest = others.replace(takesOff, ' ').replace(offInChinese, ' ')
+  const isBare = others !== words && rest !== others
+  return { isBare, rest: isBare ? rest.replace(outOf, ' ').replace(/[里中的]/g, ' ') : words }
+}
 
 const degrees = /\b(90|180|270) ?(?:°|degrees?\b|grad\b|grados\b|degres\b|gradi\b|graus\b|度)/g
 const toLeft =
@@ -61,6 +96,7 @@ const pictures = anyOf(
 )
 const pictureFile = /[^\s"“„”]+\.(?:png|jpe?g|webp|gif|bmp|hei[cf])(?!\w)/g
 const picturesInChinese = /照片|图片|相片|图像|图/g
+const hasPicture = (words: string) => words.search(pictures) >= 0 || words.search(picturesInChinese) >= 0
 const orders = anyOf(
   `make, turn, convert, change, crop, cut, trim, rotate, resize, scale, mach, mache, wandle, wandel, schneide, schneid, beschneide,
   drehe, dreh, drehen, machen, schneiden, rotiere, stelle, stell, haz, hazla, hazlo, pon, ponla, ponlo, pasa, pasala, pasalo, convierte, conviertela,
@@ -89,7 +125,8 @@ export function photoAsk(text: string): PhotoAsk | null {
   if (!message || message.length > longest) return null
   const words = folded(withoutPhotosNamed(message)).replace(pictureFile, ' photo ')
   const { from, rest: others } = stateIn(words)
-  let rest = others
+  const { isBare, rest: further } = tracesIn(others, hasPicture(others))
+  let rest = further
   const take = (pattern: RegExp): string | undefined => {
     const [found] = rest.match(pattern) ?? []
     rest = rest.replace(pattern, ' ')
@@ -99,13 +136,13 @@ export function photoAsk(text: string): PhotoAsk | null {
   const square = Boolean(take(effects.square))
   const smaller = Boolean(take(effects.smaller))
   const turn = turnIn(words, take)
-  if (turn === null || !(gray || square || smaller || turn || from)) return null
+  if (turn === null || !(gray || square || smaller || turn || isBare || from)) return null
   if (isNew.test(rest) && !isGiven.test(rest)) return null
   const namesPicture = [take(pictures), take(picturesInChinese)].some(Boolean)
-  const isOrder = [take(orders), take(chineseBetween)].some(Boolean) || smaller || from
+  const isOrder = [take(orders), take(chineseBetween)].some(Boolean) || smaller || isBare || from
   take(between)
   if (/[\p{L}\p{N}]/u.test(rest) || (!isOrder && (namesPicture || /[?？]/.test(words)))) return null
-  return { change: { gray, square, turn, smaller, ...(from && { from }) }, namesPicture }
+  return { change: { gray, square, turn, smaller, ...(isBare && { isBare }), ...(from && { from }) }, namesPicture }
 }
 
 /**
@@ -183,6 +220,7 @@ function changeIn(part: string): Partial<PhotoChange> | null {
     ...(part.search(effects.gray) >= 0 && { gray: true }),
     ...(part.search(effects.square) >= 0 && { square: true }),
     ...(part.search(effects.smaller) >= 0 && { smaller: true }),
+    ...(tracesIn(part, true).isBare && { isBare: true as const }),
     ...sizeIn(part),
     ...(turn && { turn }),
   }

@@ -168,13 +168,14 @@ function nameOf(name: string, { blob }: ChangedPhoto): string {
 
 function caption(
   { name }: Photo,
-  { gray, square, turn, smaller, ...wanted }: PhotoChange,
+  { gray, square, turn, smaller, isBare, ...wanted }: PhotoChange,
   { width, height, isReduced, isTooSmall, isOfCopy }: Changed,
   says: UnderstandSays,
 ): string {
   const size = smaller ? 'smaller' : !isTooSmall && (wanted.width || wanted.height) ? 'resized' : ''
   return [
     says('photo.changed', { name, gray, square, turn, size, width, height }),
+    isBare && says('photo.bare'),
     isReduced && says('photo.reduced'),
     isOfCopy && says('photo.fromCopy'),
     isTooSmall && says('photo.sameSize'),
