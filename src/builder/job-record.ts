@@ -296,6 +296,8 @@ export interface LaneResult {
   reason: string
   /** It was opened and never answered: it hangs, or the device was too slow for it. */
   isSilent?: true
+  /** It loads parts from the web, and did not work without them. */
+  needsWeb?: true
   /** Of what has failed, only what the program itself says. */
   fault?: string
   /** What has to be typed behind the start of a program, by the file that starts it: "FOLDER". */

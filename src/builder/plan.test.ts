@@ -78,7 +78,8 @@ test.each<[string, BuildSpec, Parameters<typeof planned>[1][], string]>([
 })
 
 test('a reply that is no plan is told apart from a service that could not be reached', async () => {
-  vi.mocked(buildCallPlan).mockResolvedValueOnce('I would begin with a page.')
+  const talk = 'I would begin with a page.'
+  vi.mocked(buildCallPlan).mockResolvedValueOnce(talk).mockResolvedValueOnce(talk)
   expect(await buildPlan20(newChat(), bakery)).toEqual({
     ok: false,
     reason: 'INSUFFICIENT_EVIDENCE',

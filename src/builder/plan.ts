@@ -69,6 +69,11 @@ async function promptOf(chat: Chat, { requirements, specText }: BuildSpec): Prom
   ].join('\n')
 }
 
+function filesIn(reply: string): { project?: unknown; files: unknown[] } | null {
+  const answer = parseModelJson(reply)
+  return isRecord(answer) && Array.isArray(answer.files) ? { ...answer, files: answer.files } : null
+}
+
 /** The files that a description calls for. A model proposes them; what the user has given no reason for is left out. */
 export async function buildPlan20(
   chat: Chat,
@@ -77,9 +82,13 @@ export async function buildPlan20(
 ): Promise<DrawnPlan> {
   if (!spec?.requirements?.length) return { ok: false, reason: 'INSUFFICIENT_EVIDENCE' }
   const system = jobHeader20() + instructions().join('\n')
-  const reply = await buildCallPlan(await promptOf(chat, spec), system, stop).catch(() => '')
-  const answer = parseModelJson(reply)
-  if (!isRecord(answer) || !Array.isArray(answer.files)) {
+  const prompt = await promptOf(chat, spec)
+  const ask = () => buildCallPlan(prompt, system, stop).catch(() => '')
+  let reply = await ask()
+  // Small models often talk about the app in place of planning it.
+  if (reply && !filesIn(reply) && !stop?.aborted) reply = await ask()
+  const answer = filesIn(reply)
+  if (!answer) {
     return {
       ok: false,
       // No service has answered: the description is fine, and so is the model.

@@ -17,7 +17,8 @@ import { fileEditDeliver51 } from '#files/changes/change-file'
 import { undoFileChange } from '#files/changes/undo'
 import { filesSays } from '#files/says'
 import { undoPhotoChange } from '#photos/change-and-undo'
-import { changedTo } from '#rules/builds/build'
+import { createOptions104 } from '#render/options'
+import { changedTo, jobUndoRecord } from '#rules/builds/build'
 import { literal } from '#rules/language/literal'
 import { shorten } from '#rules/text'
 import { changeToUndo } from '#wishes/taken-back'
@@ -92,8 +93,9 @@ async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<vo
       },
       finishedAt: Date.now(),
     } satisfies BuildJob)
-    if (!isLeft) return await takeAway(chat, job)
-    const undone = isUnfinished ? builderSays(chat)('stage.unfinishedUndone') : builderSays(chat)('undone')
+    if (!isLeft) return await takeAway(chat, job, before)
+    const isBack = Object.keys(before).length === 0
+    const undone = builderSays(chat)(isUnfinished ? 'stage.unfinishedUndone' : isBack ? 'stage.isBack' : 'undone')
     const said = earlier ? filesSays(chat)('edit.asBefore', { request: literal(shorten(earlier.request, 80)) }) : undone
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
@@ -153,14 +155,18 @@ function takeStepBack(job: BuildJob): ByPath<string> {
   return { ...Object.fromEntries(others), ...prev }
 }
 
-/** Nothing was there before the first build. The Library keeps it, but not for a temporary chat. */
-export async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
+/** Nothing was there before the first build. The Library keeps it, but for a temporary chat only the chat itself can. */
+export async function takeAway(chat: Chat, job: BuildJob, files?: ByPath<string>): Promise<void> {
   Object.assign(job, { status: 'idle' } satisfies BuildJob)
   const { waiting } = await teardownHosted116(chat, job)
   const words = builderSays(chat)
   const isOnline = waiting.length > 0
-  const line = isTemporary(chat)
-    ? words('stage.goneHere')
-    : words('stage.gone', { name: literal(job.projectName ?? ''), isOnline })
-  await postAssistant20(chat, line)
+  if (isTemporary(chat)) {
+    if (files) job.undo20 = jobUndoRecord(files, {})
+    const label = words('stage.bringBack')
+    const more = createOptions104([{ label, text: label, order: { intent: 'undo' } }])
+    await postAssistant20(chat, words('stage.goneHere'), { ofBuild: true, options104: more.options104 })
+    return
+  }
+  await postAssistant20(chat, words('stage.gone', { name: literal(job.projectName ?? ''), isOnline }))
 }

@@ -12,7 +12,7 @@ import { buildRunPass } from '#builder/run-build'
 import { builderSays } from '#builder/says'
 import { buildSys20 } from '#builder/system-text'
 import { jobStart20, makeAuthorization20 } from '#builder/users-yes'
-import { scopeRule54 } from '#builder/which-files'
+import { namesAllFiles, scopeOf, scopeRule54 } from '#builder/which-files'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
@@ -38,7 +38,8 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
     return true
   }
   const specText = requirements.map(({ claim }) => claim).join('\n')
-  const named = scopeRule54(specText)?.paths.filter(isSafePath)
+  const paths = scopeRule54(specText)?.paths.filter(isSafePath)
+  const named = paths && namesAllFiles(specText, paths, Object.keys(job.files ?? {})) ? paths : null
   const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(job, request, stop))
   if (stop?.aborted) return false
   if (targets === 'unreachable') {
@@ -59,6 +60,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
   const files = job.files ?? {}
   const originals = Object.fromEntries(targets.flatMap(({ path }) => (path in files ? [[path, files[path]!]] : [])))
   for (const [path, text] of Object.entries(originals)) archiveFileVersion20(job, path, text, 'before update write')
+  if (paths && !named) job.scope20 = scopeOf(targets)
   Object.assign(job, {
     preIterate99: { ...files },
     iterateBackup: originals,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { BuildJob } from '#builder/job-record'
-import { clampManifest23, scopeAllows20, scopeGate98, scopeRule54 } from '#builder/which-files'
+import { clampManifest23, namesAllFiles, scopeAllows20, scopeGate98, scopeRule54 } from '#builder/which-files'
 
 test.each([
   ['change the button colour in style.css', ['style.css']],
@@ -8,6 +8,19 @@ test.each([
   ['make it blue', undefined],
 ])('"%s" is about %j', (instruction, paths) => {
   expect(scopeRule54(instruction)?.paths).toEqual(paths)
+})
+
+test.each([
+  ['make the title in app.js blue', ['app.js'], true],
+  ['Take the list from items.json and show it on the page', ['items.json'], false],
+  ['Put the colours of style.css into the page', ['style.css'], false],
+  ['Setz die Farben aus style.css auf die Seite', ['style.css'], false],
+  ['change the title in page.html', ['page.html'], true],
+  ['fix the port in server.js', ['server.js'], false],
+  ['add a new file help.js with the commands', ['help.js'], true],
+  ['add the prices from prices.json', ['prices.json'], false],
+])('“%s” is about nothing but %j: %s', (request, paths, isAll) => {
+  expect(namesAllFiles(request, paths, ['app.js', 'page.html', 'style.css'])).toBe(isAll)
 })
 
 test('only named files are written, and the package file of the plan', () => {

@@ -12,6 +12,25 @@ export function scopeRule54(instruction: string): FileScope | null {
   return paths.length > 0 ? { mode: 'explicit', paths, locked: true } : null
 }
 
+const onPage =
+  /(?<!\p{L})(?:in(?:to)?|on(?:to)?|to|auf|an|en|a|sur|dans|à|nella|sulla|alla|na)\s+(?:\p{L}+\s+){0,2}(?:page|site|website|screen|seite|startseite|webseite|página|web|sitio|pantalla|écran|pagina|sito|schermo|tela)(?!\p{L}|\.\w)|(?:页面|网页|屏幕)[上里中]?/iu
+const makes =
+  /(?<!\p{L})(?:create|add|make|write|new|generate|erstell\p{L}*|leg\p{L}*|neue[nmrs]?|schreib\p{L}*|füg\p{L}*|crea|añade|nuevo|escribe|crée|ajoute|nouveau|écris|aggiungi|nuovo|scrivi|crie|adicione|novo|escreva)(?!\p{L})[^.,;\n]{0,30}$|(?:新建|创建|添加)[^，。\n]{0,12}$/iu
+const reads = /(?<!\p{L})(?:from|of|with|aus|von|mit|de|desde|du|avec|da|dal|di|con|do|com)\s+["'`“„]?$/iu
+
+/**
+ * Whether a change concerns just the files that it names. "Take the list from items.json and show it on the page" is for the page
+ * too, and a file that isn't there, nor is to be made, is called otherwise or has to be looked for.
+ */
+export function namesAllFiles(request: string, paths: readonly string[], there: readonly string[]): boolean {
+  const isThere = (path: string) => there.some((one) => comparedPath(one) === comparedPath(path))
+  const isToBeMade = (path: string) => {
+    const before = request.slice(0, request.toLowerCase().indexOf(path.toLowerCase()))
+    return makes.test(before) && !reads.test(before)
+  }
+  return !onPage.test(request) && paths.every((path) => isThere(path) || isToBeMade(path))
+}
+
 /** Exactly the files of a plan. */
 export function scopeOf(files: readonly { path: string }[]): FileScope {
   return { mode: 'explicit', paths: files.map(({ path }) => path), locked: true }

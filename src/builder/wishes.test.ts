@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { wishes } from '#builder/wishes'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { deedOf } from '#wishes/blocks'
@@ -55,6 +56,27 @@ test.each([
 ])('“%s” is left to a model', (text) => {
   expect(claims(text)).toBeNull()
 })
+
+test.each([
+  ['Make an app of it', ['We play cards on Fridays and I want to count the points of three players']],
+  ['Build it as an app', ['We play cards on Fridays and I want to count the points of three players']],
+  ['Make an app of it for my phone, with big buttons', ['An app of it for my phone', 'With big buttons']],
+  ['Build an app', ['An app']],
+])('behind what was told, “%s” is about that', (text, wanted) => {
+  const told = 'We play cards on Fridays and I want to count the points of three players'
+  const found = claims(text, savedChat('c', [told, 'That sounds like fun.', text]))
+  expect(found?.slice(0, wanted.length)).toEqual(wanted)
+})
+
+test.each(['Mach eine App daraus', 'Fais-en une appli', 'Haz una app de eso', 'can you make an app of this?'])(
+  '“%s” is about what was told, whatever a model calls it',
+  (text) => {
+    const told = 'We play cards on Fridays and I want to count the points of three players'
+    const chat = savedChat('c', [told, 'That sounds like fun.', text])
+    const { requirements } = wishes.find(({ name }) => name === 'app')!.order!({ app: 'tally' }, text, chat)
+    expect(requirements!.map(({ claim }) => claim)).toEqual(['Tally', told])
+  },
+)
 
 const built = (last: string) => {
   const chat = savedChat('c', ['Build a quiz', 'Done', last], {

@@ -164,7 +164,7 @@ function requirementsIn(what: string, others: readonly string[], chat?: Chat): R
  * What the user has told of it in earlier messages, where a model has understood that they meant an app: "Build it now"
  * adds nothing to that.
  */
-function toldBefore(app: string, chat?: Chat): Requirement[] {
+function toldBefore(app: string, chat?: Chat, isAll: boolean = !app): Requirement[] {
   const built = chat?.messages.findLastIndex(({ buildDone }) => buildDone) ?? -1
   const stems = folded(app).match(/[\p{L}\p{N}]{4}/gu) ?? []
   const told = (chat?.messages.slice(built + 1, -1) ?? []).filter(
@@ -172,7 +172,7 @@ function toldBefore(app: string, chat?: Chat): Requirement[] {
       role === 'user' &&
       statesMore(content) &&
       saysWhat(content) &&
-      (!app || stems.some((stem) => folded(content).includes(stem))),
+      (isAll || stems.some((stem) => folded(content).includes(stem))),
   )
   return told
     .slice(-mostTold)
@@ -180,6 +180,12 @@ function toldBefore(app: string, chat?: Chat): Requirement[] {
       statedIn(message, app || place > 0 ? 'feature' : 'purpose', begunLarge(message.content.trim()), place + 1),
     )
 }
+
+const back =
+  /-en(?!\p{L})|(?<!\p{L})(?:it|this|that|das|es|dies|eso|esto|ello|ça|cela|ciò|questo|isso|isto|disso|daraus|davon|of|from|out of|as|als|von|aus|de|di|da|del?|en|ne|como|comme|come)(?!\p{L})|[它这那]个?|成|把/giu
+
+/** "Make an app of it" says no more than "build it". */
+const isOfTold = (clause: string) => clause.search(back) >= 0 && !saysWhat(clause.replace(back, ' '))
 
 const mostTold = 8
 
@@ -233,17 +239,21 @@ export const wishes: Wish[] = [
       return isAskedFor(clause, chat) && !saysThanks(clause)
     },
     needsNoOrder: ({ build, make }) => (build ?? make) === undefined,
-    order: ({ what, app = '' }, clause, chat) => ({
-      intent: isToldFirst(chat) && !says(clause, 'build') && saysWhat(clause) ? 'describe_write' : 'build_request',
-      what_user_wants: what ?? (app || clause),
-      // "We are three flatmates and share chores", and then "now build the chores app"
-      requirements: what
-        ? [...requirementsIn(what, sentences(clause).slice(1), chat), ...toldBefore(what, chat)]
-        : [
-            ...requirementsIn(app || clause, sentences(clause), chat),
-            ...(isGoAhead(clause) ? toldBefore(app, chat) : []),
-          ],
-    }),
+    order({ what, app = '' }, clause, chat) {
+      const isBack = isOfTold(clause)
+      const name = isBack && !saysWhat(app) ? '' : (what ?? app)
+      const isMore = what !== undefined || isBack || isGoAhead(clause)
+      // "We are three flatmates and share chores", and then "now build the chores app", or "make an app of it"
+      const told = isMore ? toldBefore(name, chat, isBack || !name) : []
+      const others = isBack ? [] : sentences(clause).slice(what === undefined ? 0 : 1)
+      const own = name || told.length === 0 ? requirementsIn(name || what || clause, others, chat) : []
+      const isDescription = isToldFirst(chat) && !says(clause, 'build') && saysWhat(clause)
+      return {
+        intent: isDescription ? 'describe_write' : 'build_request',
+        what_user_wants: name || told[0]?.claim || what || clause,
+        requirements: [...own, ...told],
+      }
+    },
   },
   {
     name: 'describe',

@@ -2,6 +2,7 @@ import { isAsChecked } from '#builder/check-whole'
 import { type Changes, hasChanged, particulars, shortcomings } from '#builder/delivery/facts'
 import { type HostedOutcome, hostedLines75 } from '#builder/delivery/hosted-page'
 import { isOnlyHere } from '#builder/delivery/only-here'
+import { opensFirst } from '#builder/delivery/result-buttons'
 import { named, shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
@@ -22,15 +23,18 @@ export interface Facts {
   hosted: HostedOutcome | null
 }
 
-/** Its buttons, and where it can be opened. */
-function result(page: string, words: BuilderSays): string {
-  const label = isOnlyHere(page) ? words('result.ownTab') : words('result.online')
-  return page ? `[[ZIP]] [${label}](${page})` : '[[ZIP]]'
+/** Its buttons, and where it can be opened. That comes first where only a tab of its own shows all of it. */
+function result(page: string, words: BuilderSays, isFirst: boolean): string {
+  if (!page) return '[[ZIP]]'
+  const link = `[${isOnlyHere(page) ? words('result.ownTab') : words('result.online')}](${page})`
+  return isFirst ? `${link} [[ZIP]]` : `[[ZIP]] ${link}`
 }
 
 /** The same message when the page has moved, or is no longer there. */
 export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: string): string =>
-  content.replace(/\[\[ZIP\]\](?: \[[^\]]+\]\([^()\s]*\))?/, () => result(page, builderSays(chat)))
+  content.replace(/(?:\[[^\]]+\]\([^()\s]*\) )?\[\[ZIP\]\](?: \[[^\]]+\]\([^()\s]*\))?/, () =>
+    result(page, builderSays(chat), opensFirst(content)),
+  )
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
 export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
@@ -40,7 +44,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words('result.oldOnline')] : [])]
   return [
     [said || headline(job, changes, words), unseen(job, words)].filter(Boolean).join(' '),
-    result(online || '', words),
+    result(online || '', words, needsWeb(job)),
     ...startLines(job, words),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
@@ -48,10 +52,13 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     .join('\n\n')
 }
 
+const needsWeb = (job: BuildJob) => isAsChecked(job) && job.runtimeChecks20?.needsWeb === true
+
 /** A page is looked at with its button. Of a program, nobody would know before they have installed it. */
 function unseen(job: BuildJob, words: BuilderSays): string {
   const { status, wants, isSilent } = (isAsChecked(job) && job.runtimeChecks20) || {}
   if (isSilent) return words('silent')
+  if (needsWeb(job)) return words('needsWeb')
   return status === 'not-run' && !wants && programsOf(job).length > 0 ? words('untried') : ''
 }
 

@@ -11,6 +11,9 @@ function isLatest(message: Message, { buildJob: job, messages }: Chat): boolean 
   return messages.findLast(tellsOfBuild) === message
 }
 
+/** The link of an app comes before its buttons where only a tab of its own shows all of it. */
+export const opensFirst = (content: string): boolean => /\]\([^()\s]*\) \[\[ZIP\]\]/.test(content)
+
 /** Stands in the text of a finished build, in place of its archive. Earlier ones can still be downloaded. */
 export function buildResult(message: Message, chat: Chat): Markup | null {
   if (!message.buildDone) return null
@@ -18,7 +21,8 @@ export function buildResult(message: Message, chat: Chat): Markup | null {
   const words = chatsSays(chat, message)
   const canTry = isNow && message.isPage === true
   return html`<span class="build-result">${
-    canTry && html`<button type="button" class="button primary" data-build-try="page">${words('button.tryIt')}</button>`
+    canTry &&
+    html`<button type="button" class="button${!opensFirst(message.content) && ' primary'}" data-build-try="page">${words('button.tryIt')}</button>`
   }<button type="button" class="button${isNow && !canTry && ' primary'}" data-dl76>${words('button.download')}</button>${
     isNow &&
     !canTry &&

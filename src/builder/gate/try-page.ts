@@ -93,7 +93,8 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
   if (!outline) return { result: { ...lane('not-run', 'The page did not answer in time.'), isSilent: true } }
   // One thing that is missing here may bring about any other error.
   if (errors.length > 0 && (refused.length > 0 || errors.some(({ text }) => onlyHere.test(text)))) {
-    return { result: lane('not-run', 'The page needs the internet or the browser’s storage, which a test has not.') }
+    const result = lane('not-run', 'The page needs the internet or the browser’s storage, which a test has not.')
+    return { result: { ...result, ...(refused.length > 0 && { needsWeb: true as const }) } }
   }
   const isAtStart = (one: PageError) => trial.errors.indexOf(one) < trial.atStart
   const error = errors.find((one) => isAtStart(one) || always.test(one.text))

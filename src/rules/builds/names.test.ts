@@ -44,6 +44,8 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
     'Web con cuenta atrás para la boda',
     'web-con-cuenta-atrás-para-la-boda',
   ],
+  ['', ['An app where i count glasses of water', '8 a day'], '', ''],
+  ['Water counter', ['An app where i count glasses of water', '8 a day'], 'Water counter', 'water-counter'],
   // Nobody has asked for that.
   ['SuperApp Pro', ['A tip calculator'], 'tip calculator', 'tip-calculator'],
   [

@@ -38,7 +38,8 @@ function thingIn(wanted: string): string {
   return thingWanted(wanted).replace(articles, '').split(goesOn, 1)[0]!.trim()
 }
 
-/** "Web" names nothing: what it is with says more. */
+/** "Web" names nothing: what it is with or for says more, unlike "8 a day". */
+const goesWith = /^(?:with|for|about|mit|für|über|con|para|sobre|avec|pour|sur|per|su|com)\s/i
 const bare =
   /^(?:app|web ?site|web ?page|web|site|page|program|(?:web)?seite|programm|página(?: web)?|sitio(?: web)?|aplicación|appli(?:cation)?|sito(?: web)?|applicazione|aplicativo)$/i
 
@@ -53,8 +54,8 @@ export function projectNameOf(proposed: string, claims: readonly string[]): stri
   const planned = oneLine(proposed).replace(articles, '')
   const [first = '', next = ''] = claims
   const thing = thingIn(first)
-  const whole = bare.test(thing) && next && `${thing} ${next.charAt(0).toLowerCase()}${next.slice(1)}`
-  const isNamed = isThing(thingWanted(first), thing)
+  const whole = bare.test(thing) && goesWith.test(next) && `${thing} ${next.charAt(0).toLowerCase()}${next.slice(1)}`
+  const isNamed = isThing(thingWanted(first), thing) && !bare.test(thing)
   const name = [isDrawnFrom(planned, said) && planned, whole, isNamed ? thing : planned].find((one) => one && fits(one))
   return name ? asWritten(name, said) : ''
 }

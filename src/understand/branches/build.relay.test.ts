@@ -59,7 +59,8 @@ test('an order is answered with a plan, and the yes to it begins the build: one 
 })
 
 test('a plan that came in prose is drawn again at the next word', async () => {
-  project.faults = { plan: ['I would start with a page and then see.'] }
+  const talk = 'I would start with a page and then see.'
+  project.faults = { plan: [talk, talk] }
   const failed = await say('Bau mir eine To-do-Liste')
   expect(failed.content).toContain('Der Plan dafür war nicht zu gebrauchen.')
   expect(failed.stageAction32?.label).toBe('Mach den Plan')
@@ -67,7 +68,7 @@ test('a plan that came in prose is drawn again at the next word', async () => {
   const shown = await say('Mach den Plan')
   expect(shown.content).toBe('Der Plan ist fertig. Soll ich das bauen?')
   expect(shown.stageAction32?.label).toBe('Ja, bau es')
-  expect([calls(), run.mock.calls]).toEqual([['plan', 'plan'], []])
+  expect([calls(), run.mock.calls]).toEqual([['plan', 'plan', 'plan'], []])
 })
 
 /** What a model makes of the next messages that need one. */
