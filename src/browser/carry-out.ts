@@ -178,12 +178,17 @@ async function open(
   opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
   const said = [
     search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
+    !search && tellsOfFailure.test(lv102.title) && words('saysItself', { title: cut(lv102.title, 80) }),
     named && !options.profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
     urls.length > 1 && words('firstOnly'),
     order && (await usePage(order, chat)),
   ]
   return { content: said.filter(Boolean).join(' '), opened }
 }
+
+/** What a site calls the page that it shows in the place of one that it doesn't have. */
+const tellsOfFailure =
+  /^\W*(?:error\W*)?[45]\d\d(?!\d)|(?<!\p{L})(?:not found|nicht gefunden|no encontrad[ao]|introuvable|non trovat[ao]|não encontrad[ao]|forbidden|bad gateway)(?!\p{L})|找不到/iu
 
 /** The address that was named, in the way in which it has opened: a task tells whether it has led elsewhere. */
 function whereAsked(url: string): string {

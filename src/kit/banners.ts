@@ -19,8 +19,11 @@ export interface Banner {
   turn?: (typeof turns)[number]
 }
 
-/** One's own chats come first: whoever starts without them takes them for lost, and a tap settles it. */
-const turns = ['backup', 'model', 'update'] as const
+/**
+ * One's own chats come first: whoever starts without them takes them for lost, and a tap settles it. Those that may be somebody
+ * else's matter less than a model, without which nothing is answered.
+ */
+const turns = ['backup', 'model', 'lost', 'update'] as const
 
 /** Stands above the chat until it is hidden again. Shown once more, it takes the place of the one with its id. */
 export function showBanner({ id, text, warning, buttons = [], dismissible, turn }: Banner): void {

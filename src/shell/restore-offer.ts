@@ -2,6 +2,8 @@ import { syncPush76 } from '#core/backup'
 import { guard } from '#core/guard'
 import { type Envelopes, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
 import { decided, endOffer, isAnswered, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
+import { shows } from '#core/shows'
+import { openChat } from '#core/state'
 import { isPaired150 } from '#core/sync-key'
 import { momentOf } from '#core/when'
 import { hideBanner, showBanner } from '#kit/banners'
@@ -28,14 +30,25 @@ export function offerLostBrowser({ chats, seenAt }: { chats: number; seenAt: num
   const kept = `${chats} ${chats === 1 ? 'chat' : 'chats'}, with notes, goals, reminders and connected accounts`
   const whose = `Your server keeps ${kept}, of a browser on this computer that was last open ${momentOf(seenAt)}. If somebody else uses Vexora here, that may be theirs: take it only if it is yours. It then moves here.`
   const question = 'Was what you had in this browser cleared? Your server may still have it.'
-  showOffer(question, async () => {
+  const restore = async () => {
     if (!(await confirmDlg132('Is this yours?', whose, 'It is mine', 'primary'))) return null
     const restored = await restoreLostBrowser()
     if (restored) setTimeout(lookForMore)
     if (restored?.wasPaired) showBanner({ id: 'pairAgain', text: pairAgain, dismissible: true })
     return restored !== null
-  })
+  }
+  showOffer(question, restore, 'lost')
 }
+
+/** When the offer was shown that may be for somebody else, or 0. */
+let lostSince = 0
+
+/** Whoever begins to write in a new browser has missed nothing. The next start asks again, and Settings still has it. */
+shows(() => {
+  if (lostSince === 0 || (openChat()?.messages.at(-1)?.ts ?? 0) < lostSince) return
+  lostSince = 0
+  hideBanner(id)
+})
 
 const pairAgain =
   'Everything is back, but this browser is no longer paired. Enter the code of your other device under Settings → Devices, and both hold the same again.'
@@ -70,10 +83,11 @@ async function accept(restore: Restore): Promise<void> {
   else notify20('fail', 'That could not be restored just now. You are asked again at the next start.')
 }
 
-function showOffer(text: string, restore: Restore): void {
+function showOffer(text: string, restore: Restore, turn: 'backup' | 'lost' = 'backup'): void {
   // Looked for again, it is mostly the same. After pairing, what the other device has takes the place of a lost browser's.
   if (findId(id)?.querySelector('p')?.textContent === text) return
   const hide = () => hideBanner(id)
+  lostSince = turn === 'lost' ? Date.now() : 0
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
   window.addEventListener('storage', ({ key, newValue }) => {
     if (key === decided && newValue !== 'asked') hide()
@@ -82,10 +96,12 @@ function showOffer(text: string, restore: Restore): void {
     hide()
     refuseOffer()
   }
+  // One in its place has a turn of its own.
+  hide()
   showBanner({
     id,
     text,
-    turn: 'backup',
+    turn,
     buttons: [
       { label: 'Not now', name: 'restore-no76', press: refuse },
       { label: 'Restore', name: 'restore-yes76', press: () => accept(restore) },
