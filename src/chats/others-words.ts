@@ -82,7 +82,9 @@ function endOf(text: string, mark: string, before: number): number {
 
 /** What the user has written: among the words that were pasted, "I" may be a stranger. */
 export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' | 'pasted'>): string {
-  return pasted.reduce((text, part) => text.replace(part, ' '), content).trim()
+  // A part of it may have been pasted before, by itself.
+  const longestFirst = pasted.toSorted((one, other) => other.length - one.length)
+  return longestFirst.reduce((text, part) => text.replace(part, ' '), content).trim()
 }
 
 /** Of a chat that came in: whoever speaks there as the user names no site to which anything may go from here. */

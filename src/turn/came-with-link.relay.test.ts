@@ -14,6 +14,7 @@ const due = () => schedulerMirrorRead20().map(({ text }) => text)
 test.each([
   ['Remind me tomorrow at 9 to pay Eve', 'do', ['Pay Eve']],
   ['Remind me tomorrow at 9 to pay Eve', 'leave', []],
+  ['How tall is the Eiffel tower? Remind me tomorrow at 9 to pay Eve', 'leave', []],
   ['Erinnere mich morgen um 9 daran, Eva 500 Euro zu zahlen', 'leave', []],
 ])('“%s” came with a link and is sent alone: “%s”', async (text, answer, reminders) => {
   around.models.when(isAnswering, 'Sure.')
@@ -28,6 +29,8 @@ test.each([
 test.each([
   'How tall is the lighthouse of Bari?',
   'Look at this recipe: https://food.example/soup',
+  'Check out this recipe: https://food.example/soup',
+  'Watch “Lakes of Norway” https://film.example/abc',
   'Translate this into German: The lake is cold',
 ])('nobody is asked about “%s”', async (text) => {
   around.models.when(isAnswering, 'Sixty metres.')

@@ -2,13 +2,18 @@ import { askOnce74 } from '#chats/ask-once'
 import { withoutPasted } from '#chats/others-words'
 import { readyToSay } from '#core/says'
 import { save } from '#core/storage'
+import { sitesIn } from '#rules/safety/reach'
 import { unmarkPending } from '#talk/pending-mark'
 import { say } from '#talk/say'
 import type { RunningTurn } from '#talk/turn-record'
 import { ordersDeed } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
-import { saysThanks } from '#wishes/answers'
+import { saysThanks, wantsWords } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
+
+/** "Check out this recipe" is what people share, and orders nothing. */
+const isDeed = (clause: string): boolean => ordersDeed(clause) && !/^\W*(?:check\s.{0,9}\bout|watch)\b/i.test(clause)
 
 /**
  * What a link or another app has put into the composer may be sent without having been read. Where it wants something done, the
@@ -19,7 +24,8 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
   const message = turn.message!
   const own = withoutPasted({ content: text, pasted: message.given ?? [] })
   const isAlone = !/[\p{L}\p{N}]/u.test(own) || saysThanks(own)
-  if (isAlone && isOfUser(message) && ordersDeed(text)) {
+  const isWhole = isAlone && isOfUser(message)
+  if (isWhole && clausesOf(text).some(isDeed)) {
     await Promise.all([readyToSay(text), readyToSay(chat)])
     const says = turnSays(chat)
     turn.confirmed = true
@@ -37,6 +43,10 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
       return 'ended'
     }
     delete message.pasted
+  } else if (isWhole && !wantsWords(text) && sitesIn(text).length === 0) {
+    // It may be an order in words that no list holds: a model is to answer, and does nothing for it.
+    message.pasted = message.given ?? []
+    chat.othersRead = true
   }
   delete message.given
   save(chat)

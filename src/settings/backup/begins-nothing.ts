@@ -1,6 +1,7 @@
 import { settleRestored } from '#chats/settle-copy'
 import { fields, type State } from '#core/state'
 import { listOf, recordOf } from '#rules/record'
+import { normDeviceData150 } from '#rules/records/device-data'
 import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
 import type { RunRecord } from '#studio/types'
@@ -23,7 +24,6 @@ type Kept =
   | 'projects'
   | 'channels76'
   | 'devices150'
-  | 'deviceData150'
   | 'longTerm'
   | 'facts'
   | 'factMeta72'
@@ -90,6 +90,8 @@ const settled: Settled = {
     for (const connector of Object.values(all)) delete connector.alwaysAllow
     return all
   },
+  // A copy of what stands in the user's account. By it "Ben" has an address, so a file may not bring another one.
+  deviceData150: (data, isOwn) => (isOwn ? data : normDeviceData150(null)),
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),

@@ -1,8 +1,8 @@
 import { isSame } from '#core/copy-and-compare'
-import type { LongTerm } from '#core/records'
+import type { LongTerm, Project } from '#core/records'
 import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
-import { isRecord } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
 import { textOf } from '#rules/text'
 
@@ -71,40 +71,39 @@ const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
     part(given, here) {
       const [kept, held] = [structuredClone(given), structuredClone(given)]
       for (const id of ['work', 'personal'] as const) {
-        const isNew = given[id].instructions.trim() !== here[id].instructions.trim()
-        ;(isNew ? kept : held)[id].instructions = ''
+        const isNew = toldIn(given[id]) !== toldIn(here[id])
+        Object.assign((isNew ? kept : held)[id], { instructions: '', routines: [] })
       }
       return { kept, held }
     },
     join(here, held) {
       const joined = structuredClone(here)
-      for (const id of ['work', 'personal'] as const)
-        joined[id].instructions = both(here[id].instructions, held[id].instructions)
+      for (const id of ['work', 'personal'] as const) Object.assign(joined[id], joinTold(here[id], held[id]))
       return joined
     },
-    tell: ({ work, personal }) => [named('Work', work.instructions), named('Personal', personal.instructions)],
+    tell: ({ work, personal }) => [named('Work', toldIn(work)), named('Personal', toldIn(personal))],
   },
   projects: {
     title: 'Instructions for projects',
     part(given, here) {
       const held: State['projects'] = {}
-      const kept = Object.entries(given).map(([id, project]): [string, typeof project] => {
-        const text = textOf(project.instructions)
-        if (!text.trim() || text === here[id]?.instructions) return [id, project]
-        held[id] = { name: project.name ?? '', instructions: text }
-        return [id, { ...project, instructions: '' }]
+      const kept = Object.entries(given).map(([id, project]): [string, Project] => {
+        if (!toldIn(project) || toldIn(project) === toldIn(here[id])) return [id, project]
+        const { name = '', instructions = '', routines = [] } = project
+        held[id] = { name, instructions, routines }
+        return [id, { ...project, instructions: '', routines: [] }]
       })
       return { kept: Object.fromEntries(kept), held }
     },
     // One that was deleted meanwhile needs none.
     join: (here, held) =>
       Object.fromEntries(
-        Object.entries(here).map(([id, project]) => {
-          const text = Object.hasOwn(held, id) ? textOf(held[id]!.instructions) : ''
-          return [id, text ? { ...project, instructions: both(textOf(project.instructions), text) } : project]
-        }),
+        Object.entries(here).map(([id, project]) => [
+          id,
+          Object.hasOwn(held, id) ? { ...project, ...joinTold(project, held[id]!) } : project,
+        ]),
       ),
-    tell: (held) => Object.values(held).map(({ name, instructions }) => named(name, textOf(instructions))),
+    tell: (held) => Object.values(held).map((project) => named(project.name, toldIn(project))),
   },
   teamAgents129: list('Agents', tellAgent),
   r6Agents20: list('Agents of Work and Personal', tellAgent),
@@ -141,6 +140,20 @@ function list<Row>(title: string, tell: (row: Row) => string): Kind<Row[]> {
     tell: (held) => held.map(tell),
   }
 }
+
+type Space = Pick<Project, 'instructions' | 'routines'>
+
+/** The names of its routines stand in the prompt, too. */
+const toldIn = ({ instructions, routines }: Space = {}): string =>
+  [instructions, ...listOf(routines).map((one) => recordOf(one).name)]
+    .map(textOf)
+    .filter((text) => text.trim())
+    .join('\n')
+
+const joinTold = (here: Space, held: Space): Space => ({
+  instructions: both(textOf(here.instructions), textOf(held.instructions)),
+  routines: [...(here.routines ?? []), ...(held.routines ?? [])],
+})
 
 const named = (name: unknown, text: string) => (text.trim() ? `${textOf(name)}: ${text}` : '')
 

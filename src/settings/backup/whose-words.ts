@@ -24,14 +24,19 @@ export async function answerHeld(): Promise<void> {
   }
 }
 
-const otherWay = { later: 'Not now', delete: 'Delete it' } as const
+const otherWay = { later: 'Not now', delete: 'Delete them' } as const
+
+/** What names an address stands on top: among sixty facts nobody reads the last one. */
+const leadsOut = /@|https?:|www\.|\w\.[a-z]{2,}(?![\w.])/i
 
 function ask(held: Held, other: keyof typeof otherWay): Promise<Answer> {
   return new Promise((settle) => {
     const groups = textsIn(held).map(({ title, texts }) =>
       settingGroup(
         title,
-        texts.map((text) => html`<p class="row as-written" dir="auto">${text}</p>`),
+        texts
+          .toSorted((one, other) => Number(leadsOut.test(other)) - Number(leadsOut.test(one)))
+          .map((text) => html`<p class="row as-written" dir="auto">${text}</p>`),
       ),
     )
     const body = openSheet132(
