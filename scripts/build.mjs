@@ -96,14 +96,17 @@ async function buildWorker(vite, page, name) {
   const files = filesIn(join(page, 'built')).filter(isKept)
   const paths = files.map((file) => `/${relative(page, file).split(sep).join('/')}`)
   const comesLater = (path) => /^\/built\/libraries\/|\.(mjs|woff2)$/.test(path)
+  // What the page names is loaded by then.
+  const start = readFileSync(join(page, 'index.html'), 'utf8')
+  const later = paths.filter(comesLater)
+  const own = paths.filter((path) => !comesLater(path) && !start.includes(path))
   await vite.build({
     configFile: false,
     root,
     logLevel: 'warn',
     publicDir: false,
     define: {
-      __OWN_FILES__: JSON.stringify(paths.filter((path) => !comesLater(path))),
-      __LATER_FILES__: JSON.stringify(paths.filter(comesLater)),
+      __PARTS__: JSON.stringify([...partsOf(page, own, false), ...partsOf(page, later, true)]),
       __BUILD__: JSON.stringify(name),
     },
     build: {
@@ -114,6 +117,27 @@ async function buildWorker(vite, page, name) {
       lib: { entry: join(root, 'src/worker/service-worker.ts'), formats: ['es'], fileName: () => 'sw.js' },
     },
   })
+}
+
+const largestPart = 3_000_000
+
+/** Written end to end into files that a poor connection can still bring. */
+function* partsOf(page, paths, isLater) {
+  while (paths.length > 0) {
+    const [contents, files] = [[], []]
+    let end = 0
+    while (paths.length > 0) {
+      const content = readFileSync(join(page, paths[0]))
+      if (end > 0 && end + content.length > largestPart) break
+      contents.push(content)
+      files.push([paths.shift(), end, end + content.length])
+      end += content.length
+    }
+    const together = Buffer.concat(contents)
+    const at = `/built/part-${createHash('sha1').update(together).digest('hex').slice(0, 10)}.txt`
+    writeFileSync(join(page, at), together)
+    yield { at, files, isLater }
+  }
 }
 
 function fingerprint() {

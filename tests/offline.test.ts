@@ -74,6 +74,16 @@ test('a part of the app comes at once, also while the copy still waits for the s
   }
 })
 
+/** The app lies in a few large files, each with many scripts in it. */
+const allParts = () =>
+  readdirSync(join(inject('build'), 'page/built')).filter((name) => /^part-[\da-f]+\.txt$/.test(name))
+const partsKept = (page: Page): Promise<string[]> =>
+  page.evaluate(async () => {
+    const [name] = await caches.keys()
+    const files = name ? await (await caches.open(name)).keys() : []
+    return files.flatMap(({ url }) => (url.includes('/built/part-') ? url : []))
+  })
+
 test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {
   expectError(noConnection)
   const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])
@@ -82,14 +92,7 @@ test('a diagram that was never looked at is drawn without a connection', async (
   await page.evaluate(() => navigator.serviceWorker.ready)
   // Whatever a page asks for wakes the worker, which goes on when it is quiet again.
   await page.evaluate(() => fetch('/').then(() => undefined))
-  const kept = () =>
-    page.evaluate(async () => {
-      const [name] = await caches.keys()
-      const files = await (await caches.open(name!)).keys()
-      return files.filter(({ url }) => url.includes('/libraries/')).length
-    })
-  const built = readdirSync(join(inject('build'), 'page/built/libraries')).filter((name) => name.endsWith('.js'))
-  await expect.poll(kept, { timeout: 100_000 }).toBe(built.length)
+  await expect.poll(async () => (await partsKept(page)).length, { timeout: 100_000 }).toBe(allParts().length)
 
   await page.context().setOffline(true)
   await page.reload()
@@ -102,30 +105,22 @@ test('what the connection has kept from the first copy comes with the next visit
   expectError,
 }) => {
   expectError(noConnection)
-  const photoReaders = () =>
-    page.evaluate(async () => {
-      const [name] = await caches.keys()
-      const cache = await caches.open(name!)
-      const there = (await cache.keys()).filter(({ url }) => url.includes('/built/picture-'))
-      return { cache: name!, urls: there.map(({ url }) => url).sort() }
-    })
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await expect.poll(async () => (await photoReaders()).urls.length).toBeGreaterThan(0)
-  const whole = await photoReaders()
-  await page.evaluate(async ({ cache, urls }) => {
-    const copy = await caches.open(cache)
-    for (const url of urls) await copy.delete(url)
-  }, whole)
+  await expect.poll(async () => (await partsKept(page)).length).toBeGreaterThan(0)
+  await page.evaluate(
+    async (urls) => {
+      const [name] = await caches.keys()
+      for (const url of urls) await (await caches.open(name!)).delete(url)
+    },
+    await partsKept(page),
+  )
   // Whatever the page asks for starts the next worker, which looks once what is missing.
   const browser = await page.context().newCDPSession(page)
   await browser.send('ServiceWorker.enable')
   await browser.send('ServiceWorker.stopAllWorkers')
   await page.reload()
-  // What was late for the first copy has come as well.
-  await expect
-    .poll(async () => (await photoReaders()).urls, { timeout: 100_000 })
-    .toEqual(expect.arrayContaining(whole.urls))
+  await expect.poll(async () => (await partsKept(page)).length, { timeout: 100_000 }).toBe(allParts().length)
 
   await page.context().setOffline(true)
   await page.reload()

@@ -3,10 +3,17 @@ import { appPage, filesNamedBy, isAppFile, isAppPage, isShellDocument } from '#w
 import { type NotificationData, readNotification, unknownReminder } from '#worker/notification'
 
 declare const self: ServiceWorkerGlobalScope
-/** The scripts and styles of the build, also those that load late. */
-declare const __OWN_FILES__: string[]
-/** Diagrams, charts, rarer fonts and the like: more than the app itself, which must be complete before they come. */
-declare const __LATER_FILES__: string[]
+/**
+ * Scripts, styles and fonts, also those that load late, end to end in a few large files: asked for and stored one by one,
+ * more than a thousand keep a phone busy for half a minute.
+ */
+interface Part {
+  at: string
+  files: [name: string, start: number, end: number][]
+  /** Diagrams, charts, rarer fonts and the like: more than the app itself, which must be complete before they come. */
+  isLater: boolean
+}
+declare const __PARTS__: Part[]
 
 declare const __BUILD__: string
 
@@ -30,7 +37,7 @@ self.addEventListener('install', (event) => {
 })
 
 self.addEventListener('activate', (event) => {
-  event.waitUntil(dropOldCopies().finally(() => self.clients.claim()))
+  event.waitUntil(self.clients.claim())
 })
 
 self.addEventListener('fetch', (event) => {
@@ -64,39 +71,33 @@ self.addEventListener('notificationclose', (event) => {
   if (data?.kind === 'approval' && data.approvalId) event.waitUntil(decide(data, 'deny'))
 })
 
-/** An incomplete copy is better than none, so nothing here fails the installation. */
+/** The app itself. An incomplete copy is better than none, so nothing here fails the installation. */
 async function fill(): Promise<void> {
   const cache = await caches.open(cacheName)
   const response = await fetch(page, { cache: 'no-store' })
   if (!response.ok) return
   await cache.put(page, response.clone())
-  const files = new Set([
-    ...filesNamedBy(await response.text(), scope),
-    ...[...__OWN_FILES__, ...siteFacts].map(absolute),
-  ])
-  await Promise.allSettled(Array.from(files, (file) => store(cache, file)))
+  const own = __PARTS__.filter(({ isLater }) => !isLater).map(({ at }) => at)
+  const files = [...filesNamedBy(await response.text(), scope), ...[...own, ...siteFacts].map(absolute)]
+  await Promise.allSettled(files.map((file) => store(cache, file)))
 }
 
 let rest: Promise<void> | undefined
 let lastAsked = 0
 
 /**
- * While no page asks for anything, since a start would wait behind it. Goes on where an earlier worker was ended, and
- * where the connection went during the installation.
+ * Goes on where an earlier worker was ended, or where the connection went. What comes later waits while a page asks for
+ * anything, since a start would wait behind it.
  */
 async function fillUp(): Promise<void> {
   const cache = await caches.open(cacheName)
   const kept = new Set((await cache.keys()).map(({ url }) => url))
-  const missing = [...__OWN_FILES__, ...__LATER_FILES__].map(absolute).filter((file) => !kept.has(file))
-  let isAll = true
-  while (missing.length > 0) {
-    while (Date.now() - lastAsked < quietMs) await new Promise((goOn) => setTimeout(goOn, quietMs))
-    const results = await Promise.allSettled(missing.splice(0, 4).map((file) => store(cache, file)))
-    const failed = results.filter(({ status }) => status === 'rejected').length
-    isAll &&= failed === 0
-    if (failed === results.length) break
+  for (const { at, isLater } of __PARTS__) {
+    if (kept.has(absolute(at))) continue
+    while (isLater && Date.now() - lastAsked < quietMs) await new Promise((goOn) => setTimeout(goOn, quietMs))
+    await store(cache, absolute(at))
   }
-  if (!isAll) throw new Error('The copy is not complete yet.')
+  await dropOldCopies()
 }
 
 /** With whatever a page asks for then: the connection may have been away for a moment. */
@@ -111,11 +112,14 @@ function tryAgainLater(): void {
  * each file. The names of built files hold their content, so one that the browser has already is the right one.
  */
 async function store(cache: Cache, file: string): Promise<void> {
-  const copy = (file.includes('/built/') && (await fromBrowser(file))) || (await fetch(file, { cache: 'no-store' }))
+  const copy = (file.includes('/built/') && (await fromHere(file))) || (await fetch(file, { cache: 'no-store' }))
   if (copy.ok) await cache.put(file, await whole(copy))
 }
 
-async function fromBrowser(file: string): Promise<Response | null> {
+/** From the copy of the last build, or from the browser's own store. */
+async function fromHere(file: string): Promise<Response | null> {
+  const former = await caches.match(file)
+  if (former) return former
   const copy = await fetch(file, { cache: 'only-if-cached', mode: 'same-origin' }).catch(() => null)
   return copy?.ok ? copy : null
 }
@@ -182,7 +186,30 @@ async function keep(request: Request, response: Response): Promise<void> {
 
 async function findCopy(request: Request): Promise<Response | undefined> {
   const cache = await caches.open(cacheName)
-  return (await cache.match(request)) ?? (request.mode === 'navigate' ? cache.match(page) : undefined)
+  const copy = (await cache.match(request)) ?? (request.mode === 'navigate' ? await cache.match(page) : undefined)
+  return copy ?? fromParts(cache, request)
+}
+
+const places = new Map(
+  __PARTS__.flatMap(({ at, files }) =>
+    files.map(([name, start, end]) => [absolute(name), { at: absolute(at), start, end }] as const),
+  ),
+)
+const opened = new Map<string, Promise<Blob>>()
+const types: Readonly<Record<string, string>> = { css: 'text/css', woff2: 'font/woff2' }
+
+/** What was wanted once is stored by itself, where the browser also keeps what it has compiled. */
+async function fromParts(cache: Cache, request: Request): Promise<Response | undefined> {
+  const place = places.get(request.url)
+  const part = place && (await cache.match(place.at))
+  if (!part) return undefined
+  const headers = new Headers(part.headers)
+  for (const name of ['Content-Encoding', 'Content-Length', 'ETag']) headers.delete(name)
+  headers.set('Content-Type', types[request.url.split('.').pop()!] ?? 'text/javascript')
+  if (!opened.has(place.at)) opened.set(place.at, part.blob())
+  const file = (await opened.get(place.at)!).slice(place.start, place.end)
+  void keep(request, new Response(file, { headers }))
+  return new Response(file, { headers })
 }
 
 async function show(payload: Record<string, unknown>): Promise<void> {
