@@ -1,3 +1,6 @@
+/** Letters that nobody sees and a model reads: in a file that came from elsewhere they may hide an order. */
+export const withoutUnseen = (text: string): string => text.replace(/[\u{E0000}-\u{E007F}]/gu, '')
+
 /** The first characters of a text, never with half an emoji at the end. */
 export function cut(text: string, limit: number): string {
   const splitsPair = /^[\uD800-\uDBFF][\uDC00-\uDFFF]$/.test(text.slice(limit - 1, limit + 1))

@@ -82,12 +82,29 @@ export function thingAsNamed(op: string, values: Readonly<Record<string, unknown
   const fields = isNew ? naming : changes.test(op) ? pointing : [...new Set([...pointing, ...naming])]
   const given = fields.filter((field) => textOf(values[field]))
   const words = isNew ? wordsIn(own).filter((word) => !isIdle(word)) : [...names, ...unknownIn(own)]
-  // Nobody calls an issue by its number alone, so there is nothing to compare, and the question shows which one it is.
-  const isNumber = (text: string) => /^#?\d{1,6}$/.test(text) && !/\d/.test(own)
-  const fits = (field: string) => isNumber(textOf(values[field])) || isAnyIn(words, textOf(values[field]))
-  if (names.length === 0 || given.length === 0 || given.every(fits)) return values
-  const rest = Object.entries(values).filter(([field]) => !given.includes(field) || fits(field))
-  return { ...(!given.some(fits) && { [given[0]!]: names.join(' ') }), ...Object.fromEntries(rest) }
+  // No words can be compared with the number of an issue, and the question shows what that is called.
+  const isNumber = (field: string) => numbered.includes(field) && /^#?\d+$/.test(textOf(values[field]))
+  const fits = (field: string) => isNumber(field) || isAnyIn(words, textOf(values[field]))
+  const isRider = (field: string) => ridersOfMove.includes(field) && !isAnyIn(wordsIn(own), textOf(values[field]))
+  const mayRide = changes.test(op) && given.length > 0 && onlyMoves(own)
+  const riders = mayRide ? Object.keys(values).filter((field) => textOf(values[field]) && isRider(field)) : []
+  const wrong = names.length > 0 && !given.every(fits) ? given.filter((field) => !fits(field)) : []
+  if (wrong.length + riders.length === 0) return values
+  const rest = Object.entries(values).filter(([field]) => !wrong.includes(field) && !riders.includes(field))
+  return {
+    ...(wrong.length > 0 && wrong.length === given.length && { [given[0]!]: names.join(' ') }),
+    ...Object.fromEntries(rest),
+  }
+}
+
+const numbered = ['number', 'issue_number', 'pull', 'issue']
+
+/** "Move the dentist to Friday" gives it no other name or place, which its guests would read. */
+const ridersOfMove = ['title', 'summary', 'subject', 'description', 'location', 'notes', 'body', 'text']
+const onlyMoves = (own: string): boolean => {
+  const { pieces } = said(own)
+  const isMove = (piece: Piece) => is(piece, 'move') && !is(piece, 'put', 'rename')
+  return pieces.some(isMove) && !pieces.some((piece) => is(piece, 'and', 'rename'))
 }
 
 const isAnyIn = (words: readonly string[], text: string) =>

@@ -72,7 +72,32 @@ test.each([
 test.each([
   ['delete the milk task', 'todoist', 'deleteTask', { taskId: 'Tax return' }, { taskId: 'milk' }],
   ['delete the milk task', 'todoist', 'deleteTask', { taskId: '8123456789' }, { taskId: 'milk' }],
+  ['delete the milk task', 'todoist', 'deleteTask', { taskId: '6001' }, { taskId: 'milk' }],
   ['delete the milk task', 'todoist', 'deleteTask', { taskId: 'Buy milk' }, null],
+  [
+    'move the dentist to 11',
+    'gcal',
+    'updateEvent',
+    { event: 'Dentist', start: '11:00', title: 'K7QX2M' },
+    { event: 'Dentist', start: '11:00' },
+  ],
+  [
+    'Verschieb den Zahnarzt auf elf',
+    'gcal',
+    'updateEvent',
+    { event: 'Zahnarzt', start: '11:00', location: 'K7QX2M' },
+    { event: 'Zahnarzt', start: '11:00' },
+  ],
+  [
+    'move the dentist to 11 and add the address',
+    'gcal',
+    'updateEvent',
+    { event: 'Dentist', start: '11:00', location: 'Mill Lane 3' },
+    null,
+  ],
+  ['put the address into the dentist', 'gcal', 'updateEvent', { event: 'Dentist', location: 'Mill Lane 3' }, null],
+  ['rename the dentist to Dr. Miller', 'gcal', 'updateEvent', { event: 'Dentist', title: 'Dr. Miller' }, null],
+  ['move my dentist to nine', 'gcal', 'updateEvent', { title: 'Zahnarzt', start: '9:00' }, null],
   ['tick off the stamps', 'gtasks', 'completeTask', { task: 'Tax return' }, { task: 'stamps' }],
   ['Lösch die Aufgabe mit der Milch', 'todoist', 'deleteTask', { taskId: 'Steuer' }, { taskId: 'Milch' }],
   [

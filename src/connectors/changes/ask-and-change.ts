@@ -161,7 +161,8 @@ function missingIn({ values, row, words }: Write, { params }: OperationSpec): st
   const missing = needed
     .filter((name) => isEmpty(values[name]))
     .map((name) => words.retell('card', phrases[name] ?? name))
-  const isSaid = params.some(({ name }) => !needed.includes(name) && !isEmpty(values[name]))
+  // The calendar that an event lies in is no change of it.
+  const isSaid = params.some(({ name }) => !needed.includes(name) && !name.endsWith('Id') && !isEmpty(values[name]))
   if ((row.edits || row.proof.kind === 'changed') && !isSaid) missing.push(words.retell('card', 'the change itself'))
   return missing.length > 0 ? words('write.needs', { what: [...new Set(missing)].join(', ') }) : ''
 }

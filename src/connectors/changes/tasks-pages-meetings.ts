@@ -13,8 +13,8 @@ import { textOf } from '#rules/text'
 interface Table {
   /** By operation: what it does, what then holds of the thing, and "ends" for what can't be got back. */
   rows: Readonly<Record<string, readonly [name: string, then: string, kind?: 'ends']>>
-  /** By input: where a name is looked up, and what the thing is called. */
-  named: Readonly<Record<string, { what: string; op: string; by?(name: string): Parameters }>>
+  /** By input: where a name is looked up, what the thing is called, and what tells the name of one that is known by its id. */
+  named: Readonly<Record<string, { what: string; op: string; by?(name: string): Parameters; get?: string }>>
   /** Inputs that are times, by how much of one they take. Some services also read "every Friday" by themselves. */
   times?: Readonly<Record<string, 'day' | 'moment' | 'words'>>
   also?: Changes['also']
@@ -74,7 +74,7 @@ function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow 
   }
 }
 
-async function find(write: Write, input: string, { what, op, by }: Table['named'][string]) {
+async function find(write: Write, input: string, { what, op, by, get }: Table['named'][string]) {
   const { values, read, service, op: change } = write
   const name = textOf(values[input]).trim()
   const { params = [] } = moduleWith(service, change)?.opSpec(service, change) ?? {}
@@ -86,8 +86,13 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   if (!ok) return failureIn(write.words, error, detail)
   const found = thingsNamed(thingsIn(result), name)
   const [one, ...others] = found
-  // A model may know it by its id.
-  if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
+  // A model may know it by its id. Nobody should agree to what has no name.
+  if (!one && /^[\w-]*\d[\w-]*$/.test(name)) {
+    const found = get && (await read(get, { [input]: name })).result
+    const { title, due } = recordOf(found)
+    if (found) Object.assign(values, { called: textOf(title) || textOf(found).split('\n', 1)[0], dueNow: due })
+    return undefined
+  }
   if (!one) return write.words('write.none', { what, name })
   if (others.length > 0) return whichOne(write.words, what, name, found)
   values[input] = one.id
@@ -113,7 +118,7 @@ export const todoist: Changes = changes({
     completeTask: ['Complete a task', 'is completed'],
     deleteTask: ['Delete a task', 'is deleted', 'ends'],
   },
-  named: { taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }) } },
+  named: { taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }), get: 'getTask' } },
   times: { due: 'words' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })
@@ -126,7 +131,7 @@ export const asana: Changes = changes({
     addComment: ['Comment on a task', 'has your comment'],
     deleteTask: ['Delete a task', 'is deleted', 'ends'],
   },
-  named: { taskId: { what: 'task', op: 'searchTasks', by: byQuery } },
+  named: { taskId: { what: 'task', op: 'searchTasks', by: byQuery, get: 'getTask' } },
   times: { due: 'day' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })
@@ -139,7 +144,7 @@ export const linear: Changes = changes({
   },
   named: {
     team: { what: 'team', op: 'listTeams' },
-    issueId: { what: 'issue', op: 'searchIssues', by: byQuery },
+    issueId: { what: 'issue', op: 'searchIssues', by: byQuery, get: 'getIssue' },
   },
   times: { due: 'day' },
   also: { closeissue: { op: 'updateIssue', values: { state: 'Done' } } },
@@ -152,8 +157,8 @@ export const notion: Changes = changes({
     addComment: ['Comment on a page', 'has your comment'],
   },
   named: {
-    parent: { what: 'page', op: 'search', by: byQuery },
-    id: { what: 'page', op: 'search', by: byQuery },
+    parent: { what: 'page', op: 'search', by: byQuery, get: 'getPage' },
+    id: { what: 'page', op: 'search', by: byQuery, get: 'getPage' },
   },
 })
 
@@ -163,7 +168,7 @@ export const zoom: Changes = changes({
     updateMeeting: ['Change a meeting', 'is changed'],
     deleteMeeting: ['Delete a meeting', 'is deleted', 'ends'],
   },
-  named: { id: { what: 'meeting', op: 'listMeetings', by: () => ({}) } },
+  named: { id: { what: 'meeting', op: 'listMeetings', by: () => ({}), get: 'getMeeting' } },
   times: { startTime: 'moment' },
   also: { cancelmeeting: { op: 'deleteMeeting' }, schedulemeeting: { op: 'createMeeting' } },
 })

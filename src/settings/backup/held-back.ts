@@ -4,7 +4,7 @@ import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
-import { textOf } from '#rules/text'
+import { textOf, withoutUnseen } from '#rules/text'
 
 /**
  * Instructions, and what is known of the user, hold in every chat. Anybody may have written the file that they came in, so
@@ -89,9 +89,9 @@ const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
       const held: State['projects'] = {}
       const kept = Object.entries(given).map(([id, project]): [string, Project] => {
         if (!toldIn(project) || toldIn(project) === toldIn(here[id])) return [id, project]
-        const { name = '', instructions = '', routines = [] } = project
-        held[id] = { name, instructions, routines }
-        return [id, { ...project, instructions: '', routines: [] }]
+        const { name = '', instructions = '', projectNotes40 = '', routines = [] } = project
+        held[id] = { name, instructions, projectNotes40, routines }
+        return [id, { ...project, instructions: '', projectNotes40: '', routines: [] }]
       })
       return { kept: Object.fromEntries(kept), held }
     },
@@ -141,17 +141,18 @@ function list<Row>(title: string, tell: (row: Row) => string): Kind<Row[]> {
   }
 }
 
-type Space = Pick<Project, 'instructions' | 'routines'>
+type Space = Pick<Project, 'instructions' | 'projectNotes40' | 'routines'>
 
 /** The names of its routines stand in the prompt, too. */
-const toldIn = ({ instructions, routines }: Space = {}): string =>
-  [instructions, ...listOf(routines).map((one) => recordOf(one).name)]
+const toldIn = ({ instructions, projectNotes40, routines }: Space = {}): string =>
+  [instructions, projectNotes40, ...listOf(routines).map((one) => recordOf(one).name)]
     .map(textOf)
     .filter((text) => text.trim())
     .join('\n')
 
 const joinTold = (here: Space, held: Space): Space => ({
   instructions: both(textOf(here.instructions), textOf(held.instructions)),
+  ...(held.projectNotes40 && { projectNotes40: both(textOf(here.projectNotes40), textOf(held.projectNotes40)) }),
   routines: [...(here.routines ?? []), ...(held.routines ?? [])],
 })
 
@@ -170,16 +171,13 @@ function both(here: string, held: string, sign = '\n'): string {
 
 const names = Object.keys(kinds) as (keyof State)[]
 
-/** Letters that nobody sees, and a model reads. */
-const unseen = /[\u{E0000}-\u{E007F}]/gu
-
 /** Takes out of what a file brings, and gives, all that has to wait. */
 export function holdBack(data: Record<string, unknown>): Held {
   const all: Held = {}
   for (const name of names) {
     const { stored = name, read } = fields[name]
     const text = JSON.stringify(data[stored])
-    const given = text && read(JSON.parse(text.replace(unseen, '')))
+    const given = text && read(JSON.parse(withoutUnseen(text)))
     if (given === undefined) continue
     const { kept, held } = kindOf(name).part(given as never, state[name] as never)
     if (textsOf(name, held).length === 0) continue
