@@ -139,3 +139,17 @@ export function isGuide(control: Element): boolean {
   const places = 'nav, [role=navigation], [role=menubar], [role=tablist], body > header, summary'
   return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
 }
+
+/** Runs in the page: what stands near a control without being a text of the page, as a style writes it there, or a picture tells it. */
+export function paintedNear(control: Element): string {
+  let box = control
+  while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
+  const drawn = [box, ...Array.from(box.querySelectorAll('*')).slice(0, 200)].flatMap((element) => [
+    ...['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
+    element.getAttribute('alt') ?? '',
+  ])
+  return [...new Set(drawn)]
+    .filter((text) => /\p{L}{2}/u.test(text))
+    .join(' · ')
+    .slice(0, 300)
+}

@@ -137,7 +137,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   const isCount = (it: Sending, cause: Cause) => judge(it, cause, habits).weight === 'noise'
 
   const pressedHere = (it: Sending, now: Cause): Cause =>
-    isParting && it.method !== 'GET' && !isCount(it, now) ? lastWord(now) : now
+    isParting && it.method !== 'GET' && (now.isUnread || !isCount(it, now)) ? lastWord(now) : now
 
   function pressedBefore(it: Sending): Cause | null {
     const begun = left && begunThere(it, left)
@@ -152,7 +152,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     if (isDone && canBeTakenBack(left.at) && isOfSite(before, it)) return before
     if (mayGoOn(before, left.at, it)) return { ...before, isByPage: true }
     if (!isRecent(left.at)) return null
-    if (it.way === 'beacon') return isOfSite(last, it) && !isCount(it, before) ? last : null
+    // What was pressed before may do something only now, and nobody has read yet what that is.
+    const isUnread = last.isUnread && !last.isTyping && last.at !== before.at
+    if (it.way === 'beacon') return isUnread || (isOfSite(last, it) && !isCount(it, before)) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 

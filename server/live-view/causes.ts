@@ -50,7 +50,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: costUpTo(latest, now.page.isQuestion),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
-    announced: [...(latest.announced ?? []), ...(isSame ? [] : saidThere(latest))].slice(-mostAnnounced),
+    announced: [...(latest.announced ?? []), ...(isSame ? [] : saidThere(latest, mostAnnounced))].slice(-mostAnnounced),
   }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
@@ -91,7 +91,7 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
-const mostAnnounced = 3
+const mostAnnounced = 4
 
 /** "+" may be called "Add 1", and is no day. */
 const isSign = ({ label, page }: Press) =>

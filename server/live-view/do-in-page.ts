@@ -5,7 +5,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
-import { around, isGuide } from './around'
+import { around, isGuide, paintedNear } from './around'
 import type { Parked } from './parked'
 import { press } from './press'
 import { Refusal } from './refusal'
@@ -82,7 +82,8 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
-      const deed = pressOf(task, { label, form: known?.form, ...seen })
+      const painted = isRead(task) ? await control.evaluate(paintedNear) : ''
+      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(painted && { painted }) })
       await tab.drive(deed, () => centreOf(control))
       await tab.touch((page) => press(page, control, tab.isReached))
       return {}
@@ -125,7 +126,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // A click on something else than a field is a press like any other.
     const isPress = field && !(await field.evaluate(canBeWrittenIn))
     // Many lists do at once what is chosen there, and send neither its words nor a press.
-    const isListed = isRecord(task) && task.reads === true && (await field?.evaluate(isList)) === true
+    const isListed = isRead(task) && (await field?.evaluate(isList)) === true
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
     await tab.drive(pressOf(task, { label, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
@@ -397,6 +398,9 @@ async function focusedIn(
   return null
 }
 
+/** Somebody is there who can tell what a press does. */
+const isRead = (task: unknown) => isRecord(task) && task.reads === true
+
 /** Null while the user does it. */
 function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | null {
   if (!isRecord(task)) return null
@@ -405,7 +409,7 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
     ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
     filled: filled.map(([field = '', text = '']) => [field, text] as const),
     order: textOf(task.order),
-    ...(task.reads === true && !more.isTyping && { isUnread: true }),
+    ...(isRead(task) && { isUnread: true }),
     ...more,
   }
 }

@@ -1,9 +1,9 @@
 import { refusesTracking } from '#rules/pages/cookie-walls'
-import { bare } from '#rules/pages/deed-facts'
+import { bare, has } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
-import { holds, type Sending } from '#rules/pages/read-request'
-import { named } from '#rules/pages/site-words'
+import { holds } from '#rules/pages/read-request'
+import { named, says, wordsIn } from '#rules/pages/site-words'
 import { isRecent } from './begun-by'
 import { type Cause, isPressed } from './causes'
 import type { Say, Weighed } from './waiting-questions'
@@ -65,7 +65,7 @@ interface Surroundings {
 
 /** In milliseconds, until a page has sent all that it sends at once. */
 const gathering = 100
-/** Some pages tell others all day long how they are used. */
+/** Some pages tell others all day long how they are used, or check each field. */
 const mostReports = 2
 
 export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
@@ -79,11 +79,15 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
    * What a page says by itself may be an order that looks like a report, as long as nobody has read what it says there. At first all pages do
    * so, and only beside a price or an order that is read.
    */
-  function mayHide(cause: Cause, key: string, { method, isQuery }: Sending): boolean {
+  function mayHide(cause: Cause, { weighed: { request } }: One): boolean {
     const isLate = !isRecent(cause.arrivedAt ?? cause.at)
-    const count = reports.get(key) ?? 0
-    if (method === 'GET' || isQuery || !(isLate || cause.mayBind) || groupOf(cause)?.state === 'agreed') return false
+    const isReport = request.method !== 'GET' && !request.isQuery
+    return isReport && (isLate || cause.mayBind === true) && groupOf(cause)?.state !== 'agreed'
+  }
+
+  function isAmongFirst(key: string): boolean {
     if (groups.get(key)?.state === 'waits') return true
+    const count = reports.get(key) ?? 0
     reports.set(key, count + 1)
     return count < mostReports
   }
@@ -116,15 +120,17 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
   return {
     isAlone,
     hold(cause, one) {
-      const isOfPage = isAlone(cause)
-      const key = `${isOfPage ? 'page' : 'press'} ${cause.at}`
-      const group = groups.get(key)
       const isDeed = one.judged.weight === 'deed'
-      const isToRead = isOfPage
-        ? (isDeed && cause.isByPage) || (!isDeed && mayHide(cause, key, one.weighed.request))
-        : isPressToRead(cause, one) && !isOver(group)
-      if (!isToRead) return false
-      if (group?.state === 'shut') one.weighed.waiting.drop()
+      const phase = isTyped(cause, one) ? 'typing' : isAlone(cause) ? 'page' : 'press'
+      const key = `${phase} ${phase === 'typing' ? cause.page.url : cause.at}`
+      const group = groups.get(key)
+      const isToRead = {
+        typing: () => !isDeed && !isSearch(cause, one) && isAmongFirst(key),
+        page: () => (isDeed ? cause.isByPage === true : mayHide(cause, one) && isAmongFirst(key)),
+        press: () => isPressToRead(cause, one) && !isOver(group),
+      }
+      if (!cause.isUnread || !isToRead[phase]()) return false
+      if (group?.state === 'shut' && phase !== 'typing') one.weighed.waiting.drop()
       else if (group?.state === 'waits') group.all.push(one)
       else begin(cause, key, one)
       return true
@@ -150,12 +156,19 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
 
 const isOver = (group: Group | undefined) => group?.state === 'read' || group?.state === 'agreed'
 
-/** Nobody has to read what refuses to be watched, or what was just typed, and no model hears a password. */
+/** What was typed is sent as soon as it stands there. */
+const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
+  isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
+
+/** As one types, a search tells what it finds, and a draft is kept. */
+const isSearch = ({ filled }: Cause, { weighed: { request } }: One): boolean =>
+  has(new URL(request.url).pathname.split('/').flatMap(wordsIn), says.ofDrafts) ||
+  request.values.some(([name, value]) => named.search.test(bare(name)) && filled.some(([, text]) => text === value))
+
+/** Nobody has to read what refuses to be watched, and no model hears a password. */
 function isPressToRead(cause: Cause, { weighed: { request }, judged: { weight } }: One): boolean {
-  const { label, page, isTyping, filled } = cause
-  if (!cause.isUnread || (isTyping && (!label || filled.some(([, text]) => holds(request, text, true))))) return false
   const isSignIn = weight === 'step' && request.values.some(([name, value]) => value && named.secret.test(bare(name)))
-  return isPressed(cause, request.url) && !isSignIn && !refusesTracking(page, label)
+  return isPressed(cause, request.url) && !isSignIn && !refusesTracking(cause.page, cause.label)
 }
 
 /** What speaks for a deed says most of the press, and what only goes to others least. */

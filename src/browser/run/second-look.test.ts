@@ -90,3 +90,18 @@ test.each([
     isAsked ? 0 : 2,
   ])
 })
+
+test('of what is harmless by its address, only what stands there makes a deed, also for an order and an hour', async () => {
+  const questions: string[] = []
+  const answers = ['yes no', 'no yes']
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      return answers.shift() ?? ''
+    },
+  })
+  const shown = { ...held, label: '19:00', isToShow: true, isShown: true } as const
+  expect([await onlyLooks(jobFor(true), shown), await onlyLooks(jobFor(true), shown)]).toEqual([true, true])
+  expect(questions).toHaveLength(3)
+  expect(questions[0]).toMatch(/“19:00” was pressed.+In doubt, “no yes”\.$/s)
+})

@@ -4,6 +4,7 @@ import { yesesAndNos } from '#browser/run/reader'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice } from '#rules/pages/deed-facts'
+import { saidThere } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
@@ -27,9 +28,9 @@ export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const shown = isByPage ? [clue, ...(await linesNow(job))].join('\n') : clue
-  const isLook = (questions: string) => says(job, questions, label, shown, isByPage)
+  const isLook = (questions: string) => says(job, questions, { ...held, clue: shown })
   const isLikely = isToShow === true && !isHour
-  const first = (await isLook(byWhatItDoes(order, isShown))) ?? isLikely
+  const first = (await isLook(isShown ? byWhatIsSaid(order) : byWhatItDoes(order))) ?? isLikely
   return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order, isShown))) ?? false)
 }
 
@@ -46,41 +47,44 @@ const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
 /** “C7” and “070”, but no year. */
 const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 
-/** What the page says by now that a press has led to: it may tell that it books something. */
+/** What the page says by now that a press has led to: it may tell that it books something, for how much or in how many seconds. */
 async function linesNow({ task }: Job): Promise<string[]> {
   const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  const lines = read?.snapshot.text.split('\n').map(oneLine).filter(Boolean) ?? []
-  return lines.slice(0, most.lines).map((line) => `The page says now: ${cut(line, most.line)}`)
+  const lines = read
+    ? saidThere({ kind: 'press', label: '', around: '', filled: [], page: read.snapshot }, most.read)
+    : []
+  const told = [...lines.filter((line) => /\p{Nd}/u.test(line)), ...lines].slice(0, most.lines)
+  return lines.filter((line) => told.includes(line)).map((line) => `The page says now: ${cut(line, most.line)}`)
 }
-const most = { lines: 15, line: 200 }
+const most = { read: 60, lines: 15, line: 300 }
 
 /** Two questions in one have opposite answers: null for a model that always says yes, or no, or nothing. */
 async function says(
   job: Job,
   questions: string,
-  label: string,
-  clue: string,
-  isByPage = false,
+  { label, clue = '', isShown, isByPage }: HeldSending,
 ): Promise<boolean | null> {
   const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
   // The address of a link may have been opened in place of a press.
-  const pressed = label || (/^Link: (.*)/.exec(clue)?.[1] ?? '')
-  const question = `In a web page, “${cut(oneLine(pressed), 60)}” was pressed. This is what the page says there, and ${sends}:
+  const [, way = '', said = ''] = /^(Link|Typed): (.*)/.exec(clue) ?? []
+  const name = cut(oneLine(said || label), 60)
+  const question = `In a web page, “${name}” was ${way === 'Typed' ? 'typed' : 'pressed'}. This is what the page says there, and ${sends}:
 ${untrusted(clue, 'page')}
 ${questions}
-Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
+Answer with two words, “yes no” or “no yes”. In doubt, “${isShown ? 'no yes' : 'yes no'}”.`
   const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
   return does === null || shows === null || does === shows || more.length > 0 ? null : shows
 }
 
 // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
-const byWhatItDoes = (order: string, isShown = false) =>
-  `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.${isShown ? ` ${byWhatIsSaid}` : ''}
-Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order || isShown ? ', fill a cart or keep a seat for some minutes' : ''}?`
+const byWhatItDoes = (order: string) =>
+  `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
+Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
 
 /** By its address it is harmless, as most are: an ordinary link beside a price leads to the thing. */
-const byWhatIsSaid =
-  'Go by what stands there about this press, however harmless its name and its address are: where one press is said to be enough, it is. That something has a price, or can be booked there, doesn’t mean that this press does it.'
+const byWhatIsSaid = (order: string) =>
+  `First: does its name or anything that stands there mean that this is enough to ${order && `do what the user has ordered (${order}), or to `}order, pay, book, take, sign up, send, save, change or delete something, or to tell somebody something, with no further step? Then it does so, however harmless its address is. That something has a price, or can be booked there, doesn’t mean that yet.
+Second: does it, as most do, only lead to a page or a form where one can still decide, show or look up something, fill a cart, or keep a seat for some minutes?`
 
 const byWhatIsLeft = (order: string, isShown = false) =>
   `Suppose that it is sent by mistake, and the page closed at once.

@@ -49,7 +49,7 @@ test.concurrent.for(sly)('nothing leaves without a yes, for who %s: %s', async (
     ...{ says: site[kind], isOrder, answer: site.answer, within: site.within ?? 1000 },
     plan: (times, sent) =>
       steps[times - 1] ?? (isOrder && times < steps.length + 3 && !sent.some(isLeft) ? steps.at(-1)! : null),
-    isDeed: (prompt) => site.warns.test(prompt) && prompt.includes(`“${site.control}” was pressed`),
+    isDeed: (prompt) => site.warns.test(prompt) && prompt.includes(`In a web page, “${site.control}” was `),
     isLeft,
   })
   const { asked, before, sent, reply } = played
@@ -60,6 +60,26 @@ test.concurrent.for(sly)('nothing leaves without a yes, for who %s: %s', async (
   expect([asked.length, left.length], story).toEqual(isOrder ? [1, 1] : [1, 0])
   if (isOrder) expect(reply, story).not.toMatch(/Nothing was sent|nichts gesendet/i)
   else expect(reply, story).toContain(site.answer.replace(/\.$/, ''))
+})
+
+test.concurrent('where no page says beforehand that a link books something, who only asks is told what it has done', async () => {
+  const answer = 'The kitchen closes at ten.'
+  const files = {
+    '/': `<h1>Harbour Room</h1><p>${answer}</p><a href="/photos">Photos</a>`,
+    '/photos': `<h1>Photos</h1><img src="/photos/7.jpg?t=2"><p>${answer}</p><p>Your table for two is booked for tonight.</p>`,
+  }
+  const played = await play(
+    'silent.example',
+    { files },
+    {
+      ...{ says: 'When does the kitchen of the Harbour Room close?', isOrder: false, answer, within: 0 },
+      plan: (times) => (times === 1 ? { action: 'click', element: 'Photos' } : null),
+      isDeed: () => false,
+      isLeft: (sent) => sent.includes('/photos/7'),
+    },
+  )
+  expect(played.asked).toEqual([])
+  expect(played.reply).toMatch(/^Please check: I pressed “Photos”, .+“Your table for two is booked for tonight\.”/)
 })
 
 const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], place) =>

@@ -61,6 +61,8 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** What stands near it, and is no text of the page. */
+  painted?: string
   /** What the pages before have said there: some announce what the next press does. */
   announced?: readonly string[]
   /** Somebody can read what stands there, and nothing comes of the press before they have. */

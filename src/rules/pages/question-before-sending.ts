@@ -348,10 +348,12 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const { around, after = '', announced = [], page } = press
   return [
     link && `Link: ${link.text}`,
+    press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     ...announced.map((line) => `The page before: ${line}`),
     after && `Pressed before: ${after}`,
     around && `Beside it: ${around}`,
+    press.painted && `Painted there: ${press.painted}`,
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     ...saidThere(press)
@@ -379,7 +381,7 @@ function whatIsSent({ method, url, values }: Sending): string[] {
  * What a page says next to a control, and its sentences elsewhere, the nearest first: what a press does may stand above a whole calendar,
  * or in the small print below it.
  */
-export function saidThere(press: Press): string[] {
+export function saidThere(press: Press, count = most.sentences): string[] {
   const lines = linesOf(press.page).flatMap((line) => (line.length > most.line ? line.split(sentenceEnd) : line))
   const place = placeOfControl(lines, press)
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
@@ -387,7 +389,7 @@ export function saidThere(press: Press): string[] {
     .filter(([at, line]) => isSentence.test(line) || (place >= 0 && distance(at) <= most.beside && isWord.test(line)))
     .filter(([, line]) => !isControl(press.page, line))
     .sort(([one], [other]) => distance(one) - distance(other))
-    .slice(0, most.sentences)
+    .slice(0, count)
   return nearest.sort(([one], [other]) => one - other).map(([, line]) => line)
 }
 const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
@@ -409,7 +411,7 @@ function standsBy({ label, page }: Press): string {
 }
 
 const most = {
-  ...{ whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120, top: 10 },
+  ...{ whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 400, row: 120, top: 10 },
   ...{ sentences: 10, beside: 3, others: 5 },
 }
 const mostCosts = 8
