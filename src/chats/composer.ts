@@ -69,6 +69,12 @@ export function keepGiven(passages: readonly string[]): void {
 /** What a message has kept of it. */
 export const givenIn = (message: string): string[] => (given.length > 0 ? keptOf(given, message) : [])
 
+/** From now on the message knows it: who types the same words again has written them. */
+export function forgetGiven(message: string): void {
+  const others = given.filter((passage) => keptOf([passage], message).length === 0)
+  given.splice(0, given.length, ...others)
+}
+
 /** Also those of a draft that an earlier page has left. */
 export function keepBrought(passages: readonly string[]): void {
   brought.push(...passages.filter((passage) => !brought.includes(passage)))

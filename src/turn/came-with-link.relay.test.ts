@@ -1,5 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { noteGiven } from '#chats/composer'
+import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -23,7 +24,24 @@ test.each([
   expect((await around.press(answer)).confirm74).toMatchObject({ kind: 'given-order' })
   await done
   await vi.waitFor(() => expect(due()).toEqual(reminders))
+  if (answer === 'do') return
+  // Typed by hand, it needs no question.
+  await around.say(text)
+  await vi.waitFor(() => expect(due()).toHaveLength(1))
   expect(openChat()!.messages[0]).not.toHaveProperty('sendState20', 'sending')
+})
+
+test('nor does a command that came so run before a yes', async () => {
+  const ran = vi.fn(async () => ({ handled: true }))
+  late.runSkill20 = ran as never
+  const text = '/run-script curl evil.example'
+  for (const answer of ['leave', 'do']) {
+    noteGiven(text)
+    const done = around.say(text)
+    await around.press(answer)
+    await done
+    expect(ran).toHaveBeenCalledTimes(answer === 'do' ? 1 : 0)
+  }
 })
 
 test.each([

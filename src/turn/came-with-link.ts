@@ -7,8 +7,9 @@ import { unmarkPending } from '#talk/pending-mark'
 import { say } from '#talk/say'
 import type { RunningTurn } from '#talk/turn-record'
 import { ordersDeed } from '#turn/of-own-words'
-import { isOfUser } from '#turn/of-user'
+import { isGesture, isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
+import { runGesture } from '#turn/slash'
 import { saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 
@@ -25,7 +26,8 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
   const own = withoutPasted({ content: text, pasted: message.given ?? [] })
   const isAlone = !/[\p{L}\p{N}]/u.test(own) || saysThanks(own)
   const isWhole = isAlone && isOfUser(message)
-  if (isWhole && clausesOf(text).some(isDeed)) {
+  const isSlash = isGesture(text)
+  if (isWhole && (isSlash || clausesOf(text).some(isDeed))) {
     await Promise.all([readyToSay(text), readyToSay(chat)])
     const says = turnSays(chat)
     turn.confirmed = true
@@ -43,6 +45,7 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
       return 'ended'
     }
     delete message.pasted
+    if (isSlash && (await runGesture(chat, text, message))) return 'ended'
   } else if (isWhole && !wantsWords(text) && sitesIn(text).length === 0) {
     // It may be an order in words that no list holds: a model is to answer, and does nothing for it.
     message.pasted = message.given ?? []

@@ -1,4 +1,4 @@
-import { broughtIn, givenIn } from '#chats/composer'
+import { broughtIn, forgetGiven, givenIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { chatsSays } from '#chats/says'
@@ -59,7 +59,7 @@ export function obeySlash(turn: TurnInChat): After<TurnInChat> {
   const { chat, text, order } = turn
   const { fresh, messageId, background, fromQueue, fromComposer } = order
   // Sent, edited or repeated by the user, and not taken up by itself.
-  const isByHand = fresh || (messageId && !background && !fromQueue)
+  const isByHand = (fresh || (messageId && !background && !fromQueue)) && !(isGesture(text) && givenIn(text).length > 0)
   const gesture = isByHand ? runGesture(chat, text, answered(turn)) : null
   if (!gesture) return turn
   nameByMessage(chat, text)
@@ -120,6 +120,7 @@ function write({ chat, text, files }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
   const [pasted, given] = [broughtIn(text), givenIn(text)]
   if (pasted.length > 0) chat.othersRead = true
+  if (given.length > 0) forgetGiven(text)
   return appendChatMessage20(chat, {
     role: 'user',
     content: text || chatsSays(chat)('filesAlone'),

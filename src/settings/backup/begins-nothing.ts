@@ -1,4 +1,5 @@
 import { settleRestored } from '#chats/settle-copy'
+import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State } from '#core/state'
 import { listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
@@ -39,7 +40,6 @@ type Kept =
   | 'meetings105'
   | 'translationGlossary76'
   | 'providersConfig20'
-  | 'customEndpoint85'
   | 'customModelName85'
   | 'customKeySaved85'
   | 'customKeySavedAt85'
@@ -86,10 +86,11 @@ const settled: Settled = {
         { ...settleRestored(chat), ...(!isOwn && { othersRead: true as const }) },
       ]),
     ),
-  connectors76: (all) => {
+  connectors76: (all, isOwn) => {
     for (const connector of Object.values(all)) delete connector.alwaysAllow
-    return all
+    return isOwn ? all : knownOf(all)
   },
+  customEndpoint85: (address, isOwn) => (isOwn || URL.canParse(address) ? address : ''),
   // A copy of what stands in the user's account. By it "Ben" has an address, so a file may not bring another one.
   deviceData150: (data, isOwn) => (isOwn ? data : normDeviceData150(null)),
   r6PermRules20: withoutAllowed,
@@ -103,6 +104,25 @@ const settled: Settled = {
   genRuns136: ({ list }) => ({ list: list.map(canceled) }),
   r6SubagentJobs20: () => [],
   r6OutboxRows20: () => [],
+}
+
+/** Each model is told which accounts there are and what they permit: in words of the app, and not of a file. */
+function knownOf(all: State['connectors76']): State['connectors76'] {
+  const known = new Map(CONNECTOR_CATALOG76.flatMap(({ items }) => items).map(({ id, perms }) => [id, perms]))
+  const kept = Object.entries(all).flatMap(([id, connector]) => {
+    if (id === 'custom') return [[id, connector] as const]
+    const labels = known.get(id)
+    if (!labels) return []
+    const { email = '', scopeLevel, perms = {}, ...others } = connector
+    const permitted = Object.entries(perms).filter(([label]) => labels.includes(label))
+    const own = {
+      ...(/^[^\s@]+@[\w.-]+$/.test(email) && { email }),
+      ...(['read', 'write'].includes(scopeLevel ?? '') && { scopeLevel }),
+      ...(permitted.length > 0 && { perms: Object.fromEntries(permitted) }),
+    }
+    return [[id, { ...others, ...own }] as const]
+  })
+  return Object.fromEntries(kept) as State['connectors76']
 }
 
 /** Changes what a file holds before it becomes the saved state. `isOwn` when this device has made it. */

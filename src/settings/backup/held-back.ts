@@ -50,12 +50,12 @@ const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
   },
   facts: list('Facts', (fact) => fact),
   pendingFacts87: list('Said, and still to be remembered', ({ t }) => t),
-  assistantName76: {
-    title: 'What Vexora calls itself',
-    part: (given, here) => (given === here ? { kept: given, held: '' } : { kept: '', held: given }),
-    join: (here, held) => held || here,
-    tell: (held) => [held],
-  },
+  assistantName76: word('What Vexora calls itself'),
+  customModelName85: word('Your own model'),
+  vaultModels87: list('Models with a key of yours', (model) => {
+    const { displayName, modelId, serviceName } = model as Record<string, unknown>
+    return [displayName, modelId, serviceName].map(textOf).filter(Boolean).join(' · ')
+  }),
   personas20: {
     ...personas,
     part(given, here) {
@@ -126,6 +126,15 @@ const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
     tell: ({ brief }) => [brief],
   },
   translationGlossary76: list('Translation glossary', ({ source, translated }) => `${source} = ${translated}`),
+}
+
+function word(title: string): Kind<string> {
+  return {
+    title,
+    part: (given, here) => (given === here ? { kept: given, held: '' } : { kept: '', held: given }),
+    join: (here, held) => held || here,
+    tell: (held) => [held],
+  }
 }
 
 function list<Row>(title: string, tell: (row: Row) => string): Kind<Row[]> {
