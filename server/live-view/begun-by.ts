@@ -196,6 +196,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   return {
     begin(now) {
+      if (now.isScrolled && press) return
       const own = press?.isListed ? press.beforeList : press
       const before = own ?? left?.press ?? opener
       const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)

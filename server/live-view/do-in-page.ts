@@ -157,7 +157,9 @@ export const acts: Readonly<Record<string, Act>> = {
     )
     return {}
   },
-  async scroll({ tab }, { dy, dx, x, y }) {
+  async scroll({ tab }, { dy, dx, x, y, task }) {
+    // Whoever reads to the end may have agreed to something by that.
+    if (isRead(task)) await tab.drive(pressOf(task, { isTyping: true, isScrolled: true }))
     const { width, height } = tab.top().viewportSize()!
     const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
     // It leads nowhere else, so that nothing has to be waited for.

@@ -1,9 +1,8 @@
-import { refusesTracking } from '#rules/pages/cookie-walls'
-import { bare, has } from '#rules/pages/deed-facts'
+import { has } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
-import { named, says, wordsIn } from '#rules/pages/site-words'
+import { says, wordsIn } from '#rules/pages/site-words'
 import { isRecent } from './begun-by'
 import { type Cause, isPressed } from './causes'
 import type { Say, Weighed } from './waiting-questions'
@@ -66,7 +65,7 @@ interface Surroundings {
 /** In milliseconds, until a page has sent all that it sends at once. */
 const gathering = 100
 /** Some pages tell others all day long how they are used, or check each field. */
-const mostReports = 2
+const mostReports = 4
 
 export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
@@ -125,9 +124,9 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
       const key = `${phase} ${phase === 'typing' ? cause.page.url : cause.at}`
       const group = groups.get(key)
       const isToRead = {
-        typing: () => !isDeed && !isSearch(cause, one) && isAmongFirst(key),
+        typing: () => !isDeed && !isDraft(one) && isAmongFirst(key),
         page: () => (isDeed ? cause.isByPage === true : mayHide(cause, one) && isAmongFirst(key)),
-        press: () => isPressToRead(cause, one) && !isOver(group),
+        press: () => isPressed(cause, one.weighed.request.url) && !isOver(group),
       }
       if (!cause.isUnread || !isToRead[phase]()) return false
       if (group?.state === 'shut' && phase !== 'typing') one.weighed.waiting.drop()
@@ -160,16 +159,8 @@ const isOver = (group: Group | undefined) => group?.state === 'read' || group?.s
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
 
-/** As one types, a search tells what it finds, and a draft is kept. */
-const isSearch = ({ filled }: Cause, { weighed: { request } }: One): boolean =>
-  has(new URL(request.url).pathname.split('/').flatMap(wordsIn), says.ofDrafts) ||
-  request.values.some(([name, value]) => named.search.test(bare(name)) && filled.some(([, text]) => text === value))
-
-/** Nobody has to read what refuses to be watched, and no model hears a password. */
-function isPressToRead(cause: Cause, { weighed: { request }, judged: { weight } }: One): boolean {
-  const isSignIn = weight === 'step' && request.values.some(([name, value]) => value && named.secret.test(bare(name)))
-  return isPressed(cause, request.url) && !isSignIn && !refusesTracking(cause.page, cause.label)
-}
+const isDraft = ({ weighed: { request } }: One): boolean =>
+  has(new URL(request.url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)
 
 /** What speaks for a deed says most of the press, and what only goes to others least. */
 function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {

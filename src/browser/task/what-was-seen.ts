@@ -86,6 +86,8 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
  * stands there: it would say that it has done something.
  */
 export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: readonly string[] = []): void {
+  // Who has only read on has a page before them that pretends nothing.
+  if (countDeeds(run) === 0) return
   run.refusedAfter = countDeeds(run)
   run.beforeRefusal ??= new Set(pastOf(run))
   const place = run.performed.findLastIndex(

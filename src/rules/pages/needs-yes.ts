@@ -49,6 +49,8 @@ export interface Press {
   label: string
   /** Since then it has only written something. */
   isTyping?: boolean
+  /** It has only read on in the page. */
+  isScrolled?: true
   /** An entry of a list, which stands among what was filled in. */
   isListed?: true
   /** It was a key, and no control had the keys. */

@@ -124,7 +124,7 @@ export function tell(it: Sending, press: Press): Asked {
     )
       lines.set(line, line)
   return {
-    way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
+    way: kind === 'open' || press.isScrolled ? 'open' : isTyping ? 'typing' : 'press',
     label: kind === 'open' ? '' : shorten(oneLine(label), 60),
     does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
     to: to ?? '',
@@ -348,7 +348,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const { around, after = '', announced = [], page } = press
   return [
     link && `Link: ${link.text}`,
-    press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
+    press.isScrolled ? 'Scrolled: down' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     ...announced.map((line) => `The page before: ${line}`),
     after && `Pressed before: ${after}`,
