@@ -1,6 +1,6 @@
 import type { BuildJob } from '#builder/job-record'
 import { state } from '#core/state'
-import { findMeant, isGeneral, type Mention, mentionOf } from '#memory/find-record'
+import { findMeant, isGeneral, type Mention, mentionOf, partMentioned } from '#memory/find-record'
 import { isAkin } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { firstOf, folded, is, isFiller, said } from '#wishes/said'
@@ -10,6 +10,8 @@ import { firstOf, folded, is, isFiller, said } from '#wishes/said'
 export interface Named {
   id: string
   title: string
+  /** "The tea timer" may be the egg timer, or none. */
+  isDoubtful?: true
 }
 
 /** What was built here and is called something, be it finished or not. */
@@ -32,6 +34,7 @@ export function namedIn(text: string): Named[] {
     const mention = mentionOf(build.title, text)
     return mention ? [{ build, ...mention }] : []
   })
+  if (known.length === 0) return builds().filter(({ title }) => partMentioned(title, text))
   const plain = known.filter(({ isOfOther }) => !isOfOther)
   const found = plain.length > 0 ? plain : ofOthers(known)
   const most = Math.max(...found.map(({ weight }) => weight))
@@ -51,8 +54,12 @@ type Found = Mention & { build: Named }
 function ofOthers(found: readonly Found[]): readonly Found[] {
   const words = found.flatMap(({ isOfOther }) => isOfOther?.word ?? [])
   const meant = builds().filter(({ title }) => words.some((word) => findMeant([{ id: '', title }], word).length > 0))
+  const both = found.filter(({ build }) => meant.some(({ id }) => id === build.id))
+  if (both.length > 0) return both
   if (meant.length > 0) return meant.map((build) => ({ build, words, weight: 1, isPlace: false }))
-  return found.filter(({ isOfOther }) => !isOfOther?.isSure)
+  return found.flatMap(({ build, ...mention }) =>
+    mention.isOfOther?.isSure ? [] : { ...mention, build: { ...build, isDoubtful: true } },
+  )
 }
 
 const other =

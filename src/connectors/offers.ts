@@ -1,3 +1,4 @@
+import { calendars } from '#connectors/changes/service-meant'
 import { connState76, isAnythingConnected } from '#connectors/records'
 import { hasAnyCopy } from '#connectors/saved-copy'
 import { offer, onFirstCall } from '#core/late'
@@ -48,7 +49,7 @@ nowDoes(
 )
 nowDoes(
   'calendars',
-  () => ['gcal', 'outlook'].some((id) => connState76(id) === 'connected'),
+  () => calendars().length > 0,
   'The app enters, moves and deletes events in the connected calendar when the user orders it, after they have seen the change.',
 )
 addNativeTools({

@@ -10,7 +10,7 @@ import { connectorRecord, connState76, isAnythingConnected, isUsable } from '#co
 import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { findRecords } from '#memory/find-record'
+import { findMeant } from '#memory/find-record'
 import { parseModelJson } from '#rules/answers/replies'
 import { askedFirstFor, asksFirst, connectionAsk, refusesMore } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
@@ -106,7 +106,7 @@ function answeredOnes(name: string = ''): { id: string; title: string }[] {
     const { reply } = recordOf(extra?.watch)
     return reply ? [{ id: localId, title: textOf(recordOf(reply).who) }] : []
   })
-  return nameIn(name) ? findRecords(all, nameIn(name)) : all
+  return nameIn(name) ? findMeant(all, nameIn(name)) : all
 }
 
 const spokenOf = /(?<!\w)github[ -]apps?(?!\w)|github\.com\/apps\//i

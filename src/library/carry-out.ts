@@ -3,19 +3,26 @@ import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
 import { askOnce74 } from '#chats/ask-once'
+import { changesSays } from '#connectors/changes/says'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { filesNamed } from '#files/files-named'
+import { filesSays } from '#files/says'
+import { fileStore20 } from '#files/store'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
+import { files, known } from '#library/files'
 import { meant } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
+import { otherThanLast } from '#memory/other-one'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { begunLarge, cut } from '#rules/text'
 import { folded, said } from '#wishes/said'
+import { namesOutside } from '#wishes/services'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
@@ -31,9 +38,35 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const record = one?.record
   if (!record && ids.length > 0) return notFinished(words, ids[0]!)
   if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
+  const file = record || way !== 'delete' ? undefined : await deleteFile(what, chat, words)
+  if (file !== undefined) return file
   // Which of them goes, only the user can say.
   if (!record) return `${await search(words, what)}${way === 'delete' ? ` ${words('notDeleted')}` : ''}`
   return does(way, record, name, chat, words)
+}
+
+/** A file that was sent or made here, by its name. Undefined where none of them is named alone, and true where the user has gone on. */
+async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise<string | true | undefined> {
+  // What lies in a drive is none of these, and can't be deleted from here.
+  const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  if (namesOutside(order) || /drive(?!\p{L})/iu.test(order)) return undefined
+  const kept = await fileStore20.listAll()
+  const { files: found, unclear = [] } = filesNamed(kept, what)
+  const meant = otherThanLast([...found, ...unclear], ({ name }) => name, what, chat)
+  const named = meant.map((file) => ({ ...file, title: file.name }))
+  const isToldApart = new Set(named.map(({ name }) => name)).size === named.length
+  // "The invoices" are several, and of each change of a file there is a copy.
+  if (named.length === 0 || found.length > 1 || !isToldApart) return undefined
+  const names = named.map(({ name }) => name).join(', ')
+  const one =
+    named.length > 1 ? await whichOf(named, what, chat, words, filesSays(chat)('work.which', { names })) : named[0]
+  if (!one) return true
+  known.set(one.id, one)
+  const goBack = await files.remove!(one.id)
+  const name = literal(one.name)
+  const said = tellingOf('', chat.messages)
+  if (goBack) offerUndo(words('isDeleted', { name: one.name }), goBack, { back: words('isBack', { name }), said })
+  return words('deleted', { name, wasOnline: false })
 }
 
 /** The "wedding" page may be called anything else. */
@@ -51,7 +84,8 @@ export async function openFor(text: string, told: string, chat: Chat): Promise<s
   const here = hasProject(chat) ? chat.buildJob! : null
   const found = here ? (otherNamed(text, here) ?? othersNamed(text, here)) : namedIn(`${text} ${told}`)
   const words = librarySays(chat)
-  const only = found.length > 1 ? await whichOf(found, text, chat, words) : found[0]
+  const asked = found[0]?.isDoubtful && changesSays(chat)('event.which', { name: cut(text, 60) })
+  const only = found.length > 1 || asked ? await whichOf(found, text, chat, words, asked) : found[0]
   if (only === null) return false
   if (!only || only.id === here?.jobId20) return true
   const record = state.jobShelf20.find(({ id }) => id === only.id)
@@ -70,12 +104,13 @@ async function whichOf<T extends Named>(
   what: string,
   chat: Chat,
   words: LibrarySays,
+  question?: string,
 ): Promise<T | null> {
   const offered = found.slice(0, mostOffered)
   const names = toldApart(offered, words)
   const choice = await askOnce74(chat, {
     kind: 'which-app',
-    text: words('several', { what: literal(cut(what, 60)), names: names.map(literal).join(', ') }),
+    text: question ?? words('several', { what: literal(cut(what, 60)), names: names.map(literal).join(', ') }),
     buttons: names.map((label, place) => ({ id: String(place), label })),
   })
   return offered[Number(choice ?? Number.NaN)] ?? null

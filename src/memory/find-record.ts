@@ -1,4 +1,6 @@
-import { isAkin, isInflected } from '#rules/language/titles'
+import { inLatin } from '#rules/language/in-latin'
+import { isForeign } from '#rules/language/languages'
+import { isAkin, isInflected, isMostlySame, isPartOf } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { folded, isFiller, isWordOf, type Mark, said } from '#wishes/said'
 
@@ -56,6 +58,8 @@ export function findMeant<T extends Titled>(
   return closest(records, [
     ...isIt,
     isSame,
+    // Ana is no Anabela, as long as there is an Ana.
+    ({ title }) => holds(tellingWords(title), words, isEqual),
     // "Swahili" may be the goal to learn it as well as the note "Swahili words".
     (one) => begins(one) || holdsAll(one),
     isWithin,
@@ -69,13 +73,45 @@ export function findMeant<T extends Titled>(
     (record) => {
       const text = `${record.title} ${textOf(record)}`
       // Long notes are many words, and few of them hold one that is sought.
-      return holds(wordsOf103(folded(text)), words) && holds(tellingWords(text), words)
+      return holds(wordsOf103(inLatin(folded(text))), words) && holds(tellingWords(text), words)
     },
+    // Which of the words say that it is a note nobody knows in every language.
+    ...(isForeign(name) || otherLetters.test(name)
+      ? [
+          ({ title }: T) =>
+            tellingWords(title).some((one) => words.some((word) => isEqual(one, word) || isEndedElse(one, word))),
+        ]
+      : []),
   ])
 }
 
+const otherLetters = /[^\p{Script=Latin}\p{Script=Han}\P{L}]/u
+
 type Alike = (one: string, other: string) => boolean
-const likeness: readonly Alike[] = [(one, other) => one === other, isInflected, isAkin]
+const isEqual: Alike = (one, other) => one === other
+const likeness: readonly Alike[] = [
+  (one, other) => isInflected(one, other) || isEndedElse(one, other),
+  (one, other) => isPartOf(one, other) || isInflected(one, other),
+  (one, other) => isPartOf(one, other) || isInflected(one, other) || isMostlySame(one, other),
+]
+
+const small = /(?:chen|lein|z?inh[oa]|c?it[oa]|ill[oa]|ett[oa])s?$/u
+const stemOf = (word: string) => word.replace(small, '')
+
+/** "Gatito" is said of a "gato", "Spielchen" of a "Spiel", "ricette" of a "ricetta" and "пиццу" of a "пицца". */
+function isEndedElse(one: string, other: string): boolean {
+  const ends = one.slice(-1) + other.slice(-1)
+  const isOtherEnd = one.length > 3 && one.slice(0, -1) === other.slice(0, -1) && pairs.test(ends)
+  return isOtherEnd || isLittle(one, other) || isLittle(other, one)
+}
+const pairs = /^(?:ae|ea|oi|io|ei|ie|au|ua|ay|ya)$/
+
+function isLittle(word: string, whole: string): boolean {
+  const stem = stemOf(word)
+  const rest = whole.slice(stem.length)
+  const end = word.replace(/s$/, '').slice(-1)
+  return stem !== word && stem.length >= 3 && whole.startsWith(stem) && ['', end, 'e'].includes(rest.replace(/s$/, ''))
+}
 
 /** "Packing" is the packing list, and "Christmas" is none for the Christmas dinner. */
 export const isCalledLike = (title: string, name: string): boolean =>
@@ -94,12 +130,21 @@ const kinds = ['goal', 'task', 'notes', 'idea', 'meeting', 'list'] as const
 const withoutArticle = (name: string) =>
   wordsOf103(folded(name)).filter((word) => !isWordOf(word, 'article', 'own', ...kinds))
 
-/** Nor with "about", "was" and "here". */
+/** Nor with "about", "was" and "here", nor with what only says that there is a thing: "the vet thing", "die Zahnarztsache". */
 function tellingWords(name: string): string[] {
   const words = wordsOf103(folded(name)).filter((word) => word.length > 1 && !isFiller(word) && !isWordOf(word, 'own'))
-  const telling = words.filter((word) => !isWordOf(word, ...kinds))
-  return telling.length > 0 ? telling : words
+  const telling = words.filter((word) => !isKind(word) && !vague.test(word))
+  return (telling.length > 0 ? telling : words).map((word) => inLatin(word.replace(ofKind, '')))
 }
+
+const vague =
+  /^(?:things?|dings?|sachen?|cosas?|choses?|trucs?|machin|roba|coisas?|others?|ander\p{L}{1,2}|otr[oa]s?|autres?|altr[aoei]|outr[oa]s?)$/u
+const ofKind = /(?<=\p{L}{4})s?(?:notiz|zettel|termin|erinnerung|aufgabe|dings?|sache)(?:en|s|e|n)?$/u
+
+/** A "notita" is a little note. */
+const isKind = (word: string) =>
+  isWordOf(word, ...kinds) ||
+  (small.test(word) && ['', 'a', 'o', 'e'].some((end) => isWordOf(stemOf(word) + end, ...kinds)))
 
 const isSameName = (one: readonly string[], other: readonly string[]) =>
   other.length > 0 && one.length === other.length && other.every((word) => one.includes(word))
@@ -162,7 +207,8 @@ function ofWhat(words: readonly SaidWord[], at: number): Mention['isOfOther'] {
   const next = behind.find(({ word }) => !definite.test(word))
   if (next && isName(next)) return { word: next.word, isSure: true }
   const before = words[at - 1]
-  return before && isName(before) && before.marks.size === 0 ? { word: before.word, isSure: false } : undefined
+  const isPlain = before && (before.marks.size === 0 || before.marks.has('chore'))
+  return isPlain && isName(before) ? { word: before.word, isSure: false } : undefined
 }
 
 /** They say that it is an app or a thing, and not which. */
@@ -171,6 +217,10 @@ const general = new Set(
   ding dings aplicacion pagina sitio programa juego proyecto cosa appli jeu projet truc applicazione programma gioco progetto sito aplicativo jogo
   projeto coisa`.split(/\s+/),
 )
+
+/** Where a sentence doesn't speak of the thing itself: "Das Quiz" is "Quiz Hauptstädte", and "my Rome list" is "Packing for Rome". */
+export const partMentioned = (title: string, sentence: string): boolean =>
+  tellingWords(title).some((word) => word.length >= shortest && mentionOf(word, sentence) !== null)
 
 export const isGeneral = (word: string): boolean => general.has(word)
 
@@ -212,5 +262,5 @@ const shortest = 4
 function isSaidFor(word: string, name: string): boolean {
   const [short, long] = word.length <= name.length ? [word, name] : [name, word]
   const isPart = /\p{Script=Han}/u.test(name) ? word.includes(name) : short.length >= shortest && long.endsWith(short)
-  return isInflected(word, name) || (name !== '' && isPart)
+  return isInflected(word, name) || (name !== '' && (isPart || isEndedElse(word, name)))
 }

@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { findMeant } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
+import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { is, type Mark, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
@@ -160,8 +161,23 @@ export function recordsCalled(name: string, way: string): Hit[] {
   )
   const isSaid = ({ kind }: Hit) => says(name, kind.mark)
   const found = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
+  const latest = isLatest(name) ? latestOf(there.filter(isSaid)) : undefined
+  if (latest) return [latest]
   const ofKind = found(there.filter(isSaid))
   return ofKind.length > 0 ? ofKind : found(there)
+}
+
+/** "The latest note", and not "the last will" */
+const isLatest = (name: string) =>
+  says(name, 'last') &&
+  said(name).pieces.every((piece) => is(piece, 'little', 'last', 'own', 'end', ...kinds.map(({ mark }) => mark)))
+
+function latestOf(hits: readonly Hit[]): Hit | undefined {
+  const timeOf = ({ kind, id }: Hit) => {
+    const { at, updatedAt, createdAt } = recordOf(kind.records().find((one) => one.id === id))
+    return Number(at ?? updatedAt ?? createdAt) || 0
+  }
+  return hits.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
 }
 
 /** What is ordered of the one that is meant. Of several the user is asked which, and where there is none they hear that. */

@@ -1,9 +1,9 @@
 import { lastSaid } from '#chats/latest-answer'
-import { connState76 } from '#connectors/records'
+import { calendars } from '#connectors/changes/service-meant'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { findRecords } from '#memory/find-record'
+import { findMeant } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { addressesSaid } from '#rules/asks/address-said'
 import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
@@ -78,7 +78,7 @@ function moved(what: string, verb = ''): { name: string; when: string } | null {
 /** "What do I have tomorrow?" With a calendar connected, a model looks there too. */
 function isOfReminders(clause: string): boolean {
   const { marks } = words(clause)
-  const hasCalendar = ['gcal', 'outlook'].some((id) => connState76(id) === 'connected')
+  const hasCalendar = calendars().length > 0
   // "What's coming up?" names no day.
   const isOfAll = marks.has('planned') && marks.has('agenda') && !hasCalendar
   return isOfAll || (dayOfList(clause) !== null && (marks.has('planned') || !hasCalendar))
@@ -106,7 +106,7 @@ const isAllOf = (name: string, title: string): boolean =>
 
 /** By what it is about, or by its hour: "the one at 18:00". */
 function remindersCalled(name: string): { id: string }[] {
-  const named = findRecords(waiting().map(titled), name).filter(({ title }) => isAllOf(name, title))
+  const named = findMeant(waiting().map(titled), name).filter(({ title }) => isAllOf(name, title))
   const hour = named.length === 0 && isAllOf(name, '') ? timeIn(`at ${name}`)?.said.clock : undefined
   if (!hour) return named
   const isThen = ({ nextTs }: Reminder) => {

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { isAboutLast, namesOutside, servicesMeant } from '#wishes/services'
+import { state } from '#core/state'
+import { asksService, isAboutLast, namesOutside, servicesMeant } from '#wishes/services'
 
 const connected = [
   { id: 'gmail', name: 'Gmail' },
@@ -78,3 +79,19 @@ test.each([
   ['Add granola to my shopping list', false],
   ['Show my tasks', false],
 ])('“%s” is about what is kept elsewhere: %s', (text, isElsewhere) => expect(namesOutside(text)).toBe(isElsewhere))
+
+test.each([
+  ['How much is the lamp in my shop on Shopify?', true],
+  ['Steht das auf Google Drive?', true],
+  ['Was steht in meinem Google Drive?', true],
+  ['What is new in our Box?', true],
+  ['What is in the box?', false],
+  ['Is the gdrive of a car expensive?', false],
+  ['What is Google Drive?', false],
+  ['Is it on Notion?', false],
+])('“%s” is for a connected service: %s', (text, isAsked) => {
+  state.connectors76 = Object.fromEntries(
+    ['gdrive', 'shopify', 'box'].map((id) => [id, { state: 'connected' }]),
+  ) as never
+  expect(asksService(text)).toBe(isAsked)
+})

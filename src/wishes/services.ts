@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
-import { services, servicesWith } from '#rules/services'
+import { serviceName, services, servicesWith } from '#rules/services'
 import { flightIn } from '#rules/time/service-watches'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, type Mark, type Piece, said, says } from '#wishes/said'
@@ -12,7 +12,7 @@ const keepers = servicesWith(({ keeps }) => keeps).map(({ id, name }) => ({
   name,
   signs: listed(services[id]!.keeps ?? ''),
 }))
-const isWord = ({ id }: { id: string }) => services[id]!.isWord === true
+const isWord = ({ id }: { id: string }) => services[id]?.isWord === true
 const outside = anyOf(keepers.flatMap((one) => (isWord(one) ? [] : one.name)).join(', '), 'i')
 const words = keepers.filter(isWord).map(({ name, signs }) => ({
   pattern: new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, 'iu'),
@@ -37,15 +37,16 @@ function callsByWord(text: string, { pattern, name, marks }: (typeof words)[numb
 export const isOfDomain = (text: string): boolean =>
   /(?<!\p{L})(?:domains?|domänen?|dominios?|domaines?|domini|domínios?)(?!\p{L})|域名/iu.test(text)
 
+const at = String.raw`(?<!\p{L})(?:on|in|at|bei|beim|auf|im|en|sur|dans|chez|su|no|from|von|vom) (?:(?:the|my|our|mein\p{L}*|unser\p{L}*|mi|nuestro|mon|notre|mio|meu) )?`
+
 /** "How much is the lamp in my shop on Shopify?": the service knows it, where it is connected. */
 export const asksService = (text: string): boolean =>
-  Object.entries(state.connectors76).some(
-    ([id, record]) =>
-      record?.state === 'connected' &&
-      new RegExp(`(?<!\\p{L})(?:on|in|at|bei|auf|en|sur|chez|su|no|from|von) ${escapePattern(id)}(?!\\w)`, 'iu').test(
-        text,
-      ),
-  )
+  Object.entries(state.connectors76).some(([id, record]) => {
+    const name = serviceName(id)
+    const found = record?.state === 'connected' && new RegExp(`${at}(${escapePattern(name)})(?!\\w)`, 'iu').exec(text)
+    // A box is also a thing.
+    return found && (!isWord({ id }) || found[1] === name)
+  })
 
 /** "KQ100" */
 const flightNumber = /(?<!\w)[A-Z]{2,3} ?\d{2,4}(?!\w)/

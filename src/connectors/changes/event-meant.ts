@@ -9,6 +9,7 @@ import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
+import { otherThanLast } from '#memory/other-one'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -72,11 +73,13 @@ function daysMeant({ values, said, op }: Order): Parameters {
 type Order = Pick<Write, 'values' | 'said' | 'op'>
 
 /**
- * How an event is looked for, each way where the one before has found nothing: "the dentist appointment" may stand there as
- * "Dentist". The last is to look at all that is coming, as no calendar finds "Zahnärztin" by "Zahnarzt", and "Tuesday evening" by
- * anything.
+ * How an event is looked for, each way where the one before has found nothing. The second is to look at all that is coming, as no
+ * calendar finds "Zahnärztin" by "Zahnarzt", and "Tuesday evening" by anything. What is further away may stand there in fewer words.
  */
-export const waysToFind = (name: string): (string | null)[] => [...(tellingOf(name) ? fewerWords(name) : []), null]
+export function waysToFind(name: string): (string | null)[] {
+  const [whole, ...fewer] = tellingOf(name) ? fewerWords(name) : []
+  return [...(whole ? [whole] : []), null, ...fewer]
+}
 
 /** What one of these ways finds there. Nothing as well where nobody could say. */
 export async function eventsFound(read: Read, way: string | null, name: string, order: Order): Promise<Event[]> {
@@ -105,19 +108,25 @@ function tellingOf(name: string): string {
   return said(rest).pieces.every((piece) => is(piece, 'little', 'end', 'time', 'when')) ? '' : rest
 }
 
+const open = ['little', 'end', 'calendar', 'asks', 'all'] as const
+
 /** "The appointment on Friday" is whatever is planned then. */
-function amongAll(events: readonly Event[], name: string, order: string): Event[] {
+function amongAll(events: readonly Event[], called: string, order: string): Event[] {
+  // "Lo de mañana" is of tomorrow, and "de mañana" of the morning.
+  const name = called.replace(/^l[oa]s? del? /iu, '')
   const rest = tellingOf(name)
+  const { pieces } = said(rest)
   const named = rest ? thingsNamed(events, rest) : []
-  const isOpen = said(rest).pieces.every((piece) => is(piece, 'little', 'end', 'calendar'))
-  if (named.length > 0 || !isOpen) return named
+  if (named.length > 0) return named
+  // "The appointment with Tom" may be lunch, and "the annual meeting" is none of the annual report.
+  const telling = pieces.filter((piece) => !is(piece, ...open) || is(piece, 'meeting'))
+  if (!pieces.every((piece) => is(piece, ...open)))
+    return thingsNamed(events, telling.map(({ text }) => text).join(' '))
   const days = daysSaid(`${name} ${order}`)
   const part = timesIn(name).find((time) => time.said.part !== undefined)?.said.part
-  return events.filter(
-    ({ start }) =>
-      days.includes(start.slice(0, 10)) &&
-      (part === undefined || isInPart(part, Number(start.slice(11, 13) || Number.NaN))),
-  )
+  const isThen = (start: string) =>
+    part === undefined || (start.length > 10 && isInPart(part, Number(start.slice(11, 13))))
+  return events.filter(({ start }) => days.includes(start.slice(0, 10)) && isThen(start))
 }
 
 /** Those that may be meant, by their name and the day on which they are now. */
@@ -154,9 +163,10 @@ export async function findEvent(
   if (byId) return byId
   const named = await eventsNamed(write, name, calendar)
   if (typeof named === 'string') return named
-  const days = named.length > 1 ? daysSaid(said) : []
-  const onDay = named.filter(({ start }) => days.includes(start.slice(0, 10)))
-  const found = onDay.length > 0 ? onDay : named
+  const meant = otherThanLast(named, (event) => event.name, name, chat)
+  const days = meant.length > 1 ? daysSaid(said) : []
+  const onDay = meant.filter(({ start }) => days.includes(start.slice(0, 10)))
+  const found = onDay.length > 0 ? onDay : meant
   const [event, ...others] = found
   if (!event) return words('event.none', { name })
   if (others.length === 0) return event

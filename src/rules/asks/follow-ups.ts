@@ -3,6 +3,10 @@ import { oneLine, textOf } from '#rules/text'
 const longest = 80
 
 const places: readonly (readonly [place: number, words: string])[] = [
+  [
+    -2,
+    'last but one|second[- ]to[- ]last|second last|next to last|penultimate|vorletzte[nrsm]?|pen[uú]ltim[oa]|avant-derni(?:er|ère)|倒数第二',
+  ],
   [1, 'first|1st|top|erste[nrsm]?|primer[oa]?|premi(?:er|ère)|primeir[oa]|il primo|la prima|第一'],
   [2, 'second|2nd|zweite[nrsm]?|segund[oa]|deuxième|second[oa]|第二'],
   [3, 'third|3rd|dritte[nrsm]?|tercer[oa]?|troisième|terceir[oa]|terz[oa]|第三'],

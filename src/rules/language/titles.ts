@@ -76,9 +76,18 @@ export const isOneWord = (one: string, other: string): boolean =>
   sameLetters(one, other) >= 5 || isInflected(one, other)
 
 /** "Runner" and "runners", "Boilernotiz" and "Boiler": one word names the other, or a part of it. */
-export function isAkin(one: string, other: string): boolean {
+export const isAkin = (one: string, other: string): boolean => isOneWord(one, other) || isPartOf(one, other)
+
+/** "Boiler" of "Boilernotiz", whichever comes first. */
+export function isPartOf(one: string, other: string): boolean {
   const [short, long] = one.length <= other.length ? [one, other] : [other, one]
   const isPart = short.length >= shortest && long.length - short.length >= 3
-  return isOneWord(one, other) || (isPart && (long.startsWith(short) || long.endsWith(short)))
+  return isPart && (long.startsWith(short) || long.endsWith(short))
 }
 const shortest = 4
+
+/** "Kroatisch" is of "Kroatien", and a "Kindergeburtstag" has little of a "Kinderarzt". */
+export function isMostlySame(one: string, other: string): boolean {
+  const same = sameLetters(one, other)
+  return same >= 5 && same >= Math.min(one.length, other.length) * 0.7
+}

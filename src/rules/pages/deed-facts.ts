@@ -1,3 +1,4 @@
+import { inLatin } from '#rules/language/in-latin'
 import { sumIn } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { isHour, isWeekday } from '#rules/pages/calendar-days'
@@ -72,16 +73,6 @@ export function isLike(word: string, label: string): boolean {
 }
 /** Of a plain text, as addresses spell it, whatever they make of an umlaut. */
 export const root = (text: string): string => letters(inLatin(text)).replace(/([aou])e/g, '$1')
-
-/** "Κράτηση" at "kratisi", "Оплатить" at "oplatit": addresses are spelled in Latin letters. */
-const inLatin = (text: string) =>
-  text.replace(/[\p{Script=Greek}\p{Script=Cyrillic}]/gu, (sign) => latin.get(sign) ?? '')
-const latin = new Map(
-  `α a β v γ g δ d ε e ζ z η i θ th ι i κ k λ l μ m ν n ξ x ο o π p ρ r σ s ς s τ t υ y φ f χ ch ψ ps ω o
-  а a б b в v г g д d е e ж zh з z и i і i к k л l м m н n о o п p р r с s т t у u ф f х h ц ts ч ch ш sh щ sh ы y э e ю yu я ya є e`
-    .match(/\S+ \S+/g)!
-    .map((pair) => pair.split(' ') as [string, string]),
-)
 
 /** To terms, or to a payment. */
 export const agrees = ({ it }: Facts) =>

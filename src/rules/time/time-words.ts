@@ -206,7 +206,7 @@ const rows: readonly Row[] = [
   [
     'part',
     {
-      [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
+      [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana, esta mañana,
       de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早`,
       [noon]:
         'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, a mezzogiorno, mezzogiorno, ao meio-dia, meio-dia, 中午',

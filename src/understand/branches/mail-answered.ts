@@ -8,6 +8,7 @@ import { nameKnownFor } from '#memory/known-as'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { folded } from '#rules/asks/order-words'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { inLatin } from '#rules/language/in-latin'
 import { tellingOf } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
 import { type Mail, nameOf, peopleIn } from '#rules/records/mails'
@@ -36,38 +37,56 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   if (refusal) return say(chat, refusal)
   const told = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
   // "My sister" signs with her name.
-  const words = nameKnownFor(told) || told
+  const words = nameKnownFor(told) || tellingIn(told)
   const ref = shownMail(listedMails(chat), wish.message ?? '', words, text)
-  const then = ref ? null : cameThen(words)
+  const then = ref ? null : cameThen(told)
   const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
     ? await theMail(ref, background)
-    : await searchInFewerWords([...(then ? [then.query] : []), words || 'in:inbox'], wish.account, background)
+    : await searchInFewerWords(
+        [...(then ? [then.query] : []), words || 'in:inbox', ...inOtherLetters(words)],
+        wish.account,
+        background,
+      )
   if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
   const [mail, ...others] = likeliest(then ? found.messages.filter(then.holds) : found.messages, words, found.about)
   const isOpen = words !== '' && others.some(({ from }) => from !== mail!.from)
   if (mail) return isOpen ? whichOf(chat, [mail, ...others], told) : mail
   const says = understandSays(chat)
   const places = new Intl.ListFormat(says.tongue).format(['Gmail', ...(looksInOutlook() ? ['Outlook'] : [])])
-  return say(chat, says('mail.noMail', { words: cut(words, 80), places }))
+  return say(chat, says('mail.noMail', { words: cut(told, 80), places }))
+}
+
+/** "The Rome trip" need not say "the". What a model writes as Gmail takes it stays. */
+function tellingIn(told: string): string {
+  if (/[:"{]/.test(told)) return told
+  const words = told.split(/\s+/)
+  return words.filter((word) => !idle.has(folded(word))).join(' ')
 }
 
 /** Others may speak of whoever is to be answered. With fewer words, only who is named among them is meant. */
 function likeliest(mails: readonly Mail[], words: string, about?: string): readonly Mail[] {
-  const from = (name: string) => mails.filter((mail) => name && folded(mail.from).includes(folded(name)))
+  const plain = (text: string) => inLatin(folded(text))
+  const from = (name: string) => mails.filter((mail) => name && plain(mail.from).includes(plain(name)))
   const named = [words, ...(about ? (words.match(/\p{L}{3,}/gu) ?? []) : [])].map(from)
   return named.find(({ length }) => length > 0) ?? (about ? [] : mails)
 }
 
+/** "Ольга" may sign with "Olga". */
+export function inOtherLetters(name: string): string[] {
+  const latin = inLatin(folded(name))
+  return latin === folded(name) ? [] : [latin]
+}
+
 /** "The one from yesterday", "this morning's mail": it is known by when it came. */
 function cameThen(words: string): { query: string; holds(mail: Mail): boolean } | null {
-  const { pieces, marks } = said(words)
+  const { pieces, marks } = said(words.replace(/['’]s(?!\p{L})/gu, ''))
   const zone = userZone()
   const today = partsIn(Date.now(), zone)
   const part = timesIn(words).find((time) => time.said.part !== undefined)?.said.part
   const period = periodIn(words, today) ?? (part !== undefined && { from: dayText(today), to: dayText(today) })
   if (!period || marks.has('about')) return null
   const isIdle = (piece: Piece) => is(piece, 'time', 'when', 'past', 'mail', 'little', 'it', 'end')
-  const about = pieces.flatMap((piece) => (isIdle(piece) || /^['’]s$/.test(piece.text) ? [] : piece.text)).join(' ')
+  const about = pieces.flatMap((piece) => (isIdle(piece) ? [] : piece.text)).join(' ')
   const isThen = ({ at }: Mail) => part === undefined || isInPart(part, partsIn(at, zone).h)
   return { query: mailQuery({ period, ...(about && { about }) }, zone), holds: isThen }
 }
