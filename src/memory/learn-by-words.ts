@@ -5,6 +5,7 @@ import { isTemporary } from '#core/temporary'
 import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/compare-facts'
 import { addFact } from '#memory/facts'
 import { type Name, nameIn, withName } from '#memory/names'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { clausesOf } from '#wishes/clauses'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -45,7 +46,7 @@ export function saidOutright(message: string): SaidOutright {
   // "I want to …" is a plan, and nothing to tell every model for good.
   const isPlan = /^(?:want|need)$/i.test(verb ?? '') && /^to\s/i.test(said)
   const rest = isPlan || (said.includes('?') && !request) ? '' : said.split('?')[0]!
-  const fact = leadsToFact.map((lead) => lead.exec(text)?.[1]?.trim()).find(Boolean)
+  const fact = withoutPoliteness(leadsToFact.map((lead) => lead.exec(text)?.[1]?.trim()).find(Boolean) ?? '')
   return {
     name: nameIn(message),
     // Without its verb, what the user hates would read like what the user wants.

@@ -13,6 +13,7 @@ import { isAble } from '#models/abilities'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
 import { withMendedTime } from '#rules/asks/mended-times'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
@@ -38,7 +39,7 @@ import type { Order, Wish } from '#wishes/wish'
 /** A message as the readers get it. */
 interface Heard extends Situation {
   generation: Generation
-  /** What the user wants, without a greeting and what was pasted. */
+  /** What the user wants, without greetings and polite words. */
   own: string
   /** The same without what was pasted, which orders nothing beside it: "Is that spam? Dear Ann, remind me …" */
   typed: string
@@ -106,7 +107,7 @@ const readers: readonly Reader[] = [
 
 /** What the words alone settle, without a model. */
 export function readAlone(now: Situation, generation: Generation): Reading | null {
-  const own = withoutGreeting(intentTextOf(now.text))
+  const own = withoutPoliteness(withoutGreeting(intentTextOf(now.text)))
   const hasFiles = now.files.length > 0
   const { pasted = [] } = now.chat.messages.find(({ id20 }) => id20 === now.messageId) ?? {}
   // What was pasted alone is the user's own order.

@@ -1,5 +1,5 @@
 import { folded } from '#rules/asks/order-words'
-import { withoutPoliteness } from '#rules/asks/politeness'
+import { withoutWish } from '#rules/asks/politeness'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
 
 /**
@@ -126,7 +126,7 @@ const named = new RegExp(`${login}|${zhLogin}`, 'u')
 
 export function loginAsk(text: string): LoginAsk | null {
   // Both are of one length, so that a site keeps its accents.
-  const own = withoutPoliteness(text).slice(0, 500).normalize('NFC')
+  const own = withoutWish(text).slice(0, 500).normalize('NFC')
   const said = folded(own.replaceAll('ß', 's').replace(/\s/g, ' '))
   if (!named.test(said)) return null
   const siteIn = ({ indices }: RegExpExecArray) => {

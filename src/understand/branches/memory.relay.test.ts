@@ -33,8 +33,8 @@ test('what nobody has said is not made up, and all that is known is told without
 })
 
 test.each([
-  ['remember that my sister is called Runa please', ['My sister is called Runa']],
-  ['Please remember that my boat is called Lumen, thanks', ['My boat is called Lumen']],
+  ['remember that my sister is called Runa please', ['my sister is called Runa']],
+  ['Please remember that my boat is called Lumen, thanks', ['my boat is called Lumen']],
   ['Merk dir bitte, dass ich in Kiel wohne', ['ich in Kiel wohne']],
   ['Remember that I like tea', ['I like tea']],
   ['Remember: my PIN is 4711', []],
