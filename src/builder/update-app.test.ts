@@ -90,6 +90,27 @@ test('each change is handed over, and taken back in the same way, one after anot
   expect(said().at(-1)).toMatch(/^There is nothing left to undo/)
 })
 
+test('in a temporary chat, an app that was undone can be had back', async () => {
+  chat.ephemeral = true
+  job.undo20 = { kind: 'job', files: { 'index.html': null, 'app.js': null } }
+  const files = { ...job.files }
+  await undoLastEdit20(chat)
+  expect([job.files, chat.messages.at(-1)!.options104?.options]).toEqual([
+    {},
+    [expect.objectContaining({ label: 'Bring it back', order: { intent: 'undo' } })],
+  ])
+  await undoLastEdit20(chat)
+  expect([job.files, said().at(-1)]).toEqual([files, 'Here it is again.\n\n[[ZIP]]'])
+})
+
+test('a change that names a file to read from is planned like any other', async () => {
+  vi.mocked(buildCallPlan).mockResolvedValue('{"files":[{"path":"items.json"},{"path":"app.js"}]}')
+  project.files = { ...project.files, 'items.json': '["Milk"]', 'app.js': "document.title = 'Milk'" }
+  await update('Take the list from items.json and show it on the page')
+  await done()
+  expect(job.files).toEqual(project.files)
+})
+
 test('a named change is taken back with all that came after it, and so is going back itself', async () => {
   late.postBuildCompletion = postBuildCompletion
   const texts = ['header', 'phone', 'map'].map((what) => `document.title = 'A shop with a ${what}'`)

@@ -102,9 +102,12 @@ export function lineForm(form: {
   most?: number
   /** The id of the field. */
   field?: string
+  /** A value that is there hides what the field is for. */
+  showsLabel?: boolean
 }): Markup {
-  const { submit, id, label, button, value = '', type = 'text', most = 120, field } = form
+  const { submit, id, label, button, value = '', type = 'text', most = 120, field, showsLabel } = form
   return html`<form class="key-field" data-key="${submit}" data-submit="${submit}" data-id="${id}">
+    ${showsLabel && html`<label class="setting-note" for="${field ?? null}">${label}</label>`}
     <input class="input" id="${field ?? null}" name="text" type="${type}" value="${value}" maxlength="${most}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />
     <button class="button">${button}</button>
   </form>`

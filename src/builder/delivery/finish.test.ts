@@ -57,7 +57,7 @@ test('an app that nobody has named goes by the title of its page', async () => {
   job = give({ 'index.html': '<title>Score keeper</title><p>0</p>' })
   await postBuildCompletion(chat, job)
   expect([last().content, state.jobShelf20[0]?.name]).toEqual([
-    'Your Score keeper is ready.\n\n[[ZIP]]',
+    'Your app “Score keeper” is ready.\n\n[[ZIP]]',
     'Score keeper',
   ])
 })
@@ -143,7 +143,7 @@ test('an update tells what has changed, and what it was asked for and has not br
   await postBuildCompletion(chat, give({ 'a.md': 'Go', 'b.md': 'same', 'd.md': '' }, { ...update, iterateRequest }))
   const { content, details } = last()
   expect(content).toBe(
-    'Your Notes is updated.\n\n[[ZIP]]\n\n- ⚠️ "New Notes" does not appear anywhere in the project after this update — that part may not have landed',
+    'Your app “Notes” is updated.\n\n[[ZIP]]\n\n- ⚠️ "New Notes" does not appear anywhere in the project after this update — that part may not have landed',
   )
   expect(details?.text).toMatch(/^- Changed: a\.md\n- New: d\.md\n- Removed: c\.md\n/)
   expect(chat.buildJob).toMatchObject({ iterateRequest: '' })

@@ -9,8 +9,11 @@ export function shown(names: string | readonly string[]): string {
   return (typeof names === 'string' ? names : names.join(', ')).replace(marks, '\\$&')
 }
 
-/** What a project is called in a sentence. "A website for my bakery", as its user calls it, is one for theirs. */
+/**
+ * What a project is called in a sentence. "A website for my bakery", as its user calls it, is one for theirs, while "My Day" and
+ * "Capitals" are names.
+ */
 export function named({ projectName = '' }: BuildJob): { name: string; yours: string } {
   const name = literal(projectName)
-  return { name, yours: name.replace(/\b(?:my|our)\b/gi, 'your') }
+  return { name, yours: /^\p{Lu}/u.test(name) ? `app “${name}”` : name.replace(/\b(?:my|our)\b/gi, 'your') }
 }

@@ -1,13 +1,15 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall } from '#builder/ask-model'
-import { completionText } from '#builder/delivery/message'
+import type { HostedOutcome } from '#builder/delivery/hosted-page'
+import { completionText, ledTo } from '#builder/delivery/message'
+import { buildResult } from '#builder/delivery/result-buttons'
 import { type Outline, openPage, type Trial } from '#builder/gate/open-page'
 import { readBack116 } from '#builder/gate/read-back'
 import { runFileSteps, safeTest } from '#builder/gate/steps'
 import { verifyBuild20 } from '#builder/gate/try-and-mend'
 import { type BuildJob, emptyJob } from '#builder/job-record'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { hasOneModel } from '#models/small-calls'
 import { callOf, callsFor } from '../../../tests/support/builder-model'
@@ -134,6 +136,30 @@ test.each<[string, Trial, string]>([
   calls.mockResolvedValue('')
   const { pass, runtime } = await verifyBuild20(chat, job)
   expect([runtime.status, pass]).toEqual([status, status !== 'fail'])
+})
+
+test('an app that needs a library from the web says that it wasn’t seen, and opens first in a tab of its own', async () => {
+  opened.mockResolvedValue(
+    failing('ReferenceError: Chart is not defined', { refused: ['https://cdn.example/chart.js'] }),
+  )
+  await verifyBuild20(chat, job)
+  Object.assign(job, { ready75: { at: 1 }, status: 'done' })
+  const address = 'http://127.0.0.1:3000/p/1'
+  const hosted = { workerUrl: address } as HostedOutcome
+  const content = completionText({ chat, job, said: '', request: '', changes: null, hosted })
+  expect(content).toBe(
+    `Your app is written. It loads parts from the web, so I couldn’t see all of it work here.\n\n[Open in a tab](${address}) [[ZIP]]`,
+  )
+  const message = { role: 'assistant', content, ts: 1, buildDone: true, isPage: true } satisfies Message
+  const buttons = () => buildResult(message, { ...chat, messages: [message], buildJob: job })!.text
+  expect(buttons()).not.toMatch(/primary[^>]*>Try it/)
+  message.content = ledTo(chat, content, `${address}2`)
+  expect(message.content).toContain(`(${address}2) [[ZIP]]`)
+  message.content = ledTo(chat, content, '')
+  expect([message.content.endsWith('\n\n[[ZIP]]'), buttons()]).toEqual([
+    true,
+    expect.stringMatching(/primary[^>]*>Try it/),
+  ])
 })
 
 test('of a page that never answers, the loops are looked at once, and the user is told', async () => {

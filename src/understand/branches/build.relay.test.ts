@@ -301,7 +301,7 @@ test('a page that a model has only written can be built at once, and thanks orde
   expect(option).toMatchObject({ label: 'Yes, build it', order: { intent: 'build_request' } })
   const { length } = around.models.asked
   expect(await say('Yes, build it')).toMatchObject({
-    content: expect.stringMatching(/^Your Score keeper is ready\./),
+    content: expect.stringMatching(/^Your app “Score keeper” is ready\./),
     isPage: true,
     delivered: { files: { 'index.html': page } },
   })

@@ -59,7 +59,7 @@ function drawSeries(series: PodcastSeries): Markup {
         ${actionRow({ title: 'Embed code', about: 'A link for your own web page', press: 'copy', id: embed, value: 'Copy' })}
       </div>
       <p class="setting-note">Podcast players take the link, and get each episode that you publish.${isLocal && ' This one works on this computer alone: open Vexora under an address that your phone reaches, and it is that one.'}</p>
-      ${episodes.some(({ status }) => status === 'published') && lineForm({ submit: 'moveFeed', id, label: 'Title at a new address', button: 'Give it a new address', value: title })}
+      ${episodes.some(({ status }) => status === 'published') && lineForm({ submit: 'moveFeed', id, label: 'Title at a new address', button: 'Give it a new address', value: title, field: 'podcastTitle', showsLabel: true })}
     </section>
     <section class="setting-group" data-key="new ${id}">
       <h2>New episode</h2>
