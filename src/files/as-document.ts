@@ -1,5 +1,8 @@
 import { markdownSigns } from '#rules/language/literal'
 
+/** Within a paragraph. */
+export const lineBreak = '\u2028'
+
 /**
  * What was read from a file, as Markdown: the marks of its reading become headings, lists and tables again. Texts that
  * were Markdown stay so, and all others keep their lines.
@@ -33,8 +36,8 @@ export function asDocument(
     if (/^\[(?:PDF .*|Page \d+|Table|Footnotes|Endnotes)\]$/.test(line)) continue
     if (heading) blocks.push(`${level === 'Section' ? '#' : '##'} ${literal(heading)}`)
     else if (sheet || slide) blocks.push(`## ${literal(sheet ?? slide!)}`)
-    else if (line.startsWith('• ')) blocks.push(`- ${literal(line.slice(2))}`)
-    else if (line.trim()) blocks.push(literal(line.trim()))
+    else if (line.startsWith('• ')) blocks.push(`- ${paragraph(line.slice(2))}`)
+    else if (line.trim()) blocks.push(paragraph(line))
   }
   endTable()
   return {
@@ -44,6 +47,12 @@ export function asDocument(
     isRemade: /\.(?:docx|pptx)$/i.test(name),
   }
 }
+
+const paragraph = (text: string) =>
+  text
+    .split(lineBreak)
+    .flatMap((line) => (line.trim() ? literal(line.trim()) : []))
+    .join('<br>')
 
 function tableOf(rows: readonly string[][]): string {
   const width = Math.max(...rows.map(({ length }) => length))

@@ -146,7 +146,7 @@ test.each([
   ['A$AP sings, Ke$ha too', '<p>A$AP sings, Ke$ha too</p>'],
   ['# 1 of lake.example/a_b_c#d', '<p># 1 of lake.example/a_b_c#d</p>'],
   ['See https://lake.example/a_b_c#d', '<p>See https://lake.example/a_b_c#d</p>'],
-  ['Ann Lee\n\tHarbour Road 3', '<p>Ann Lee</p><p>Harbour Road 3</p>'],
+  ['Ann Lee\u2028\tHarbour Road 3\n\tUlm', '<p>Ann Lee<br>Harbour Road 3</p><p>Ulm</p>'],
 ])('"%s" stands in a document as it is, without formulas and strokes', (written, expected) => {
   const { text } = asDocument('talk.pptx', written)
   expect(shown(text, { outsideText: true })).toBe(expected)

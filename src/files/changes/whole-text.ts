@@ -32,7 +32,8 @@ export async function contentOf(file: Readable): Promise<Content> {
   const read = async () => (original && /\.pdf$/i.test(name) ? atDesk('layoutOfPdf', [original]) : null)
   const laid = await guard('Reading the layout of a PDF', read, null)
   // Where a page has ended says nothing in another form.
-  if (laid?.text) return { text: laid.text.replace(/^<!-- .* -->\n+/gm, ''), isMarkdown: true, isRead: true }
+  if (laid?.text)
+    return { text: laid.text.replace(/^<!-- .* -->\n+/gm, ''), isMarkdown: true, isRead: true, isRemade: true }
   const isHere = text && !textBegins
   const known = isHere ? text : id && (await fileStore20.ensure(id))?.text
   return asDocument(name, known || zipText || '')

@@ -14,7 +14,7 @@ export function withFilledControls(before: string, after: string): string {
 function filled(xml: string): string {
   const [, head = '', content = ''] = /^([\s\S]*?<\/w:sdtPr>)([\s\S]*)$/.exec(xml) ?? []
   if (!head) return xml
-  const box = /<w14:checkbox>[\s\S]*?<\/w14:checkbox>/.exec(head)?.[0]
+  const box = /<w14:checkbox\b[^<>]*>[\s\S]*?<\/w14:checkbox>/.exec(head)?.[0]
   if (box) return ticked(head, content, box)
   if (!/<w:t[\s>][^<]*<\/w:t>/.test(content)) return xml
   // What is kept beside the text would be shown in its place, or contradict it.

@@ -1,3 +1,4 @@
+import { lineBreak } from '#files/as-document'
 import { dataUrlOf } from '#files/data-url'
 import { marginOf } from '#files/office/margin'
 import { type Listed, marksOf } from '#files/office/numbering'
@@ -151,7 +152,9 @@ export function docxXmlToText20(
       // A heading ends with its first bracket.
       const bare = oneLine(text.replace(/\[\d+\]$/, ''))
       const title = marks ? mark + bare : bare
-      lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + text)
+      // On paper, the lines of an address stay together.
+      const own = marks ? text.replaceAll('\n', lineBreak) : text
+      lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + own)
     }
   }
 
