@@ -1,8 +1,8 @@
 import type { Block } from '#documents/pdf/blocks'
 
-/** How a letter ends, as the last words of a line. */
+/** How a letter ends, as a line of its own. In French that may be a whole sentence. */
 const farewell =
-  /(?:^|\s)(?:regards|sincerely|faithfully|truly|yours|respectfully|best wishes|gr(?:ü|ue)(?:ß|ss)en?|gru(?:ß|ss)|hochachtungsvoll|atentamente|saludos?(?: cordial(?:es)?)?|cordialmente|cordialement|salutations(?: \p{L}+)?|saluti|atenciosamente|cumprimentos|respeitosamente|groet(?:en)?)\s*[,.!]?$/iu
+  /^(?:(?:with |mit )?(?:\p{L}+ ){0,2}(?:regards|best wishes|gr(?:ü|ue)(?:ß|ss)en?|gru(?:ß|ss))(?: aus \p{L}+)?|yours(?: \p{L}+)?|(?:sincerely|faithfully|truly|respectfully)(?: yours)?|best wishes|hochachtungsvoll|(?:\p{L}+ ){0,3}(?:saludos?(?: cordial(?:es)?)?|saluti|cumprimentos|groet(?:en)?|cordialement|cordialmente|atentamente|atenciosamente|respeitosamente)|.{0,200} salutations(?: \p{L}+)?)\s*[,.!]?$/iu
 const longestName = 60
 const room = '\n\n\n\n'
 
@@ -11,7 +11,7 @@ const isPlain = (block?: Block): block is Text =>
   block?.kind === 'text' && !block.level && !block.marker && block.indent === 0
 const saidIn = ({ spans }: Text) => spans.map(({ text }) => text).join('')
 const isName = (line: string) =>
-  line.length < longestName && /^[\p{Lu}\p{Lo}[]/u.test(line) && !/_{3}|[:.?!]$/.test(line)
+  line.length < longestName && /^[\p{Lu}\p{Lo}[]/u.test(line) && !/_{3}|[:.?!]$/.test(line) && !farewell.test(line)
 
 /** On paper, a letter is signed by hand between its last words and the name below them. */
 export function withRoomToSign(blocks: readonly Block[]): Block[] {

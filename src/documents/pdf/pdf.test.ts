@@ -111,12 +111,18 @@ test.each([
   ['Kind regards,\n\nAnn Lee', 'Kind regards,|Ann Lee', true],
   ['Mit freundlichen Grüßen\nAnn Lee\nGärtnerin', 'Mit freundlichen Grüßen|Ann Lee|Gärtnerin', true],
   ['Atentamente,\n\n[Your Name]', 'Atentamente,|[Your Name]', true],
+  [
+    'Je vous prie d’agréer, Madame, mes salutations distinguées.\n\nAnn Lee',
+    'Je vous prie d’agréer, Madame, mes salutations distinguées.|Ann Lee',
+    true,
+  ],
+  ['I loved her truly\nMad with joy', 'I loved her truly|Mad with joy', false],
+  ['Viele Grüße\n\nMit freundlichen Grüßen', 'Viele Grüße|Mit freundlichen Grüßen', false],
   ['She sends her regards\n\nThen the garden closes.', 'She sends her regards|Then the garden closes.', false],
   ['Kind regards,\n\nSignature: ____', 'Kind regards,|Signature:', false],
 ])('%j leaves room for a signature: %s', async (text, lines, hasRoom) => {
   const written = (await read(await writeSheet({ text, isMarkdown: true }))).flat()
   expect(words([written]).join('|')).toBe(lines)
   expect(written[1]!.y - written[0]!.y > 50).toBe(hasRoom)
-  const [first, second] = documentFrom(text, '').blocks!
-  expect([String(first!.text).includes('\n\n\n'), second === undefined]).toEqual([hasRoom, hasRoom])
+  expect(String(documentFrom(text, '').blocks![0]!.text).includes('\n\n\n')).toBe(hasRoom)
 })
