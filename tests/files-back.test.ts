@@ -164,7 +164,7 @@ const photo = (page: Page, width: number, height: number) =>
     [width, height],
   )
 
-test('photos become one PDF', async ({ page }) => {
+test('photos become one PDF, and one that can’t be opened here is named', async ({ page }) => {
   await page.goto('/')
   const bytes = Buffer.from((await photo(page, 3000, 2000)).split(',')[1]!, 'base64')
   const files = ['a.jpg', 'b.jpg'].map((name) => ({ name, mimeType: 'image/jpeg', buffer: bytes }))
@@ -173,6 +173,11 @@ test('photos become one PDF', async ({ page }) => {
   await ask(page, 'Make one PDF out of these')
   await answer(page, /Here is Vexora-Images\.pdf/)
   expect(await linesOfPdf(new Blob([(await download(page)).bytes]))).toHaveLength(2)
+  const buffer = readFileSync('tests/support/files/photo.heic')
+  await page.locator('#fileInput').setInputFiles({ name: 'IMG_3.heic', mimeType: 'image/heic', buffer })
+  await page.locator('#filePreview').getByText('send it as JPG').waitFor()
+  await ask(page, 'Make a PDF out of this')
+  await answer(page, /IMG_3\.heic can't be opened on this device/)
 })
 
 test('a PDF with photos gets smaller and keeps its words, and is joined with a later one', async ({ page, models }) => {
