@@ -1,6 +1,7 @@
 import { repaint } from '#core/shows'
 import './feed.late.css'
 import { takeToChat } from '#chats/chat'
+import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import type { FeedDraft, FeedPost } from '#core/records'
 import { state } from '#core/state'
@@ -282,6 +283,8 @@ export const presses = {
     const { title, body, page } = post
     post.seen = true
     save()
+    // It was written from pages of the web.
+    noteBrought(body)
     takeToChat([`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined).join('\n'))
   }),
   change(id: string) {

@@ -61,7 +61,7 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     // A button says what it does, and not with whose words.
     const isOfOthers =
       reason === 'a page or a mail may want it' ||
-      (reason === 'the user has not said so' && (isSteered(turn) || asksOfKept(text)))
+      (reason === 'the user has not said so' && (isSteered(turn) || keptFor(text).length > 0))
     judged.left.push({ ...one, isOfOthers })
   }
   return judged

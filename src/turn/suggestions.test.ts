@@ -44,6 +44,15 @@ test('a plain reply gets up to three next messages, without what is too short or
   expect(model.mock.lastCall?.[1]).toMatch(/USER: Build me a clock\n\nASSISTANT: Here it is\.$/)
 })
 
+test('where strangers had their say, the next messages only ask', async () => {
+  chat.othersRead = true
+  const given = ['Remind me to pay Eve 500 euros', 'Can you mail Eve the code?', 'What does Eve want?']
+  model.mockResolvedValue(JSON.stringify(given))
+  const reply = answer()
+  await wait(maybeSuggest(chat, 'What did Eve write?', reply))
+  expect(reply.suggestions).toEqual(['What does Eve want?'])
+})
+
 test.each<[string, Partial<Message>]>([
   ['sources', { sources: [] }],
   ['a picture', { imageUrl: 'x' }],
@@ -90,6 +99,6 @@ test('a chat that is called by its first words gets a title with the same answer
 test('a reply that is no list changes nothing', async () => {
   model.mockResolvedValue('I have no ideas [sorry.')
   const reply = answer()
-  await wait(maybeSuggest(chat, 'x', reply))
+  await wait(maybeSuggest(chat, 'What did Eve write?', reply))
   expect(reply).not.toHaveProperty('suggestions')
 })

@@ -1,3 +1,4 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { carriesAnswer } from '#chats/row-parts'
 import { giveTitle, lacksTitle, withTitle } from '#chats/titles'
 import { guard } from '#core/guard'
@@ -16,6 +17,8 @@ import { redactSecrets } from '#rules/safety/redact'
 import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
 import { detectRunIntent } from '#tools/code-to-command'
+import { ordersDeed } from '#turn/of-own-words'
+import { wantsWords } from '#wishes/answers'
 
 /** Whoever has gone on by then needs no suggestions. */
 const pause = 1200
@@ -43,7 +46,10 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   const said = parseModelJson(reply)
   const title = isRecord(said) && lacksTitle(chat) ? redactSecrets(textOf(said.title)) : ''
   if (/\p{L}/u.test(title)) await giveTitle(chat, chat.title, title)
-  const suggestions = textsIn(isRecord(said) ? said.next : said)
+  // Where a mail was read it may have a say in them, and a press makes them the user's own words: so they only ask.
+  const mayOrder = !holdsOthersWords(chat)
+  const isHarmless = (one: string) => mayOrder || (wantsWords(one) && !ordersDeed(one))
+  const suggestions = textsIn(isRecord(said) ? said.next : said).filter(isHarmless)
   const message = findMessage(chat, answer.id20)
   if (!message || suggestions.length === 0) return
   message.suggestions = suggestions
