@@ -87,3 +87,20 @@ test.each([
   expect(wanted(text)).not.toContain('chat')
   expect(wanted(text)).not.toContain('mailbox')
 })
+
+test('at home, too, a model is told that a chat can tell another device of its answers', () => {
+  freshState()
+  const devices = ['This laptop', 'Ann’s phone'].map((name) => ({
+    id: name,
+    name,
+    kind: 'app',
+    pairedAt: 1,
+    lastSeen: 1,
+  }))
+  const chat = savedChat('a', [])
+  const likely = (text: string) => read(text, chat).likely.map(({ name }) => name)
+  expect(likely('Send the results to my phone')).not.toContain('device')
+  state.devices150.list = devices
+  expect(likely('Send the results to my phone')).toContain('device')
+  expect(likely('My phone is slow, what can I do?')).not.toContain('device')
+})

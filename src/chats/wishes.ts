@@ -48,7 +48,23 @@ function changeIn({
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
 
+const devices =
+  /(?<!\p{L})(?:(?:smart|i)?phones?|handys?|tablets?|i-?pads?|laptops?|notebooks?|computers?|desktops?|devices?|rechner|geräte?|móvil|teléfono|ordenador|portátil|téléphone|portable|ordinateur|appareil|cellulare|telefono|celular|telemóvel|telefone|computador|dispositivo)(?!\p{L})|手机|平板|电脑|设备/iu
+
+/** "Send the results to my phone", and not "My phone is slow" */
+const speaksOfDevice = (message: string) =>
+  devices.test(message) && says(message, 'send', 'show', 'fresh', 'talk', 'reply')
+
 export const wishes: Wish[] = [
+  {
+    name: 'device',
+    told: { device: 'which of the devices is to tell when this chat has an answer, or: any' },
+    isThere: () => state.devices150.list.length > 1,
+    names: () => state.devices150.list.map(({ name }) => name),
+    isNear: (_, message) => speaksOfDevice(message),
+    isMeant: (_, message) => speaksOfDevice(message),
+    order: ({ device = '' }) => ({ intent: 'chat', device150: { target: device } }),
+  },
   {
     name: 'chat',
     told: { way: 'rename, pin, unpin, archive or delete', which: 'this chat, or all chats', name: 'its new name' },

@@ -137,14 +137,26 @@ test.each([
 
 test('a device is chosen by its name, and the rest of the message is not forgotten', async () => {
   state.devices150.list = [{ id: 'd1', name: 'Phone', kind: 'phone', pairedAt: 1, lastSeen: 1 }]
-  await dispatch('to my phone', ok({ device150: { target: 'Phone' } }))
+  await dispatch('to my phone', ok({ intent: 'question', device150: { target: 'Phone' } }))
   expect(chat.deliverTo150).toBe('d1')
-  expect(await dispatch('to my tablet', ok({ device150: { target: 'Tablet' } }))).toEqual({
+  expect(await dispatch('to my tablet', ok({ intent: 'question', device150: { target: 'Tablet' } }))).toEqual({
     handled: false,
     said: [
       'I do not see a device called "Tablet" — your paired devices are "Phone". Pair one in Settings under Devices first.',
     ],
   })
+})
+
+test('who only chooses a device hears that, and may choose any', async () => {
+  state.devices150.list = [{ id: 'd1', name: 'Ann’s phone', kind: 'phone', pairedAt: 1, lastSeen: 1 }]
+  const choose = (target: string) => dispatch(`to ${target}`, ok({ intent: 'chat', device150: { target } }))
+  expect(await choose('phone')).toMatchObject({
+    handled: true,
+    said: [expect.stringContaining('Ann’s phone tells you')],
+  })
+  expect(chat.deliverTo150).toBe('d1')
+  await choose('any')
+  expect(chat.deliverTo150).toBeUndefined()
 })
 
 test('what a small model makes up changes nothing', async () => {

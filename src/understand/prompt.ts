@@ -65,14 +65,7 @@ const sections: Section[] = [
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(myChromeContextLine143()) },
   { what: 'pages opened before', text: () => onOwnLine(myChromeHistoryContext143()) },
-  {
-    what: 'devices',
-    text: () =>
-      deviceContextLine150() +
-      (state.devices150.list.length > 1
-        ? '\nWhere results are to go to one of them, set "device150.target" to its name.'
-        : ''),
-  },
+  { what: 'devices', text: deviceContextLine150 },
   {
     what: 'attachments',
     text: ({ files, chat }) => `\n[ATTACHMENT MANIFEST]\n${attachmentManifestForUnderstanding20(files, chat)}`,

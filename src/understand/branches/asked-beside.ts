@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { findMeant } from '#memory/find-record'
 import { escapePattern } from '#rules/phrases'
 import { findDevice150 } from '#rules/records/devices'
 import type { Asked, Outcome } from '#talk/given-to-branches'
@@ -16,18 +17,27 @@ const browserWords = async (said: string) => (await import('#browser/says')).bro
 export async function chooseDevice({ text, chat, understanding }: Asked): Promise<Outcome> {
   const name = understanding.device150?.target
   if (!name) return null
+  const isAll = understanding.intent === 'chat'
   const { list } = state.devices150
-  const device = findDevice150(list, name)
-  if (device) {
-    chat.deliverTo150 = device.id
+  const says = understandSays(chat)
+  const [meant, ...others] = findMeant(
+    list.map((device) => ({ ...device, title: device.name })),
+    name,
+  )
+  // Nobody calls the phone by all that it is called: "Ann's old phone".
+  const device = findDevice150(list, name) ?? (others.length === 0 ? meant : undefined)
+  const isAny = name === 'any'
+  if (isAny || device) {
+    chat.deliverTo150 = device?.id
     save()
-    return null
+    const line = isAny ? says('anyDevice') : says('toDevice', { name: device!.name })
+    return isAll ? say(chat, line) : null
   }
   // A small model fills in a device that the user never spoke of.
   if (!text.toLowerCase().includes(name.toLowerCase())) return null
   const devices = list.map((device) => `"${device.name}"`)
-  await say(chat, understandSays(chat)('noDevice', { name, devices: devices.join(', ') }))
-  return null
+  const told = await say(chat, says('noDevice', { name, devices: devices.join(', ') }))
+  return isAll ? told : null
 }
 
 export async function passCode({ chat, said, understanding }: Asked): Promise<Outcome> {
