@@ -128,7 +128,7 @@ function shownMail(lists: MailRef[][], message: string, words: string, order: st
 /** "2", "number 2", "Mail Nr. 3": the numbers that stand before the mails of a list. */
 const numberOf = (text: string) => Number(/^\W*(\d{1,2})\W*$/.exec(text)?.[1] ?? numbered.exec(text)?.[1] ?? 0)
 const numbered =
-  /(?<!\p{L})(?:number|no\.?|nr\.?|nummer|número|num\.?|numéro|n[º°]|numero|e-?mail|message|nachricht|correo|mensaje|#|第)\s*(\d{1,2})(?![\d:.]\d|\d|\s?(?:%|€|\$|a\.?m|p\.?m|uhr))/iu
+  /(?<!\p{L})(?:number|no\.?|nr\.?|nummer|número|num\.?|numéro|n[º°]|numero|(?:e-?)?mail|message|nachricht|correo|mensaje|#|第)\s*(\d{1,2})(?![\d:.]\d|\d|\s?(?:%|€|\$|a\.?m|p\.?m|uhr))/iu
 
 /** "That mail" and "her message" say nothing of which. */
 const idle = new Set(

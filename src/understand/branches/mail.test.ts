@@ -145,6 +145,7 @@ test('a mail of the list is read by its place, without another model', async () 
 test.each([
   ['Answer number 2 that I have paid', 'number 2'],
   ['Antworte auf Nummer 2, dass ich bezahlt habe', 'Nummer 2'],
+  ['Antworte auf Mail 2, dass ich bezahlt habe', 'Mail 2'],
   ['Reply to mail 2: paid', '2'],
   ['Reply to number 2: paid', ''],
   ['Responde al segundo que ya pagué', ''],
