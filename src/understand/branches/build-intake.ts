@@ -107,12 +107,12 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
 
 export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   const wasRunning = isAtWork(chat)
-  const { stage } = ensureConversationState20(chat)
+  const { stage, isDeclined } = ensureConversationState20(chat)
   const hasWaited = leaveQueue(chat)
   // Without a plan to discuss, what is there may be changed.
   r6PlanLeave20(chat)
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
-  if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && saysNo(text)) {
+  if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && (saysNo(text) || !isDeclined)) {
     transitionConversationState20(chat, { isDeclined: true })
     return say(chat, builderSays(chat)('stage.declined'), offerStage(chat))
   }

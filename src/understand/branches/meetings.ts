@@ -56,7 +56,7 @@ export async function tendMeetings(asked: Asked): Promise<Outcome> {
 async function remove(asked: Asked, { id, title }: Meeting): Promise<Dispatch> {
   const { chat, said } = asked
   const says = memorySays(said)
-  const about = { kind: 'meeting', title }
+  const about = { kind: 'meeting', title, steps: 0 }
   if (!(await isSure(chat, 'meeting-delete105', says('delete', about), says('yesDelete'), says('keepIt'))))
     return say(chat, says('isKept', about))
   return keep(asked, ['meetings105'], says('deleted', about), says('isDeleted', about), () =>

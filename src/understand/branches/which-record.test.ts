@@ -105,6 +105,21 @@ test('only a yes deletes, and Undo brings the goal back with its steps', async (
   expect(goals().map(({ title }) => title)).toEqual(['Move house', 'Pack the books'])
 })
 
+test('a meeting that is deleted is told by its name, and without subgoals', async () => {
+  const meeting = (text: string, meeting105: Understanding['meeting105']) =>
+    tell(text, { intent: 'meeting_action', meeting105 })
+  await meeting('Record the kitchen: we agreed on oak', {
+    action: 'record',
+    meeting: 'Kitchen',
+    text: 'We agreed on oak',
+  })
+  const asked = meeting('delete the meeting', { action: 'delete', meeting: 'Kitchen' })
+  const card = await vi.waitUntil(() => chat.messages.findLast(({ confirm74 }) => confirm74))
+  expect(card.content).toBe('Delete "Kitchen"?')
+  resolveAsk74(card.confirm74!.id, 'yes')
+  expect(await asked).toBe('Deleted "Kitchen".')
+})
+
 test('a tracked item keeps the day that the user named, whatever a model reckoned', async () => {
   const wish = { action: 'create', item: 'Passport renewal', due: '2026-03-20', type: 'flight' } as const
   expect(await item('track the passport renewal, due Friday', wish)).toBe(
