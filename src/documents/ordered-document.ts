@@ -39,7 +39,7 @@ function isWanted(pieces: readonly Piece[], at: number): boolean {
 export function isOfThis(message: string): boolean {
   const { pieces } = nameless(message)
   // "A PDF called Summer in Rome" may have yet to be written.
-  const isThere = !givenName.test(message) || pieces.some((piece) => is(piece, 'it', 'turn', 'convert'))
+  const isThere = !givenName.test(message) || pieces.some((piece) => is(piece, 'it', 'turn', 'convert', 'keep'))
   const wanted = pieces.filter((_, at) => isWanted(pieces, at))
   // "An invoice as a PDF" has yet to be written.
   const isNew = pieces.some((piece, at) => is(pieces[at - 1], 'some') && !is(piece, 'office', 'little'))
@@ -91,13 +91,15 @@ const nameless = (message: string) =>
       .replace(fileName, '$2')
       .replace(givenName, ''),
   )
-const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s{1,3})["“]?([\w-]+)\.(pdf|docx|xlsx|pptx)["”]?/i
+const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s{1,3})["“]?([\w-]+)\.(pdf|docx|xlsx|pptx|zip)["”]?/i
 const givenName =
-  /\s(?:named|called|titled|namens|(?:and |und )?(?:call|name|nenn|nenne) (?:it|es|das|sie))\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?(?:\.(?:pdf|docx|xlsx|pptx)(?!\w))?/iu
+  /\s(?:named|called|titled|namens|mit (?:dem )?namen|llamad[oa]|con el nombre(?: de)?|appelée?|nommée?|chiamat[oa]|chamad[oa]|(?:and |und )?(?:call|name|nenn|nenne) (?:it|es|das|sie|them))\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?(?:\.(?:pdf|docx|xlsx|pptx|zip)(?!\w))?/iu
+
+const courtesy = /(?:[,\s]+(?:please|thanks|thank you|bitte|danke|por favor|gracias|merci|grazie|obrigad[oa]))+$/i
 
 /** Without its ending. */
 export const nameGiven = (message: string): string | null =>
-  (fileName.exec(message) ?? givenName.exec(message))?.[1]?.trim() ?? null
+  (fileName.exec(message) ?? givenName.exec(message))?.[1]?.replace(courtesy, '').trim() || null
 
 const leads = marks('about sought onto own off')
 

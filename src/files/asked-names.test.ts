@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { parseNamedFile, parseSizeCap } from '#files/asked-names'
+import { nameAsked, parseNamedFile, parseSizeCap } from '#files/asked-names'
 
 test.each([
   ['call it report.pdf', 'pdf', 'report.pdf'],
@@ -9,6 +9,17 @@ test.each([
   ['make a pdf', 'pdf', ''],
 ])('%s', (text, ending, name) => {
   expect(parseNamedFile(text, ending)).toBe(name)
+})
+
+test.each([
+  ['Turn these into a PDF called Summer', 'pdf', 'Summer.pdf'],
+  ['Mach daraus ein PDF mit dem Namen Grüße, bitte', 'pdf', 'Grüße.pdf'],
+  ['Zip them up as trip.zip please', 'zip', 'trip.zip'],
+  ['Save this text as a pdf called keys.pdf', 'pdf', 'keys.pdf'],
+  ['call it report.pdf', 'pdf', 'report.pdf'],
+  ['make a pdf', 'pdf', ''],
+])('%s', (text, ending, name) => {
+  expect(nameAsked(text, ending)).toBe(name)
 })
 
 test.each([

@@ -1,10 +1,12 @@
+import { nameGiven } from '#documents/ordered-document'
+
 const name = String.raw`[a-z0-9][a-z0-9 _.-]{0,200}\.[a-z]{2,5}`
 const phrasings = [
   // "Save this as a PDF and call it rent.pdf"
   new RegExp(`\\b(?:name|call) (?:it|this|the file)\\s+["'\`]?(${name})["'\`]?`, 'i'),
   new RegExp(`\\b(?:name|call|save|label)\\s+(?:(?:it|this|the file)\\s+)?(?:as\\s+)?["'\`]?(${name})["'\`]?`, 'i'),
   new RegExp(`\\bnamed\\s+["'\`]?(${name})`, 'i'),
-  /\b(?:name|call) it\s+["'`]([a-z0-9][a-z0-9 _-]{1,60})["'`]/i,
+  /\b(?:name|call) it\s+["'`]([\p{L}0-9][\p{L}0-9 _.-]{0,60})["'`]/iu,
 ]
 
 /** The name that a file is to have by the user's words, with the given ending where there is one. Else empty. */
@@ -16,6 +18,12 @@ export function parseNamedFile(text: string, ending: string = ''): string {
     .replace(/\s+/g, ' ')
   if (!clean) return ''
   return (ending ? `${clean.replace(/\.[a-z0-9]{1,5}$/i, '')}.${ending}` : clean).slice(0, 90)
+}
+
+/** The same, and also where it is a PDF “called Summer” or goes “into trip.zip”. */
+export function nameAsked(text: string, ending: string): string {
+  const given = nameGiven(text)
+  return given ? parseNamedFile(`call it "${given}"`, ending) : parseNamedFile(text, ending)
 }
 
 const units: Readonly<Record<string, number>> = { k: 1024, m: 1024 ** 2, g: 1024 ** 3 }

@@ -3,7 +3,7 @@ import type { SentFile } from '#chats/message-fields'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import { makePaper } from '#documents/make-document'
-import { isNamedIn, parseNamedFile, parseSizeCap } from '#files/asked-names'
+import { isNamedIn, nameAsked, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { fmtBytes } from '#files/byte-size'
 import { madeIn } from '#files/changes/file-meant'
@@ -89,7 +89,7 @@ const bareName = (name: string) => name.replace(/\.[^.]*$/, '')
 
 const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promise<Done>>> = {
   async join({ given, limit, order: { text, chat }, says }) {
-    const name = parseNamedFile(text, 'pdf')
+    const name = nameAsked(text, 'pdf')
     if (given.every(isPicture)) {
       const made = await imagesToPdf(given, { name, capBytes: limit })
       return made ? { blob: made.blob, name: made.filename } : { name, why: await whyNoPicture(given, says) }
@@ -106,7 +106,7 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
   },
 
   async bundle({ given, order: { text } }) {
-    return { blob: await compressFiles(given), name: parseNamedFile(text, 'zip') || 'Vexora-Files.zip' }
+    return { blob: await compressFiles(given), name: nameAsked(text, 'zip') || 'Vexora-Files.zip' }
   },
 
   async shrink({ given, limit, order: { text, generation }, says }) {
@@ -135,7 +135,7 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
     const ending = isPdf(file) ? 'pdf' : !isPicture(file) ? 'zip' : made.type === 'image/png' ? 'png' : 'jpg'
     return {
       blob: made,
-      name: parseNamedFile(text, ending) || `${bareName(file.name)}.${ending}`,
+      name: nameAsked(text, ending) || `${bareName(file.name)}.${ending}`,
       note: says('work.had', { size: fmtBytes(size) }),
     }
   },

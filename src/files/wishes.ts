@@ -86,7 +86,7 @@ const namesOther = (clause: string) =>
 
 const workWish = (
   way: 'join' | 'shrink' | 'bundle',
-  more: Pick<Wish, 'told' | 'signs' | 'sure' | 'isSure' | 'offer'>,
+  more: Pick<Wish, 'told' | 'signs' | 'sure' | 'isSure' | 'isNear' | 'offer'>,
 ): Wish => ({
   name: way,
   takesFiles: true,
@@ -129,6 +129,8 @@ export const wishes: Wish[] = [
   workWish('bundle', {
     told: { what: 'the files that go into one ZIP archive' },
     signs: ['zip'],
+    // "Pack these into trip.zip"
+    isNear: (_, message) => /\.zip(?!\w)/i.test(message),
     sure: ['= zip it several all stored make turn put pass convert'],
     isSure: (_, __, chat) => chat !== undefined && sentNow(chat).some(({ zipKey }) => !zipKey),
     offer: 'Pack the files',

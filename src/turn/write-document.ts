@@ -2,9 +2,8 @@ import type { Chat } from '#core/records'
 import { notMade } from '#documents/faults'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#documents/make-document'
 import type { PaperKind, Refused } from '#documents/office/of-answer'
-import { nameGiven } from '#documents/ordered-document'
 import { verifyPdf100 } from '#documents/pdf/check'
-import { parseNamedFile } from '#files/asked-names'
+import { nameAsked } from '#files/asked-names'
 import { filesSays } from '#files/says'
 import { hangOn } from '#files/show-made-file'
 import { manuscriptIn } from '#rules/answers/manuscript'
@@ -64,8 +63,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
   let source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
-  const given = nameGiven(text)
-  const asked = parseNamedFile(text, ending) || (given && `${given}.${ending}`)
+  const asked = nameAsked(text, ending)
   const named = () =>
     safeFilename(
       asked || `${nameFor(source) || wishedName(turn) || (kind === 'pdf' ? 'Vexora-Document' : 'Document')}.${ending}`,

@@ -68,7 +68,7 @@ export function extractDocSegment100(text: string): DocumentSegment | null {
 /** "Save this as a PDF: The rent is due on the first." Of "Make a PDF: an invoice for Ann" the text has yet to be written. */
 function behindColon(message: string): DocumentSegment | null {
   const [, order = '', content = ''] = /^([^:：\n]{1,200})[:：]\s*(\S[\s\S]*)$/.exec(message) ?? []
-  const isIts = says(order, 'it', 'these', 'turn') && isOfThis(order)
+  const isIts = says(order, 'it', 'these', 'turn', 'keep') && isOfThis(order)
   const kind = isIts ? paperIn(order) : null
   return kind && { content, kind, order }
 }

@@ -7,9 +7,9 @@ import { notMade } from '#documents/faults'
 import { makePaper, nameFor, paperKinds } from '#documents/make-document'
 import { makePdf } from '#documents/make-pdf'
 import type { PaperKind } from '#documents/office/of-answer'
-import { beginsWithThis, isOfThis, nameGiven, namesContent, paperIn, writesAnew } from '#documents/ordered-document'
+import { beginsWithThis, isOfThis, namesContent, paperIn, writesAnew } from '#documents/ordered-document'
 import { verifyPdf100 } from '#documents/pdf/check'
-import { parseNamedFile } from '#files/asked-names'
+import { nameAsked } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { asMarkdown, type Content, contentOf } from '#files/changes/whole-text'
@@ -155,7 +155,7 @@ export async function buildTurnPlan100(
 ): Promise<DocumentPlan | null> {
   const words = filesSays(chat)
   const { ending } = paperKinds[kind]
-  const asked = nameGiven(text) || parseNamedFile(text, ending)
+  const asked = nameAsked(text, ending)
   const named = (name: string) => {
     const bare = (asked || name).replace(/\.[^./]{1,5}$/, '')
     return `${bare ? safeFilename(bare) : 'Vexora-Document'}.${ending}`
