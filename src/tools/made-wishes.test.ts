@@ -13,6 +13,8 @@ const made = (text: string) => {
 test.each([
   ['Make me a QR code for https://lakes.example/ice', 'https://lakes.example/ice'],
   ['QR code for lakes.example', 'lakes.example'],
+  ['Can you turn https://lakes.example into a QR code?', 'https://lakes.example'],
+  ['Mach aus https://lakes.example einen QR-Code', 'https://lakes.example'],
   ['Create a QR code that says "Dinner at six"', 'Dinner at six'],
   ['Erstelle bitte einen QR-Code für https://lakes.example', 'https://lakes.example'],
   ['Haz un código QR para "Buenos días"', 'Buenos días'],
@@ -27,6 +29,7 @@ test.each([
 
 test.each([
   ...['Make a QR code for my wifi', 'What is a QR code?', 'What makes a strong password?', 'I forgot my password'],
+  ...['Give me the wifi password', 'How do I turn https://lakes.example into a QR code?'],
   ...['Give me my password for the bank', 'Make a password manager for my team', 'Ich brauche mein Passwort'],
 ])('“%s” makes nothing by its words alone', (text) => {
   expect(made(text)).toBeNull()

@@ -1,6 +1,6 @@
 import { passwordAsked } from '#tools/password-asked'
 import { toolArguments } from '#wishes/intents'
-import { said, says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -17,9 +17,34 @@ function contentOf(clause: string): string {
     .replace(/[\s.!。]+$/, '')
 }
 
+/** "Turn https://… into a QR code", "Mach aus … einen QR-Code": the address stands before it. */
+function addressBefore(clause: string): string {
+  const { pieces } = said(clause)
+  const [address, ...others] = pieces.filter((piece) => is(piece, 'site'))
+  const isOrder = pieces.every(
+    (piece) => piece === address || (is(piece, ...ofTurning) && !(is(piece, 'asks') && !is(piece, 'could'))),
+  )
+  return address && others.length === 0 && isOrder && itself.test(address.text) ? address.text : ''
+}
+const ofTurning = [
+  ...(['please', 'could', 'turn', 'convert', 'make', 'sets', 'qr', 'some', 'little', 'end', 'toMe', 'onto'] as const),
+  ...(['becomes', 'within', 'off', 'begs'] as const),
+]
+
 /** "With 20 characters, without symbols" */
 const asWanted =
   /^(?:(?:and|with|of|mit|con|de|avec|without|with no|ohne|sin|sans|und|y|et|,)\s|\d|segur|nuev|fuert|sûr|fort|$)/i
+
+const isThereAlready = (name: string) =>
+  said(name).pieces.some((piece) => is(piece, 'own') || (is(piece, 'article') && !is(piece, 'some')))
+
+/** "A password", "four new ones": a few words before it may tell of what kind. */
+const wantsNew = (message: string): boolean =>
+  said(message).pieces.some(
+    (piece, at, pieces) =>
+      (is(piece, 'password') || (/^pins?$/i.test(piece.text) && !says(message, 'chats'))) &&
+      (at === 0 || pieces.slice(Math.max(0, at - 3), at).some((before) => is(before, 'some', 'newly', 'amount'))),
+  )
 
 /** What is made on the device at once. */
 export const madeWishes: Wish[] = [
@@ -29,15 +54,16 @@ export const madeWishes: Wish[] = [
     signs: ['qr'],
     makes: () => true,
     offer: 'Make the QR code',
-    sure: ['words/make? qr what'],
+    sure: ['words/make? qr what', '*'],
     // "QR code for lakes.example"
     needsNoOrder: (_, clause) => !isNegated(clause),
-    isSure: (_, clause) => itself.test(contentOf(clause)),
+    isSure: ({ qr }, clause) =>
+      qr === undefined ? says(clause, 'qr') && addressBefore(clause) !== '' : itself.test(contentOf(clause)),
     order: ({ content }, clause) => ({
       intent: 'qr_code',
       tool: toolArguments({
         kind: 'qr',
-        content: content ?? contentOf(clause).replace(/^["'“„«](.+)["'”“»]$/, '$1'),
+        content: (content ?? addressBefore(clause)) || contentOf(clause).replace(/^["'“„«](.+)["'”“»]$/, '$1'),
       }),
     }),
   },
@@ -48,11 +74,10 @@ export const madeWishes: Wish[] = [
     makes: () => true,
     offer: 'Make a password',
     sure: ['words/make name? password what?'],
-    // "My password" is there already, and "a password manager" is no password.
-    isSure: ({ name = '', what = '' }) => !said(name).marks.has('own') && asWanted.test(what),
-    // "A 6-digit PIN" is one too.
-    isNear: (_, message) =>
-      /(?<!\p{L})pin(?!\p{L})/iu.test(message) && says(message, 'make', 'words') && !says(message, 'chats'),
+    // "My password" and "the wifi password" are there already, and "a password manager" is no password.
+    isSure: ({ name = '', what = '' }) => !isThereAlready(name) && asWanted.test(what),
+    // "New password for flat 12", "I need a 4-digit PIN"
+    isNear: (_, message) => wantsNew(message),
     order: ({ wanted }, clause) => ({
       intent: 'password_gen',
       tool: toolArguments({ kind: 'password', ...passwordAsked(`${clause} ${wanted ?? ''}`) }),

@@ -320,7 +320,8 @@ export const wishes: Wish[] = [
     told: { site: 'address of a page to read' },
     signs: ['site asks', 'site read', 'site words'],
     sure: ['*'],
-    isSure: (_, clause) => pageIn(clause) !== null && !says(clause, 'watch'),
+    // An address that is to become a QR code may not be online yet.
+    isSure: (_, clause) => pageIn(clause) !== null && !says(clause, 'watch', 'qr'),
     reads,
     order: ({ site }, clause) => ({
       intent: 'url_read',
