@@ -27,7 +27,12 @@ test.each([
   ['to water the roses, in the chat Garden', 'to water the roses', 'Garden'],
   ['im Chat Garden party morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden party'],
   ['in the chat “Garden” at 9 to water the roses, and read it out', 'at 9 to water the roses', 'aloud Garden'],
+  ['to water the roses, in the Garden chat', 'to water the roses', 'Garden'],
+  ['im Garden-Chat morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden'],
+  ['about the dentist, spoken please', 'about the dentist', 'aloud'],
   // These are the thing itself.
+  ['to learn how Latin was spoken', 'to learn how Latin was spoken', ''],
+  ['to open the garden chat room', 'to open the garden chat room', ''],
   ['to read the story aloud', 'to read the story aloud', ''],
   ['to read it aloud to the kids', 'to read it aloud to the kids', ''],
   ['an das Gedicht laut üben', 'an das Gedicht laut üben', ''],

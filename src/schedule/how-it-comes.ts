@@ -21,7 +21,7 @@ const readIt = [
   `,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:${loud}|para mim)`,
   '[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)',
 ].join('|')
-const behind = new RegExp(`(?:${readIt}|,\\s*(?:${loud}))(?=$|[.!]*$)`, 'iu')
+const behind = new RegExp(`(?:${readIt}|,\\s*(?:${loud}|spoken|gesprochen))(?:,? (?:please|bitte))?(?=[.!]*$)`, 'iu')
 const ahead = new RegExp(`^(?:${loud})(?=[\\s,])`, 'iu')
 const last = new RegExp(`\\s(?:${loud})[.!]*$`, 'iu')
 /** "Tomorrow at nine out loud to call Ann" */
@@ -30,9 +30,17 @@ const within = new RegExp(`\\s(?:${loud})(?=\\s(?:to|about|an|ans|daran|de|que|d
 const isSpoken =
   /(?<!\p{L})(?:read|say|sing|speak|practi[sc]e|recite|\p{L}*les(?:en|e|t)|sing\p{L}*|sag\p{L}*|sprech\p{L}*|üben|le(?:er|a|e)|cantar|lire|dire|chanter|leggere|cantare|ler)(?!\p{L})/iu
 
-const inChat =
-  '(?:(?:^|,?\\s)(?:and )?(?:in|into|im|in der|in den|en|dans|nella|no|na) (?:the |my |el |le |la )?(?:chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa)(?: (?:called|named|namens))? ["“„«]?)'
-const isInChat = new RegExp(inChat, 'iu')
+const aChat = 'chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa'
+const inside =
+  '(?:^|,?\\s)(?:and )?(?:in|into|im|in der|in den|in meine[mnr]|en|dans|nella|no|na) (?:the |my |el |le |la )?'
+const isInChat = new RegExp(`(?<!\\p{L})(?:${aChat})(?!\\p{L})`, 'iu')
+
+/** "In the chat Garden", "in my Garden chat", "im Garden-Chat" */
+const inChatCalled = (title: string) =>
+  new RegExp(
+    `${inside}(?:(?:${aChat})(?: (?:called|named|namens))? ["“„«]?(${title})["”“»]?|["“„«]?(${title})["”“»]?[\\s-](?:${aChat}))(?![\\p{L}\\p{N}])`,
+    'iu',
+  )
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
@@ -41,7 +49,7 @@ export function howItComes(what: string): { rest: string; how: HowItComes } {
   const titles = chats.flatMap(({ title }) => title?.trim() || [])
   const chat = titles
     .sort((one, other) => other.length - one.length)
-    .map((title) => new RegExp(`${inChat}(${escapePattern(title)})["”“»]?(?![\\p{L}\\p{N}])`, 'iu').exec(what))
+    .map((title) => inChatCalled(escapePattern(title)).exec(what))
     .find(Boolean)
   const placed = chat ? `${what.slice(0, chat.index)}${what.slice(chat.index + chat[0].length)}` : what
   const found =
@@ -49,5 +57,8 @@ export function howItComes(what: string): { rest: string; how: HowItComes } {
     ahead.exec(placed) ??
     (isSpoken.test(placed) ? null : (within.exec(placed) ?? last.exec(placed)))
   const rest = found ? `${placed.slice(0, found.index)}${placed.slice(found.index + found[0].length)}` : placed
-  return { rest: rest.trim(), how: { ...(found && { aloud: true as const }), ...(chat && { chat: chat[1]! }) } }
+  return {
+    rest: rest.trim(),
+    how: { ...(found && { aloud: true as const }), ...(chat && { chat: (chat[1] ?? chat[2])! }) },
+  }
 }

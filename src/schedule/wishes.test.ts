@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
 import { nowDoes } from '#models/abilities'
 import { putReminder } from '#schedule/reminders-here'
 import { wishes } from '#schedule/wishes'
@@ -413,6 +414,16 @@ test.each([
   'Remind me tomorrow at 9 to ask whether flight BA117 is delayed',
 ])('“%s” watches nothing by its words', (text) => {
   expect(read(text).sure.map(({ wish }) => wish.name)).not.toContain('watch')
+})
+
+test('a goal that a model takes for a reminder gets its new day', () => {
+  createGoal104(state.goals104, { title: 'Learn to juggle' }, 1)
+  const found = { what: 'the juggling goal', way: 'move', time: 'by two months' }
+  const wish = wishes.find(({ name }) => name === 'planned')!
+  expect(deedOf({ wish, found, clause: 'Push the juggling goal out by two months' }).understanding).toMatchObject({
+    intent: 'goal_action',
+    goal104: { action: 'extend', timeframe: 'by two months' },
+  })
 })
 
 test('the address alone is the page to watch, where the app has just asked for it', () => {

@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findMeant } from '#memory/find-record'
+import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { addressesSaid } from '#rules/asks/address-said'
 import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
@@ -94,6 +95,11 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
   'move once': 'change',
   ...{ resume: 'resume', run: 'run', skip: 'skip', 'skip once': 'skip' },
+}
+
+/** "Push the Swahili goal out by two months": many a model takes whatever has a date for a reminder. */
+const waysOfRecords: Readonly<Record<string, string>> = {
+  ...{ move: 'postpone', 'move once': 'postpone', reword: 'rename', delete: 'delete' },
 }
 
 /** "The 8 o'clock one and make it half past" says more than which one is meant. */
@@ -335,8 +341,11 @@ export const wishes: Wish[] = [
       if (!way && asksOfSpan(clause))
         return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
       if (correction) return { intent: 'schedule_action', reminderOrder: correction }
+      const there = planned(found, chat)
+      const ofRecord = there ? '' : (waysOfRecords[way] ?? '')
+      if (what && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
       // A model may name what isn't there: then the answer says so.
-      const order = planned(found, chat) ?? { wants: ways[way] ?? 'list', task: what, when: time }
+      const order = there ?? { wants: ways[way] ?? 'list', task: what, when: time }
       return {
         intent: 'schedule_action',
         reminderOrder: order.wants === 'list' && spanOfList(clause) ? { ...order, when: clause } : order,
@@ -433,7 +442,10 @@ export const wishes: Wish[] = [
       'tell once',
     ],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what', '*'],
-    isNear: (_, message) => says(message, 'remind', 'tell', 'watch', 'count') && flightWatched(message) !== '',
+    // "I want to know when flight KQ100 lands"
+    isNear: (_, message) =>
+      (says(message, 'remind', 'tell', 'watch', 'count') || (says(message, 'delayed') && !isQuestion(message))) &&
+      flightWatched(message) !== '',
     isSure: ({ site, watch }, clause, chat) =>
       pageGiven(clause, chat) !== null ||
       site !== undefined ||
