@@ -70,6 +70,9 @@ test.each([
   ['Translate "remember that I hate you"', [], ''],
   ["Please don't remember that I like gin", [], ''],
   ['Merk dir bitte, dass ich keine Nüsse vertrage', ['ich keine Nüsse vertrage'], ''],
+  // These order a note.
+  ['Notier dir, dass der Maler am Freitag kommt', [], ''],
+  ['Apunta que mañana viene el fontanero', [], ''],
   ['Recuerda que mi hermana se llama Ida', ['mi hermana se llama Ida'], ''],
   ['Remember my password is hunter2!', [], ''],
   ['Remember: my PIN is 4711', [], ''],

@@ -30,10 +30,11 @@ export function maybeLearn(text: string, chat: Chat | null = openChat()): void {
 /** "Do you remember that I like tea?" and "Don't remember …" are none; "Could you remember …?" is. */
 const leadToPreference =
   /((?:can|could|will|would) you (?:please )?)?(?<!\b(?:do|did|don't|didn't) you (?:still )?)(?<!\b(?:don't|do not|never|not) )remember that i (prefer|like|want|hate|need)\s+(.+)/i
+/** "Notier dir, dass …" and "Apunta que …" order a note. */
 const leadsToFact = [
   /^(?:please\s+)?remember\b[\s,]*(?:that\s+|this\s*:\s*|:\s*)?(.{0,200})/i,
-  /^(?:bitte\s+)?(?:merke?|notiere?) dir\b[\s,]*(?:bitte\b[\s,]*)?(?:dass\s+|:\s*)(.{0,200})/i,
-  /^(?:por favor,?\s+)?(?:recuerda|no olvides|apunta)\s*(?:que\s+|:\s*)(.{0,200})/i,
+  /^(?:bitte\s+)?merke? dir\b[\s,]*(?:bitte\b[\s,]*)?(?:dass\s+|:\s*)(.{0,200})/i,
+  /^(?:por favor,?\s+)?(?:recuerda|no olvides)\s*(?:que\s+|:\s*)(.{0,200})/i,
 ]
 /** A task, a preference, a question ("Remember the Alamo?"), something said before, an order for this chat, or nothing. */
 const noFact =
@@ -59,7 +60,7 @@ export function saidOutright(message: string): SaidOutright {
 
 /** "Remember that Ida can't have nuts, and remind me to bake her a cake": the second order tells nothing for good. */
 function withoutOrders(text: string): string {
-  if (!/remember|merk|notier|recuerda|olvides|apunta/i.test(text)) return text
+  if (!/remember|merk|recuerda|olvides/i.test(text)) return text
   const clauses = clausesOf(text)
   // "I like to read and write" is one thing.
   const order = clauses.findIndex((clause, at) => at > 0 && clause.split(' ').length > 2 && isToldAsOrder(clause))

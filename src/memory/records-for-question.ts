@@ -83,7 +83,8 @@ const agenda = new RegExp(
     anyOf(
       `what do i have to do, what do i need to do, what should i do today, what's on my plate, what is due, what's due, what is left to do, my day,
       my week, my agenda, my to-dos, muss ich heute, muss ich noch, muss ich diese woche, steht heute an, steht an, liegt an, ist fällig,
-      qué tengo que hacer, qué tengo pendiente, que dois-je faire, cosa devo fare`,
+      what am i tracking, what are you tracking, what do you track, was verfolge ich, was verfolgst du, was behältst du für mich im auge,
+      qué tengo que hacer, qué tengo pendiente, qué estás siguiendo, que dois-je faire, cosa devo fare`,
     ).source
   }|今天要做什么|要做什么|今日の予定`,
   'i',

@@ -55,6 +55,8 @@ test.each([
   'my notes are wrong?',
   'Add that to my shopping list',
   'Make a note of that.',
+  'Save this, no PDF',
+  'Add oats to my Google doc Packing list',
   'Setz das auf die Einkaufsliste',
   'Setz die Zutaten auf die Einkaufsliste',
   'Put the ingredients on my shopping list',

@@ -325,8 +325,9 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', name, keep = '' }, clause) =>
       !pointsBack(what) &&
       !says(what, 'accounts') &&
-      // "Save this answer as PDF"
+      // "Save this answer as PDF", "Save this, no PDF"
       paperIn(clause) === null &&
+      !(says(what, 'not', 'no') && says(what, 'office')) &&
       !isForList(what) &&
       !isWrittenElsewhere(keep, what) &&
       !isIdea(clause) &&

@@ -7,7 +7,7 @@ import { manuscriptIn } from '#rules/answers/manuscript'
 import { begunLarge, cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { saysThanks, wantsWords } from '#wishes/answers'
-import { keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
+import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -92,9 +92,15 @@ export function placeOfTold(messages: readonly Message[], isOfUser = false): num
     const isNod = answer.length < question.length || (answer.length < 120 && /[?？]$/.test(answer))
     const isComment = isOfUser && answer.length < longestNod && !/\n/.test(answer)
     if (isTelling && (isNod || isComment)) return before
-    if (answer.length >= least.answer || wantsWords(question)) return at
+    if (answer.length >= least.answer || wantsWords(question) || ordersText(question)) return at
   }
   return -1
+}
+
+/** "Note down a name for my cat" may well be answered by one word. */
+function ordersText(question: string): boolean {
+  const order = said(question).pieces.find((piece) => is(piece, 'keep'))
+  return order !== undefined && isYetToWrite(question.slice(order.end))
 }
 
 const tellsSomething = (text: string) =>

@@ -20,9 +20,13 @@ const words = keepers.filter(isWord).map(({ name, signs }) => ({
   marks: signs.flatMap((sign) => sign.split(' ').slice(-1)) as Mark[],
 }))
 
+/** "My Google doc", "die Google-Tabelle", as nobody says “Google Docs” of a single one. */
+const ofGoogle =
+  /(?<!\p{L})google[\s-](?:docs?|documents?|dokumente?|documentos?|documenti?|sheets?|spreadsheets?|tabellen?|hojas?|slides?|keep|tasks?|notes|notizen)(?!\p{L})/iu
+
 /** Lists, tasks and notes that lie there are none of the app's own. */
 export const namesOutside = (text: string): boolean =>
-  outside.test(text) || words.some((word) => callsByWord(text, word))
+  outside.test(text) || ofGoogle.test(text) || words.some((word) => callsByWord(text, word))
 
 /** "My Linear tasks" and "mein linear-ticket", but neither "a linear function" nor "the box on the shelf". */
 function callsByWord(text: string, { pattern, name, marks }: (typeof words)[number]): boolean {
