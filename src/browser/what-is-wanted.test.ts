@@ -53,6 +53,7 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['open example.com', { action: 'open', url: 'example.com' }],
   ['Open example.com and tell me what it says', { action: 'open', url: 'example.com', rest: 'tell me what it says' }],
   ['look at example.com', { action: 'ask', question }],
+  ['Look at example.com and tell me what it is about', { action: 'read', url: 'https://example.com/' }],
   ["In my Chrome, what's in the tab I have open?", { action: 'use', browserChoice: 'mychrome' }],
   ['In my Chrome, why are my bookmarks gone?', null],
   ['In my Chrome, what does https://example.com say?', { action: 'open', url: 'https://example.com' }],

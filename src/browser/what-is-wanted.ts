@@ -222,6 +222,8 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   if (rest && !isIdle && (sites.length > 1 || says(rest, 'own'))) return { ...opening, rest }
   // Whoever says "open" wants it open, and what is to be told is read there.
   if (rest && !onlyLooks && tells(rest)) return { ...opening, rest }
+  // "Look at example.com and tell me what it is about" says it already.
+  if (onlyLooks && rest && tells(rest)) return intent('read', { url: lvNormUrl102(url) || url })
   if (onlyLooks) return intent('ask', { url, question: lvAskText2(url) })
   // "Summarise it" is about that page alone. Which times are free may stand behind it.
   if (isOfPage(rest)) return intent('read', { url: lvNormUrl102(url) || url })

@@ -7,6 +7,7 @@ test.each([
   ['Make a picture of this code', true],
   ['Make an image of this code:', true],
   ['Mach ein Bild aus diesem Code', true],
+  ['Mach aus dem Code ein Bild', true],
   ['Can you make a picture of this table, please?', true],
   ['Haz una imagen de este código', true],
   ['Fais une image de ce code', true],

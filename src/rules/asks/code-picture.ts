@@ -40,6 +40,8 @@ const order = (words: string) =>
 const orders = [
   order(`${one} ?(?:${nice})?${picture} (?:(?:${from}) )?${elsewhere}`),
   order(`(?:${elsewhere}|${code})(?:,? ${begs})? (?:as|into|in|als|como|en|em) (?:${one} ?)?(?:${nice})?${picture}`),
+  // "Mach aus dem Code ein Bild"
+  order(`(?:${from}) ${elsewhere} ${one} (?:${nice})?${picture}`),
   /^(?:请)?[把将]?(?:这[段个]?|以下|下面的?)代码.{0,6}(?:图片|图像|截图)[。！]?$/u,
 ]
 
