@@ -81,6 +81,7 @@ async function find(write: Write): Promise<string | undefined> {
   // "Einkaufsliste" looks like an id, too.
   const isName = !ok && id === typed && ['not_found', 'invalid_request'].includes(error ?? '')
   const named = isName ? await fileNamed(write, typed, mime) : {}
+  if (named.trouble) return named.trouble
   if (named.id) {
     values.id = named.id
     ;({ ok, result, error, detail } = await write.read(read, { id: named.id }))
