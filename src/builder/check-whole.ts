@@ -2,7 +2,7 @@ import { buildLog, buildRefresh, noteWork } from '#builder/activity'
 import { checkFile, isStyle } from '#builder/check-file'
 import { deadEndsIn, faultOf } from '#builder/dead-ends'
 import { checkpointSave116 } from '#builder/delivery/checkpoints'
-import { compileDocumentSpecs116 } from '#builder/delivery/documents'
+import { compileDocumentSpecs116, slidesLost } from '#builder/delivery/documents'
 import { takeGivenPictures } from '#builder/given-pictures'
 import type { BuildJob, GateOutcome } from '#builder/job-record'
 import { setJobStatus20 } from '#builder/job-status'
@@ -108,7 +108,8 @@ async function checkAll(job: BuildJob, isWanted: () => boolean): Promise<BadFile
     if (!isWanted()) break
     if (job.binaryFiles116?.[path] || !isOurs(job, path)) continue
     job.current = path
-    const { message, unchecked } = checkFile(path, content, tree)
+    const { message: fault, unchecked } = checkFile(path, content, tree)
+    const message = fault || slidesLost(job, path)
     if (unchecked !== 'no check') checked += 1
     if (unchecked === 'too large') skipped += 1
     // Nothing speaks against it, and its user can still run it.
@@ -152,7 +153,9 @@ async function compileDocuments(chat: Chat, job: BuildJob): Promise<{ path: stri
   const { jobId20, files, manifest } = job
   // It is there for a page that is killed, and not needed where there is no room for it.
   if (!isTemporary(chat) && jobId20) checkpointSave116(jobId20, { files, manifest, at: Date.now() })
-  return (await compileDocumentSpecs116(job)).failures
+  const { failures } = await compileDocumentSpecs116(job)
+  // Why a deck with a fault wasn't made is told already.
+  return failures.filter(({ path }) => !slidesLost(job, path.replace(/\.pptx$/i, '.deck.spec.json')))
 }
 
 function notRun(reason: string, error: string = '', more: Partial<GateOutcome> = {}): GateOutcome {

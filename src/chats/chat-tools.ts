@@ -124,6 +124,19 @@ function takeOver(chatId: string, from: readonly string[]): void {
   if (chat && sources.some(isPrivateTalk)) chat.accountsRead = true
 }
 
+/** These are the model's words: a page that steers it must not be able to say yes in the user's name. */
+async function sendTo(id: string, text: string): Promise<boolean> {
+  await wholeChat(id)
+  const start = () => late.sendBackground81?.(id, text, null, [], 'proactive') ?? false
+  return guard('Sending to another chat', start, false)
+}
+
+/** The same for a model that has no tools. Null where no other chat, or several, are called like that. */
+export async function tellChat(reference: string, text: string, from: Chat): Promise<{ isSent: boolean } | null> {
+  const found = resolveChat103(chatsFor(from.id), reference)
+  return found.error || found.id === from.id ? null : { isSent: await sendTo(found.id, text) }
+}
+
 async function instructChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const [reference, text] = [textOf(call.chat), textOf(call.text)]
   const found = resolveChat103(chatsFor(chatId), reference)
@@ -132,10 +145,7 @@ async function instructChat(call: Record<string, unknown>, chatId: string): Prom
     const output = 'That chat is the one you are already in — answer here instead of sending it to itself.'
     return { step: '✕ That chat is this one', output: block('instruct_chat', output) }
   }
-  await wholeChat(found.id)
-  // These are the model's words: a page that steers it must not be able to say yes in the user's name.
-  const start = () => late.sendBackground81?.(found.id, text, null, [], 'proactive') ?? false
-  const sent = guard('Sending to another chat', start, false)
+  const sent = await sendTo(found.id, text)
   const title = found.chat.title || 'that chat'
   return {
     step: sent ? `✓ Sent to "${title}"` : `✕ Could not send to "${title}"`,

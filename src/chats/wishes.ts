@@ -2,6 +2,7 @@ import { pinChat } from '#chats/chat'
 import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
 import { longestTitle } from '#chats/titles'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
@@ -55,7 +56,30 @@ const devices =
 const speaksOfDevice = (message: string) =>
   devices.test(message) && says(message, 'send', 'show', 'fresh', 'talk', 'reply')
 
+/** Another chat that a message names: "Tell my chat Holiday to …", "say in the Holiday chat that …" */
+function otherNamed(message: string, here?: Chat): boolean {
+  if (!namesChat.test(message)) return false
+  const said = message.toLowerCase()
+  return Object.values(state.chats).some(
+    ({ id, title }) => id !== here?.id && title?.trim().length > 2 && said.includes(title.trim().toLowerCase()),
+  )
+}
+
+const namesChat =
+  /(?<!\p{L})(?:chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa)(?!\p{L})|对话|聊天/iu
+
 export const wishes: Wish[] = [
+  {
+    name: 'tell',
+    told: { chat: 'name of the other chat', what: 'what is to be said or asked there' },
+    isThere: () => Object.keys(state.chats).length > 1,
+    isNear: (chat, message) => otherNamed(message, chat),
+    isMeant: (_, message, chat) => otherNamed(message, chat),
+    async act({ chat: name = '', what = '' }, chat) {
+      const told = await (await import('#chats/chat-tools')).tellChat(name, what, chat)
+      return chatsSays(chat)(told ? 'toldChat' : 'noChat', { name, isSent: told?.isSent ?? false })
+    },
+  },
   {
     name: 'device',
     told: { device: 'which of the devices is to tell when this chat has an answer, or: any' },

@@ -8,6 +8,9 @@ import { oneLine } from '#rules/text'
 export const mostFacts = 60
 const mostFormer = 30
 
+/** Taken from the browser, so that it is known of everybody. */
+export const languageFact = 'Preferred language:'
+
 /** The lower the rank, the more a source is trusted. */
 export const FACT_RANK72: ReadonlyMap<string, number> = new Map([
   ['user', 0],

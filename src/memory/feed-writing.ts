@@ -1,3 +1,4 @@
+import { answeredNow } from '#chats/message'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -7,6 +8,7 @@ import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { allKnown } from '#memory/all-known'
+import { languageFact } from '#memory/facts'
 import { createPost104, type NewPost } from '#memory/feed'
 import {
   buildRegenPrompt104,
@@ -136,7 +138,8 @@ function whatIsKnown(): string[] {
       const latest = entries.at(-1)?.text
       return `Goal: ${title}${timeframe && ` (by ${timeframe})`}${latest ? `; latest progress: ${cut(latest, most.line)}` : ''}`
     })
-  return [...goals, ...allKnown().map(({ text }) => text)].slice(0, mostKnown)
+  const known = allKnown().flatMap(({ text }) => (text.startsWith(languageFact) ? [] : text))
+  return [...goals, ...known].slice(0, mostKnown)
 }
 
 /** Nothing of a temporary chat goes on from there. */
@@ -144,7 +147,9 @@ function recentLines(): string[] {
   const chat = openChat()
   if (!chat || isTemporary(chat)) return []
   // What has no answer yet is the order for these notes, and tells nothing to write of.
-  const told = chat.messages.at(-1)?.role === 'user' ? chat.messages.slice(0, -1) : chat.messages
+  const now = chat.messages.lastIndexOf(answeredNow(chat)!)
+  const isAnswered = chat.messages.slice(now + 1).some(({ role, content }) => role === 'assistant' && content.trim())
+  const told = now < 0 || isAnswered ? chat.messages : chat.messages.slice(0, now)
   return told
     .slice(-most.lines)
     .filter(({ role, hidden71, content }) => role !== 'system' && !hidden71 && content?.trim())

@@ -14,6 +14,7 @@ import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
@@ -335,8 +336,9 @@ export const wishes: Wish[] = [
       (name
         ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
         : tellsPrice(what) || logOrder(clause) === null),
-    order({ what = '', keep, name, course = name && courseOf(name)?.name }, clause) {
-      const text = noteIn(what, keep ? clause : '')
+    order({ what = '', keep, name, ...given }, clause) {
+      const course = given.course ?? (name ? courseOf(name)?.name : courseSaid(clause))
+      const text = noteIn(course && !name ? behindCourse(what) : what, keep && !course ? clause : '')
       const grown = course ? undefined : noteToGrow(clause)
       if (grown) return grown.kind.order(grown.id, 'add', text)
       return { intent: 'note_action', note105: { action: 'create', text, ...(course && { course }) } }
@@ -592,6 +594,24 @@ export const wishes: Wish[] = [
     },
   },
 ]
+
+const courses = 'course|class|lecture|kurs|vorlesung|curso|clase|cours|corso|lezione|aula'
+
+/** "Save this for my Biology course: a cell has a core" */
+function courseSaid(clause: string): string | undefined {
+  const head = clause.split(/[:：]/, 1)[0]!
+  const isNamed = ({ name }: { name: string }) =>
+    new RegExp(
+      `(?<!\\p{L})(?:${escapePattern(name)}[\\s-]*(?:${courses})|(?:${courses}) (?:de |di |en )?${escapePattern(name)})(?!\\p{L})`,
+      'iu',
+    ).test(head)
+  return state.studyShelf91.courses.find(isNamed)?.name
+}
+
+const behindCourse = (what: string): string => {
+  const [head = '', ...rest] = what.split(/(?<=[:：])/)
+  return rest.length > 0 && courseSaid(head) ? rest.join('').trim() : what
+}
 
 /** "My biology notes" and "meine Biologie-Notizen", for a course that is there. */
 function courseOf(name: string) {

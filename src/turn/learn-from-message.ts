@@ -9,7 +9,7 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { sessionState20 } from '#kit/notices'
 import { noteLearnt } from '#memory/background-notes'
-import { addFact, drop } from '#memory/facts'
+import { addFact, drop, languageFact } from '#memory/facts'
 import { recallFacts } from '#memory/facts-for-question'
 import { maybeLearn } from '#memory/learn-by-words'
 import type { RunningTurn } from '#talk/turn-record'
@@ -47,8 +47,6 @@ export function learnFrom(chat: Chat, text: string, message: Message): void {
   maybeLearn(withoutPasted(message), chat)
   noteLearnt(chat, message)
 }
-
-const languageFact = 'Preferred language:'
 
 /** Taken from the browser on the first turn, once for each device; nobody is asked. What was forgotten stays forgotten. */
 export function rememberLanguage(): void {

@@ -1,5 +1,6 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { voiceSays } from '#voice/says'
 import { says } from '#wishes/said'
@@ -30,6 +31,17 @@ const ways: Readonly<Record<string, PodcastAction>> = {
     list: 'list',
   },
 }
+
+/** The longest name of a series that a message holds. */
+const seriesSaid = (message: string): string =>
+  state.podcastCatalog117.series
+    .map(({ title }) => title.trim())
+    .filter((title) => title && message.toLowerCase().includes(title.toLowerCase()))
+    .sort((one, other) => other.length - one.length)[0] ?? ''
+
+/** "… that says: Hello and good night" */
+const toBeSaid =
+  /(?<!\p{L})(?:that says|which says|saying|die sagt|mit dem text|que diga|qui dit|che dice|que diz)\s*[:：]\s*(\S[\s\S]*)$/iu
 
 const nothing = { series: null, title: null, topic: null, voice: null, episode: null, script: null }
 
@@ -90,11 +102,14 @@ export const wishes: Wish[] = [
     makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
     offer: ({ way = '' }) =>
       way === 'publish' ? 'Publish it' : way === 'remove' ? 'Take it down' : 'Make the episode',
-    // "Publish it"
-    isNear: (chat) => Boolean(latestAnswer(chat)?.episode117),
+    // "Publish it", "An episode about bees for Morning Bees"
+    isNear: (chat, message) => Boolean(latestAnswer(chat)?.episode117) || seriesSaid(message) !== '',
     reads: ({ way }) => way === 'list',
-    order({ way = '', what = '', script = '', series = '', voice = '' }) {
+    order({ way = '', what = '', script: given = '', series: named = '', voice = '' }, clause) {
       const action = ways[way.split(' ', 1)[0]!] ?? 'create_episode'
+      // A model that has ordered an episode before may only repeat the columns that it knows.
+      const series = named || (action === 'create_series' ? '' : seriesSaid(clause))
+      const script = given || (toBeSaid.exec(clause)?.[1]?.trim() ?? '')
       const about = action === 'create_episode' ? { topic: what, script, voice } : { episode: what }
       const ofSeries = action === 'create_series' ? series || what : series
       return { intent: 'podcast_action', podcast117: { ...nothing, action, ...about, series: ofSeries } }

@@ -4,7 +4,7 @@ import { cut } from '#rules/text'
 import type { Understanding } from '#wishes/intents'
 
 const refusal =
-  /(?:can'?t|cannot|unable to|don'?t have|do not have|won'?t be able to|isn'?t possible)[^.]{0,160}(?:key|api|connect|access|model|service)/i
+  /(?:can['’]?t|cannot|unable to|don['’]?t have|do not have|won['’]?t be able to|isn['’]?t possible)[^.]{0,160}(?:key|api|connect|access|model|service)/i
 
 /** Whoever wants a model that one can add with a key is not told that there is no way. */
 export function vaultRefusalFix176(

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { compileDocumentSpecs116, documentSpecPaths116 } from '#builder/delivery/documents'
+import { compileDocumentSpecs116, documentSpecPaths116, slidesLost } from '#builder/delivery/documents'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { budget, deck, letter } from '#documents/office/samples.fixture'
 
@@ -48,6 +48,8 @@ test('a build has its documents made, and one that fails says why while the othe
 
   // Each deck knows its own slides from then on.
   job.files!['pitch.deck.spec.json'] = JSON.stringify({ slides: deck.slides!.slice(1) })
+  expect(slidesLost(job, 'pitch.deck.spec.json')).toMatch(/^The deck has lost “[^”]+” \(id a\)\./)
+  expect(slidesLost(job, 'more.deck.spec.json')).toBe('')
   expect((await compileDocumentSpecs116(job)).failures).toContainEqual({
     path: 'pitch.pptx',
     err: 'Deck assemble gate failed: Slide "a" vanished without being named in removedSlideIds.',

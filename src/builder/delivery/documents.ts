@@ -4,7 +4,7 @@ import type { DocumentSpec } from '#documents/office/word'
 import type { WorkbookSpec } from '#documents/office/workbook'
 import { asOfficeShows } from '#documents/pictures'
 import { atDesk } from '#files/desk/call'
-import { messageOf, textOf } from '#rules/text'
+import { messageOf, safely, textOf } from '#rules/text'
 
 type Kind = 'workbook' | 'deck' | 'document' | 'pdf'
 
@@ -112,7 +112,7 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean, isByH
     return { content: made.base64, counts: { sheets: made.sheets, charts: made.charts, spotChecks: made.spotChecks } }
   }
   if (kind === 'deck') {
-    const path = isFirstDeck ? 'deck.json' : specPath.replace(/\.deck\.spec\.json$/i, '.deck.json')
+    const path = manifestOf(specPath, isFirstDeck)
     // Whoever takes a slide out by hand means it.
     const previous = isByHand ? null : earlier(textOf(job.files?.[path]))
     const made = taken(await atDesk('makeDeck', [spec, previous], { signal }))
@@ -122,6 +122,22 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean, isByH
   const extension = textOf(spec.ext).toLowerCase() || '.docx'
   const made = taken(await atDesk('makeDocument', [spec, extension], { signal }))
   return { content: made.base64, counts: { blocks: made.blocks, images: made.images } }
+}
+
+const manifestOf = (specPath: string, isFirstDeck: boolean): string =>
+  isFirstDeck ? 'deck.json' : specPath.replace(/\.deck\.spec\.json$/i, '.deck.json')
+
+/** Slides that a model has left out of a deck without saying so. It puts them back before the deck is made. */
+export function slidesLost(job: BuildJob, specPath: string): string {
+  const decks = documentSpecPaths116(job).filter(({ kind }) => kind === 'deck')
+  const place = decks.findIndex((deck) => deck.specPath === specPath)
+  const previous = place < 0 ? null : earlier(textOf(job.files?.[manifestOf(specPath, place === 0)]))
+  const spec = safely<DeckSpec | null>(() => JSON.parse(textOf(job.files?.[specPath])), null)
+  const there = new Set([...(spec?.slides ?? []).map(({ id }) => id), ...(spec?.removedSlideIds ?? [])].map(String))
+  const gone = spec ? (previous?.slides?.filter(({ id }) => !there.has(String(id))) ?? []) : []
+  if (gone.length === 0) return ''
+  const names = gone.map(({ id, title }) => `“${title || id}” (id ${id})`).join(', ')
+  return `The deck has lost ${names}. A slide that is to go has its id in "removedSlideIds", and all others stay.`
 }
 
 function taken<Result extends { ok: boolean }>(made: Result): Extract<Result, { ok: true }> {

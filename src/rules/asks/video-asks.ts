@@ -3,7 +3,7 @@ import { anyOf } from '#rules/phrases'
 const link = /https?:\/\/(?:www\.|vm\.|vt\.)?tiktok\.com\/[^\s)]+/i
 const asksWhat = anyOf(
   `explain, describe, what's in, what is in, what's happening, what is happening, what's going on, what is going on, watch,
-  tell me about, inside, erkläre, erklär, beschreibe, worum geht es, was passiert, was sieht man, explica, describe, qué pasa, de qué trata,
+  tell me about, inside, video about, this about, it about, erkläre, erklär, beschreibe, worum geht es, was passiert, was sieht man, explica, describe, qué pasa, de qué trata,
   explique, décris, que se passe`,
   'i',
 )

@@ -11,11 +11,15 @@ import { hostOf } from '#render/links'
 import { urlsSaid } from '#rules/asks/address-said'
 import { loginAsk } from '#rules/asks/login-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
+import { detectVideoExplain } from '#rules/asks/video-asks'
 import { classifyUrlIntent, isBareUrlTurn, normalizeUrl } from '#rules/pages/urls'
 import { cut } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
+import { hasService } from '#tools/outside/sources'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
+import { readVideoPage } from '#tools/search/video-page'
 import { runToolFeature724 } from '#understand/made-here'
 import { understandSays } from '#understand/says'
 
@@ -46,6 +50,7 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   const isShop = productCheck && URL.canParse(named) && new URL(named).pathname === '/'
   const url = (isShop && verifiedLookup106(named, text)) || named
   generation.doing = `Reading ${hostOf(url)}…`
+  if (detectVideoExplain(text) && hasService('ostrel')) return tellOfVideo(asked, url)
   // What is asked of a site seldom stands on its first page.
   const site = siteAsked(text)
   if (site && (await canHand(asked))) {
@@ -64,6 +69,17 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   if (!mayLeadOn) return read
   const note = `${read.note} ${howToLookFurther(named)}`
   return { ...read, note, lookFurther: () => findOutThere(asked, named) }
+}
+
+/** Its pictures are looked at where the answer is made. Its page says at best what it is called. */
+async function tellOfVideo({ generation }: Asked, url: string): Promise<Outcome> {
+  const { signal } = generation.controller
+  const page = await guard('Reading about a video', () => readVideoPage(url, { signal }), null)
+  generation.doing = undefined
+  return {
+    handled: false,
+    ...(page && { findings: { text: untrusted(page.text, 'web'), sources: [], steps: [] } }),
+  }
 }
 
 /** The browser opens the site, presses and reads, and asks before anything leaves it. */

@@ -6,11 +6,13 @@ import { fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant
 import { contentOf } from '#files/changes/whole-text'
 import { fileStore20 } from '#files/store'
 import { RELAY65 } from '#relay/deployment'
+import { begunLarge } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import type { Episode, Failed } from '#voice/podcast/catalogue'
+import { deleteEpisode } from '#voice/podcast/delete-episode'
 import { subscriptionCode117 } from '#voice/podcast/feed'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/put-into-feed'
 import { podcastRenderEpisode117 } from '#voice/podcast/speak-episode'
@@ -94,7 +96,8 @@ async function makeEpisode({ chat, text, said, generation }: Asked, wish: Podcas
   if (!podcastSelected117() || series) makeSeries(series || words('podcast.series'))
   const made = podcastCreateEpisodeArgs117({
     seriesTitle: series,
-    title: wish.title || written.title,
+    // What is said word for word has no heading.
+    title: wish.title || written.title || begunLarge(wish.topic),
     topic,
     script: written.script,
     voice,
@@ -137,7 +140,11 @@ const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
     ]
     return say(chat, lines.join('\n'))
   },
-  async unpublish(chat, { episode_id: id }, _, words) {
+  async unpublish(chat, { episode_id: id, title, removal117, status }, _, words) {
+    if (status !== 'published' && !removal117) {
+      await deleteEpisode(id)
+      return say(chat, words('podcast.deleted', { title }))
+    }
     const done = await podcastUnpublishEpisode117(id)
     return say(chat, done.ok ? words('podcast.unpublished', { title: done.title }) : whyNot(words, done))
   },

@@ -13,16 +13,16 @@ import { isAble } from '#models/abilities'
 import { RELAY65 } from '#relay/deployment'
 import { schedulerMirrorAdd20 } from '#schedule/reminders'
 import { type Episode, hasSound, MAX_SCRIPT_CHARS117 } from '#voice/podcast/catalogue'
+import { deleteEpisode } from '#voice/podcast/delete-episode'
 import { subscriptionCode117 } from '#voice/podcast/feed'
 import { podcastMoveFeed117, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/put-into-feed'
-import { episodeAddress, forgetSound, keepSound, soundOf } from '#voice/podcast/sounds'
+import { episodeAddress } from '#voice/podcast/sounds'
 import { podcastFindEpisode117, podcastRenderEpisode117, rendering } from '#voice/podcast/speak-episode'
 import {
   podcastCoverEpisode117,
   podcastCreateEpisodeArgs117,
   podcastCreateSeriesArgs117,
   podcastSelected117,
-  removeEpisode,
   removeSeries,
   selectSeries,
 } from '#voice/podcast/write-episode'
@@ -157,16 +157,7 @@ export const presses = {
     tell(await podcastPublishEpisode117(id), 'Published — the episode is live on your feed.'),
   unpublish: async (id: string) =>
     tell(await podcastUnpublishEpisode117(id), 'Unpublished — the episode is back to a draft.'),
-  async deleteEpisode(id: string): Promise<void> {
-    const { episode } = podcastFindEpisode117(id)!
-    const sound = await soundOf(episode)
-    const putBack = removeEpisode(id)
-    offerUndo(`“${episode.title}” deleted`, async () => {
-      if (sound) await keepSound(episode, sound)
-      putBack()
-    })
-    await forgetSound(id)
-  },
+  deleteEpisode,
   deleteSeries(id: string): void {
     offerUndo('Series deleted', removeSeries(id))
   },
