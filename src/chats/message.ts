@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { newestGeneration } from '#core/running'
+import { isAnswering, newestGeneration } from '#core/running'
 import { state } from '#core/state'
 
 /** Tells apart the ids that are made within one millisecond. */
@@ -76,6 +76,8 @@ export function appendChatMessage20(chat: Chat, message: Message | null | undefi
   // Without its words: they stand in the message, and go with it when it is deleted.
   logChatEvent20(chat, 'message', { role, id20 })
   if (role === 'user') restate(chat, message)
+  // A turn that runs sees to the chat's copy at its end. The report of a task and a finished app come after theirs.
+  else if (!isAnswering(chat.id)) void late.writeSelfChat160?.(chat)
   return message
 }
 

@@ -1,7 +1,6 @@
 import { appendChatMessage20 } from '#chats/message'
-import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { isAnswering, runningGenerations } from '#core/running'
+import { runningGenerations } from '#core/running'
 import { save } from '#core/storage'
 
 /** Puts an answer into a chat that no model has written. The caller may fill the message further and save again. */
@@ -15,8 +14,6 @@ export async function postAssistant20(chat: Chat, content: string, fields?: Part
   })
   chat.updated = Date.now()
   save(chat)
-  // A turn that runs sees to the chat's copy at its end. The report of a task comes after its turn.
-  if (!isAnswering(chat.id)) void late.writeSelfChat160?.(chat)
   return message
 }
 

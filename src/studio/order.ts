@@ -219,6 +219,7 @@ function post(chat: Chat, { prompt, kind, messageKey: key }: RunRecord, { url }:
   Object.assign(waiting, shownAs({ prompt, kind, url }))
   delete waiting.making
   chat.updated = Date.now()
+  void late.writeSelfChat160?.(chat)
 }
 
 /** As a message of the open chat, or of a new one. */
