@@ -89,6 +89,32 @@ test.for(Object.entries(moments))('reloading %s costs no word', async ([, moment
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
 })
 
+test('what was sent during an answer goes on waiting for it through reloads, and is sent once', async ({
+  page,
+  models,
+}) => {
+  const [next, last] = ['And to my father?', 'And to my aunt?']
+  models.when(asksFor(next), 'The same way.')
+  models.when(asksFor(last), 'With a drawing.')
+  models.when(isQuestion, { text: reply, rest: never })
+  await page.goto('/')
+  await ask(page, question)
+  await page.locator('#typing', { hasText: 'Show' }).waitFor()
+  for (const text of [next, last]) await ask(page, text)
+  await page.locator('#promptInput').fill('Half a thought')
+  const rows = page.locator('#waitingMessages li')
+  await expect.poll(() => rows.count()).toBe(2)
+  await page.reload()
+  await expect.poll(() => rows.allTextContents()).toEqual([next, last].map((text) => expect.stringContaining(text)))
+  expect(await page.locator('#promptInput').inputValue()).toBe('Half a thought')
+  models.when(isQuestion, reply)
+  await page.reload()
+  await answer(page, 'With a drawing.')
+  const all = [question, reply, next, 'The same way.', last, 'With a drawing.']
+  await expect.poll(() => saved(page)).toEqual(all.map((text, place) => `${place % 2 ? 'assistant' : 'user'}: ${text}`))
+  expect([await rows.count(), await page.locator('#promptInput').inputValue()]).toEqual([0, 'Half a thought'])
+})
+
 test('reloading again and again during one answer costs no word, and in the end the user decides', async ({
   page,
   models,

@@ -332,8 +332,10 @@ export function openSchedule(store: Store): Schedule {
     },
 
     change(owner, id, patch) {
-      const row = findOpen(owner, id)
+      const row = find(owner, id)
       if (!row) return null
+      // Whoever ticks a reminder that has come is through with it, and so is the relay.
+      if (row.phase === 'gone') return patch.done ? fullTask(row) : null
       const { text = row.text, name = row.name, tz = row.tz, rule = ruleOf(row) } = patch
       const enabled = patch.enabled ?? Boolean(row.enabled)
       if (patch.done && isOnce(rule)) {
@@ -358,9 +360,9 @@ export function openSchedule(store: Store): Schedule {
     },
 
     remove(owner, id) {
-      if (!findOpen(owner, id)) return null
-      close(id, 'removed')
-      return true
+      const row = find(owner, id)
+      if (row && row.phase !== 'gone') close(id, 'removed')
+      return row ? true : null
     },
 
     async run(owner, id) {

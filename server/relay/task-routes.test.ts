@@ -51,6 +51,10 @@ test('what has fired is due until it was reported, for the devices of one user a
   expect(await ask(`tasks/${task.id}/delivered`, {}, paired)).toEqual({ ok: true })
   // Its answer may have been lost.
   expect(await ask(`tasks/${task.id}/delivered`, {}, paired)).toEqual({ ok: true })
+  // "Done", once it has come, and then "delete it": nothing is left to be done, and nothing has gone wrong.
+  expect(await ask(`tasks/${task.id}`, { done: true }, device, 'PATCH')).toMatchObject({ ok: true })
+  expect(await ask(`tasks/${task.id}`, {}, device, 'DELETE')).toMatchObject({ ok: true })
+  expect(await ask(`tasks/${task.id}`, { text: 'Coffee' }, device, 'PATCH')).toMatchObject({ ok: false })
   expect(await due()).toEqual([])
   expect(await ask('tasks')).toMatchObject({ tasks: [], closed: [{ id: task.id }] })
 })

@@ -77,6 +77,16 @@ export function keepUnsent(chat: Pick<Chat, 'id' | 'ephemeral'>, texts: readonly
   writeSoon(chat.id)
 }
 
+/** They wait to be sent, as before a reload, and leave the composer. False when they aren't what was kept for it. */
+export function takeUnsent(chat: Pick<Chat, 'id' | 'ephemeral'>, texts: readonly string[]): boolean {
+  const words = texts.join('\n\n')
+  const kept = getDraft103(onDevice(), chat.id)
+  if (!words || !`${kept}\n\n`.startsWith(`${words}\n\n`)) return false
+  putDraft(onDevice(), chat.id, kept.slice(words.length).trimStart())
+  keepUnsent(chat, texts)
+  return true
+}
+
 export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
   const kept = getDraft103(isTemporary(chat) ? ofTemporary : onDevice(), chat.id)
   const whole = long.get(chat.id)

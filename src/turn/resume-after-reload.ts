@@ -49,6 +49,8 @@ function resumeTurns(): void {
   for (const chat of cutOff.sort((a, b) => b.pendingGen57!.t - a.pendingGen57!.t)) {
     void guard('Taking up a turn', () => takeUp(chat), undefined)
   }
+  // What was sent during an answer that is there by now.
+  for (const chat of Object.values(state.chats)) if (!chat.pendingGen57) late.sendWaiting?.(chat.id)
 }
 
 function waits(chat: Chat): boolean {
@@ -70,6 +72,7 @@ async function takeUp(chat: Chat): Promise<void> {
     delete chat.pendingGen57
     if (message?.sendState20 === 'sending') delete message.sendState20
     save(chat)
+    late.sendWaiting?.(chat.id)
   } else if (resumesSpent(chat, message.id20) || !resumeTries81(chat, message.id20)) {
     noteResumeExhausted81(chat, message.id20)
   } else {

@@ -1,15 +1,19 @@
 import { addToComposer } from '#chats/composer'
-import { keepUnsent } from '#chats/composer-draft'
+import { keepUnsent, takeUnsent } from '#chats/composer-draft'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { isMainTab } from '#core/main-tab'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { repaint, shows } from '#core/shows'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import type { Order } from '#talk/turn-record'
 
 /** By chat: what was sent while an answer was being written there. It enters the chat when its turn has come. */
@@ -41,6 +45,7 @@ function put(chat: Chat, orders: Order[]): void {
 }
 
 export function wireWaiting(): void {
+  guard('Taking up what waited before a reload', goOnAfterReload, undefined)
   const list = byId('waitingMessages')
   onPress(list, { 'data-take-back': (place) => takeBack(Number(place)) })
   shows(() => {
@@ -53,6 +58,45 @@ export function wireWaiting(): void {
 function row({ text, files }: Order, place: number): Markup {
   const said = text || files.map(({ name }) => name).join(', ')
   return html`<li><p><span dir="auto">${said}</span><small>Sends when this answer is done</small></p><button type="button" class="icon-button" data-take-back="${place}" title="Edit" aria-label="Edit this message">${icon('edit')}</button></li>`
+}
+
+/** For the next page of this tab. It is only written as the page ends: whoever copies a tab would else send it twice. */
+const leftBehind = 'vexora-sent-during-answer'
+
+function leaveBehind(): void {
+  const left = Object.values(state.chats).flatMap((chat) => {
+    const orders = ordersOf(chat)
+    // Files would be lost, so these words stand in the composer again.
+    const isWhole = orders.length > 0 && orders.every(({ files }) => files.length === 0)
+    return isWhole ? { id: chat.id, orders: orders.map(({ text, writtenAt }) => ({ text, writtenAt })) } : []
+  })
+  if (left.length > 0) sessionStorage.setItem(leftBehind, JSON.stringify(left))
+}
+
+/** A reload cuts off an answer, which is then taken up here: whoever wrote during it waits for it as before. */
+function goOnAfterReload(): void {
+  window.addEventListener('pagehide', leaveBehind)
+  // The very same page has come back, with all that it holds.
+  window.addEventListener('pageshow', () => sessionStorage.removeItem(leftBehind))
+  const left = sessionStorage.getItem(leftBehind)
+  if (!left || !isMainTab()) return
+  for (const { id, orders } of listOf(JSON.parse(left)).map(recordOf)) {
+    const chat = state.chats[textOf(id)]
+    const waited = listOf(orders)
+      .map(recordOf)
+      .map(({ text, writtenAt }) => ({ text: textOf(text), writtenAt: Number(writtenAt) }))
+    const isOwn =
+      chat &&
+      takeUnsent(
+        chat,
+        waited.map(({ text }) => text),
+      )
+    if (isOwn)
+      waiting.set(
+        chat,
+        waited.map((order) => ({ ...order, chatId: chat.id, files: [], fresh: true })),
+      )
+  }
 }
 
 /** Into the composer, where it can be changed or deleted. */
