@@ -13,6 +13,9 @@ test.each([
   ['yarın 9:00', { plusDays: 1 }],
   ['каждый день 8:00', { every: 'day' }],
   ['dilluns 10:00', { weekdays: [1] }],
+  ['26 stycznia 9:00', { date: { d: 26, mo: 1 } }],
+  ['5 mars 18:00', { date: { d: 5, mo: 3 } }],
+  ['3 ocak 9:00', { date: { d: 3, mo: 1 } }],
 ])('“%s” is a time', (text, said) => expect(wholeTime(text)?.said).toMatchObject(said))
 
 test.each(['call mum', 'the second one', 'her', 'toda', 'Minden', 'a segunda temporada'])('“%s” is none', (text) =>

@@ -1,3 +1,5 @@
+import { listed } from '#rules/phrases'
+
 /**
  * Times in languages that the tables of `time-words.ts` don't hold: "elke zondag 19:00", "jutro 8:00", "om 20 minuter". The
  * platform knows how they name days and spans, and only "every" has to be told.
@@ -47,6 +49,9 @@ const daily = word(
   'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά',
 )
 const english = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+const monthsInEnglish = listed(
+  'january, february, march, april, may, june, july, august, september, october, november, december',
+)
 const units = ['minute', 'hour', 'day', 'week'] as const
 
 interface Tongue {
@@ -69,7 +74,13 @@ function tongueOf(language: string): Tongue {
     return [/[aаяий]$/u.test(own) ? `${own.slice(0, -1)}\\p{L}{1,2}` : own, name] as const
   })
   const day = days[language] ? [[days[language], 'day'] as const] : []
-  const forms = [...near, ...named, [each[language]!, 'every'] as const, ...day]
+  // Behind a day, a month may have another ending: "26 stycznia".
+  const date = new Intl.DateTimeFormat(language, { day: 'numeric', month: 'long', timeZone: 'UTC' })
+  const months = monthsInEnglish.map((name, month) => {
+    const own = date.formatToParts(Date.UTC(2023, month, 1)).find(({ type }) => type === 'month')!.value
+    return [own.toLowerCase(), name] as const
+  })
+  const forms = [...near, ...named, ...months, [each[language]!, 'every'] as const, ...day]
   return { forms: word(forms.map(([form]) => `(${form})`).join('|')), names: forms.map(([, name]) => name), relative }
 }
 

@@ -151,7 +151,7 @@ function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
 
 /** Undefined when no day was named, null when there is no such day. */
 export function dateOf(
-  { plusDays, plusMonths, weekdays, places, isNext, isNextWeek, date }: Said,
+  { plusDays, plusMonths, weekdays, places, isNext, isNextWeek, date, weekdayOfDate }: Said,
   today: Day,
 ): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
@@ -162,6 +162,7 @@ export function dateOf(
   if (!date) return undefined
   const { d = 1 } = date
   if (d < 0) return lastDayOf(date, today)
+  if (weekdayOfDate) return nextSuch(date, weekdayOfDate, today)
   if (!date.mo) {
     const mo = d >= today.d ? today.mo : today.mo + 1
     return d <= daysInMonth(today.y, mo) ? addDays({ y: today.y, mo, d }, 0) : null
@@ -172,6 +173,17 @@ export function dateOf(
     : [today.y, today.y + 1].map(inYear).find((day) => dayText(day) >= dayText(today))
   return found && isRealDay(found) ? found : null
 }
+
+/** "Friday the 13th" is the next one that there is. Null for "Monday 19 January" in a year in which that is a Tuesday. */
+function nextSuch({ y, mo, d }: Partial<Day>, weekday: number, today: Day): Day | null {
+  const months = Array.from({ length: mo ? 12 : mostMonths }, (_, ahead) => monthsLater({ ...today, d: 1 }, ahead))
+  const days = months.map((one) => ({ ...one, y: y || one.y, d: d! })).filter((one) => !mo || one.mo === mo)
+  const isMeant = (day: Day) =>
+    isRealDay(day) && weekdayOf(day) === weekday && (Boolean(y) || dayText(day) >= dayText(today))
+  return days.find(isMeant) ?? null
+}
+/** There is one in each stretch of so many. */
+const mostMonths = 14
 
 /** "On the last day of May", or of this month. */
 function lastDayOf({ y, mo: named }: Partial<Day>, today: Day): Day {

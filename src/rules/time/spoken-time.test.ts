@@ -20,6 +20,29 @@ function read(text: string, isBare = false): string | null {
   return time ? `${time} ${days}` : ((at as string | undefined) ?? null)
 }
 
+// A model writes a day as it stands in a calendar.
+test.each<[string, string | null]>([
+  ['Tuesday 16 June 19:00', '2026-06-16 19:00'],
+  ['Tuesday, June 16 at 7pm', '2026-06-16 19:00'],
+  ['Friday the 19th at two', '2026-06-19 14:00'],
+  ['friday 19 at 2pm', '2026-06-19 14:00'],
+  ['Friday the 13th 9:00', '2026-11-13 09:00'],
+  ['Dienstag, 16. Juni, 19:00', '2026-06-16 19:00'],
+  ['martes 16 de junio 19:00', '2026-06-16 19:00'],
+  ['mardi 16 juin 19:00', '2026-06-16 19:00'],
+  ['martedì 16 giugno 19:00', '2026-06-16 19:00'],
+  ['terça 16 de junho 19:00', '2026-06-16 19:00'],
+  // That is a Tuesday.
+  ['Monday 16 June 19:00', null],
+  ['Monday to Friday 7:00', '07:00 1,2,3,4,5'],
+  ['Mon-Fri 7:00', '07:00 1,2,3,4,5'],
+  ['du lundi au vendredi 7:00', '07:00 1,2,3,4,5'],
+  ['every Thursday to Sunday 7:00', '07:00 4,5,6,7'],
+  ['Monday to call Ann', null],
+])('%s in a column for a time is %s', (text, expected) => {
+  expect(read(text, true)).toBe(expected)
+})
+
 test.each<[string, string | null]>([
   ['jeden ersten im Monat', '1 09:00'],
   ['every other day at 9', 'each 2 days at 09:00 from 2026-06-11'],

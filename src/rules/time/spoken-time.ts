@@ -40,6 +40,8 @@ export interface Said {
   /** The day of the week that begins on the coming Monday, and no nearer one. */
   isNextWeek?: true
   date?: Partial<Day>
+  /** "Tuesday 19 January": the day of the week that the date has to be. */
+  weekdayOfDate?: number
   clock?: Clock
   /** Further hours of the same days. */
   moreClocks?: Clock[]
@@ -108,6 +110,8 @@ export function piecesOf(text: string): Piece[] {
     const isOwn = isMine.test(rest) ? !spanish.test(plain.slice(0, at)) : isMy.test(rest) && !english.test(plain)
     const form = isOwn || isSun ? undefined : formAt(rest)
     if (form) take(form.length, { words: timeWords.get(form)! })
+    // "Mon-Fri"
+    else if (rest.startsWith('-') && formAt(rest.slice(1))) take(1, {})
     else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})
   }
   return pieces
@@ -507,11 +511,28 @@ const eachWeek: Step = (reader) => {
   const { every, everyMinutes, weekdays: days, plusDays, date } = reader.said
   if (every || everyMinutes || days || date || plusDays !== undefined) return false
   while (reader.take('on') !== null);
-  return reader.look('eachWeekday') !== null && weekly(reader)
+  // "Change Monday to Friday" moves something, and a column for a time holds nothing else.
+  if (reader.isBare && from.test(reader.pieces[reader.at]?.form ?? '')) reader.at += 1
+  return (reader.look('eachWeekday') !== null || (reader.isBare && isStretch(reader))) && weekly(reader)
 }
+
+const from = /^(?:from|von|vom|del?|du|dal?)$/
+const until = /^(?:to|till|until|through|thru|bis|a|à|au|al|até|[-–—])$/
+
+/** "Monday to Friday", "lunes a viernes", "Mo–Fr" */
+const isStretch = (reader: Reader) =>
+  reader.look('weekday') !== null &&
+  reader.look('weekday', 2) !== null &&
+  until.test(reader.pieces[reader.at + 1]!.form)
 
 function weekdays(reader: Reader): number[] {
   const found: number[] = []
+  if (isStretch(reader)) {
+    const first = reader.take('weekday')!
+    reader.at += 1
+    const last = reader.take('weekday')!
+    return Array.from({ length: ((last - first + 7) % 7) + 1 }, (_, more) => ((first + more - 1) % 7) + 1)
+  }
   for (;;) {
     const before = reader.at
     if (found.length > 0) reader.take('and')
@@ -594,6 +615,7 @@ const day: Step = (reader) => {
     // "el lunes que viene", "lundi prochain"
     if (/^(?:que |pr[oó])/.test(reader.pieces[reader.at]?.form ?? '')) said.isNext = reader.take('next') === 1
     if (nextWeek(reader) || isChinese) said.isNextWeek = true
+    else if (said.weekdays!.length === 1) dateBehind(reader, said.weekdays![0]!)
     return true
   }
   // "On Christmas Day" is a day, "Christmas presents" are none.
@@ -603,6 +625,30 @@ const day: Step = (reader) => {
     said.date = { mo: Math.floor(Math.abs(feast) / 100), d: Math.abs(feast) % 100 }
     return true
   }
+  const date = dateIn(reader, isLed)
+  if (date) said.date = date
+  return date !== null
+}
+
+/** "Tuesday 19 January" and "Friday the 22nd at two" say which of these days is meant. */
+function dateBehind(reader: Reader, weekday: number): void {
+  const { at, said } = reader
+  while (reader.take('on') !== null);
+  const isOrdinal = reader.pieces[reader.at]?.isOrdinal || reader.look('ordinal') !== null
+  const date = dateIn(reader, true)
+  const end = reader.at
+  // "Friday 6 at school" has an hour, and "Friday 22 at 14:00" a date and an hour.
+  const isDate = date && (date.mo || isOrdinal || clockIn(reader, false, true) !== null)
+  reader.at = isDate ? end : at
+  if (!isDate) return
+  Object.assign(said, { date, weekdayOfDate: weekday })
+  delete said.weekdays
+  delete said.isNext
+}
+
+/** "24 December", "the 3rd", "2027-01-19" */
+function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
+  const { said } = reader
   // "Call Ann first" names no day, "on the first of every month" does.
   const ordinal = reader.take('ordinal')
   if (ordinal !== null) {
@@ -610,15 +656,12 @@ const day: Step = (reader) => {
     const mo = reader.take('month')
     const isMonthly = reader.look('every') === month || said.every === 'month'
     const isOfMonth = mo === null && !isMonthly && reader.take('ofMonth') !== null
-    if (mo === null && !isMonthly && !isOfMonth) return false
-    said.date = { d: ordinal, ...(mo && { mo }) }
-    return true
+    return mo === null && !isMonthly && !isOfMonth ? null : { d: ordinal, ...(mo && { mo }) }
   }
   const written = reader.pieces[reader.at]?.date
   if (written) {
     reader.at += 1
-    said.date = written
-    return true
+    return written
   }
   const name = reader.pieces[reader.at]?.form ?? ''
   const isAlone = monthAlone.test(reader.pieces[reader.at - 1]?.form ?? '')
@@ -631,18 +674,15 @@ const day: Step = (reader) => {
   // "Bis Juni 10 km" and "bis Juni 10 Bücher" count things.
   const next = reader.pieces[reader.at]?.form ?? ''
   if (first !== null && (isAlone || dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next)))
-    return false
+    return null
   const isMonthly = reader.look('every') === 43_200
   // "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things.
   const isDated = isLed && (said.clock !== undefined || leadOfHour(reader, true) !== null)
-  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return false
-  said.date = { d, ...(mo && { mo }) }
+  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return null
   const year = mo ? reader.look('number') : null
-  if (year && year > 2000) {
-    reader.at += 1
-    said.date.y = year
-  }
-  return true
+  const hasYear = year !== null && year > 2000
+  if (hasYear) reader.at += 1
+  return { d, ...(mo && { mo }), ...(hasYear && { y: year }) }
 }
 
 /** "in the morning", "tonight" */

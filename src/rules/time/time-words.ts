@@ -52,6 +52,8 @@ export type Sense =
   | 'next'
   | 'on'
   | 'and'
+  /** "Bom dia" names no day, and "guten Morgen" isn't tomorrow. */
+  | 'greeting'
 
 /**
  * Nobody says a day behind a month that follows one of these: "in April 10 km", "bis April 10 Bücher". "By April 10" is
@@ -383,6 +385,14 @@ const rows: readonly Row[] = [
     },
   ],
   ['and', { 0: 'and, und, y, et, e, 和' }],
+  [
+    'greeting',
+    {
+      0: `good morning, good afternoon, good evening, good night, good day, guten morgen, guten tag, guten abend, gute nacht, buenos días, buen día,
+      buenas tardes, buenas noches, bonne journée, bonne soirée, bonne nuit, buon giorno, buona giornata, buona sera, buona notte, bom dia, boa tarde,
+      boa noite`,
+    },
+  ],
 ]
 
 /** Without their accents, these are names and other words. */
