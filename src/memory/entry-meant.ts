@@ -21,6 +21,13 @@ const latestEntries = (): LifeEntry[] =>
 const nameOf = (entry: LifeEntry): string =>
   entry.kind === 'budget' || measureOf(entry.metric) ? entry.note : `${entry.metric} ${entry.note}`
 
+/** As a model is told them: the user may call them otherwise, and in another language. */
+export const entriesThere = (): string[] =>
+  latestEntries()
+    .slice(0, mostTold)
+    .map((entry) => `${nameOf(entry)} ${numberIn(entry)}`.trim())
+const mostTold = 8
+
 /** The one that most of the words speak of, by its name, by what it counts, and by its old number. The latest of several. */
 export function entryCalled(text: string): LifeEntry | undefined {
   const metric = metricNamed(text)

@@ -4,6 +4,7 @@ import type { LifeEntry } from '#memory/life-log'
 import {
   amountOf,
   amountText,
+  entryText,
   metricName,
   nameOf,
   noteOf,
@@ -78,6 +79,21 @@ export function answerFrom(
   const missing = metric === 'budget' && about && narrow.length === 0 ? [says('log.without', { about })] : []
   return [...missing, ...lines, ...rows, ...more].join('\n')
 }
+
+/**
+ * What is logged then, with its sums, for a model that is to tell which of it was meant: the log may call it otherwise, and in another
+ * language. Empty where nothing is logged, or where the name itself says what it is.
+ */
+export function othersThen(entries: readonly LifeEntry[], { metric, about, unit = '', period }: LifeQuestion): string {
+  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  if (metric || inTime.some((entry) => isMeant(entry, metric, about, unit))) return ''
+  const sums = sumsOf(inTime).map(({ name, texts }) => `${name} in all: ${texts.join(' and ')}`)
+  const rows = inTime
+    .slice(-mostTold)
+    .map((entry) => `${entry.date}: ${[entryText(entry), noteOf(entry)].filter(Boolean).join(', ')}`)
+  return [...rows, ...sums].map((line) => `- ${line}`).join('\n')
+}
+const mostTold = 40
 
 /** Of those that are counted like the latest. */
 function alikeOf(found: readonly LifeEntry[]): LifeEntry[] {

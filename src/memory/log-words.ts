@@ -92,9 +92,10 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const own = readings.filter(({ metric }) => metric)
   if (own.length > 0) {
     const rest = own.length === 1 && !both ? [restOf(dateless, own)] : notesOf(dateless, own)
-    const notes = own.map(({ metric }, place) =>
-      both && metric === 'pressure' ? pressureIn(both[0])!.note : rest[place],
-    )
+    const notes = own.map(({ metric }, place) => {
+      if (both && metric === 'pressure') return pressureIn(both[0])!.note
+      return rest[place] || (written && metric === 'budget' && own.length === 1 ? onlyWordOf(dateless, own[0]!) : '')
+    })
     const days = daysOf(body, own)
     return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, notes[place] ?? '', days[place]!)) }
   }
@@ -108,7 +109,7 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
     })
     return entries.length === readings.length ? { isOrdered, entries } : null
   }
-  const name = label || (only && restOf(dateless, readings))
+  const name = label || (only && (restOf(dateless, readings) || (written ? onlyWordOf(dateless, only) : '')))
   if (!only || others.length > 0 || !name) return null
   // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.
   if (!label && !isPlain && dateless.slice(0, only.amount.start).trim()) return null
@@ -136,7 +137,7 @@ function ratedIn(text: string): RegExpExecArray | null {
  * anything besides.
  */
 export function logAsWritten(written: string, message: string): LogOrder | null {
-  const order = logOrder(written, '', true)
+  const order = logOrder(written.replace(sleptWell, 'sleep'), '', true)
   if (!order) return null
   const said = logOrder(message, 'x')?.entries ?? []
   const day = dayNamedIn(message, today())
@@ -153,6 +154,9 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
 function notesOf(text: string, readings: readonly Reading[]): string[] {
   return readings.every(({ metric }) => moneyMeasures.includes(metric)) ? partsOf(text, readings) : []
 }
+
+/** In Portuguese. "Sono 7 ore che aspetto" is Italian, and nobody's order. */
+const sleptWell = /^sono(?=\s+\d)/i
 
 /** What is said of each number: behind it, unless nothing stands behind the last. */
 function partsOf(text: string, readings: readonly Reading[]): string[] {
@@ -221,6 +225,13 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
   while (isAround(kept[0])) kept.shift()
   while (isAround(kept.at(-1))) kept.pop()
   return kept.join(' ')
+}
+
+/** "Uber" and "sono" are little words elsewhere, and all that a model calls a ride and a night by. */
+function onlyWordOf(text: string, { amount }: Reading): string {
+  const left = `${text.slice(0, amount.start)} ${text.slice(amount.end)}`.match(/[\p{L}\p{M}'-]{3,}/gu) ?? []
+  const [only = '', ...others] = left.filter((word) => !around.has(word.toLowerCase()) && !metricNamed(word))
+  return others.length === 0 ? only : ''
 }
 
 /** Steps are walked, and of "spent 45 on shoes and saved 20" only the shoes tell what for. */

@@ -44,7 +44,7 @@ const units: ReadonlyMap<string, Unit> = new Map(
     h: {
       of: 'time',
       worth: 1,
-      words: `h, hr, hrs, hour, hours, std, stunde, stunden, hora, horas, heure, heures, ora, ore, час, часа, часов, 小时, 小時, 个小时,
+      words: `h, hr, hrs, hour, hours, std, stunde, stunden, hora, horas, heure, heures, ora, ore, godz, godzina, godziny, godzin, час, часа, часов, 小时, 小時, 个小时,
       時間`,
     },
     min: {
@@ -140,7 +140,7 @@ export const numberWords: ReadonlyMap<string, number> = new Map(
 const spelt = Array.from(numberWords.keys())
   .sort((one, other) => other.length - one.length)
   .join('|')
-const sign = String.raw`(?<sign>[€$£¥￥₹])?\s?`
+const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹])?\s?`
 const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d)(?<half>\s?½)?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
@@ -155,7 +155,7 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
     const isWritten = groups.digits !== undefined || groups.hours !== undefined
     const value = numberIn(groups)
     const from = index + whole.length
-    const before = groups.sign && moneyNames.find(([name]) => name === groups.sign)
+    const before = groups.sign && moneyNames.find(([name]) => name === groups.sign?.toLowerCase())
     const after = before ? null : unitAfter(text, from, isSpent)
     // "One of them" and "a run" count nothing.
     if (Number.isNaN(value) || (!isWritten && !after)) continue

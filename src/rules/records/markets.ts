@@ -7,7 +7,7 @@ export const money: readonly (readonly [code: string, names: string])[] = [
   ['AUD', 'aud, australian dollar, australian dollars, australische dollar, dólar australiano, dólares australianos'],
   [
     'USD',
-    'usd, us dollar, us dollars, us-dollar, bucks, dollar, dollars, dólar, dólares, dolar, dolares, dollaro, dollari, $, 美元, 美金, ドル, доллар, доллара, долларов',
+    'usd, us$, us dollar, us dollars, us-dollar, bucks, dollar, dollars, dólar, dólares, dolar, dolares, dollaro, dollari, $, 美元, 美金, ドル, доллар, доллара, долларов',
   ],
   ['EUR', 'eur, euro, euros, €, 欧元, 歐元, ユーロ, евро'],
   [
@@ -22,8 +22,8 @@ export const money: readonly (readonly [code: string, names: string])[] = [
   ['CNY', 'cny, rmb, yuan, renminbi, 人民币'],
   ['INR', 'inr, indian rupee, indian rupees, rupee, rupees, rupien, rupias, ₹'],
   ['MXN', 'mxn, mexican peso, mexican pesos, mexikanische pesos, peso mexicano, pesos mexicanos, pesos'],
-  ['BRL', 'brl, reais, brazilian real, brasilianische real'],
-  ['PLN', 'pln, zloty, złoty, zlotys, złotych'],
+  ['BRL', 'brl, r$, reais, brazilian real, brasilianische real'],
+  ['PLN', 'pln, zł, zloty, złoty, zlotys, złotych'],
   ['CZK', 'czk, czech crowns, tschechische kronen, kč'],
   ['HUF', 'huf, forint, forints'],
   ['SEK', 'sek, swedish krona, swedish kronor, schwedische kronen'],

@@ -30,7 +30,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     sleep: {
       ...{ label: 'Sleep', unit: 'hours', of: ['time'], least: 0, most: 24 },
       words: words(
-        'slept, sleep, geschlafen, schlief, schlafe, dormí, dormido, dormi, dormito, duermo, dors',
+        'slept, sleep, geschlafen, schlief, schlafe, dormí, dormido, dormi, dormito, duermo, dors, schlaf, sueño, sommeil, sonno, sen',
         '睡了|睡眠|睡觉|寝た|спал',
       ),
     },

@@ -3,7 +3,7 @@ import { isTemporary } from '#core/temporary'
 import { timeSays } from '#core/when'
 import { dayFor } from '#memory/days'
 import { entryCalled, entryCorrected } from '#memory/entry-meant'
-import { answerFrom } from '#memory/life-answers'
+import { answerFrom, othersThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
@@ -35,7 +35,10 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
     const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
     if (isInMail && connState76('gmail') === 'connected') return { handled: false }
     // "I spend 300 a month, is that normal?" asks nothing of what is logged.
-    return question ? say(chat, answerFrom(lifeLog98List(), question, said)) : { handled: false }
+    if (!question) return { handled: false }
+    const answer = answerFrom(lifeLog98List(), question, said)
+    const others = othersThen(lifeLog98List(), question)
+    return others ? { handled: false, note: noneSoCalled(others), otherwise: answer } : say(chat, answer)
   }
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
@@ -48,6 +51,9 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const { entry } = found.record
   return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, entry)
 }
+
+const noneSoCalled = (others: string) =>
+  `[The user's log of these days holds:\n${others}\nAnswer from these numbers where the question means them, by whatever name. Otherwise say in one sentence that nothing is logged for it.]`
 
 function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
   const says = memorySays(said)
