@@ -14,8 +14,10 @@ import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { nameOf, saysName, withName } from '#memory/names'
 import { offerBack } from '#memory/offer-undo'
 import { docPaste85 } from '#models/reply-guards'
+import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
+import { saysBye, saysYes } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { said } from '#wishes/said'
 
@@ -214,10 +216,19 @@ function mayTell(message: string, before: string): boolean {
   const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
   const isOfKnown = shared(factTokens(text), factTokens(state.facts.join(' '))) > 0
   if (isOfUser || isOfKnown || withoutI.test(text)) return true
-  if (/[?？]\s*$/.test(text)) return false
+  // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
+  const told = text.replace(asked, '')
+  if (lasting.test(told)) return true
+  if (told !== text) return known <= 0.5 && told.length >= 12 && isForeign(text)
   // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
   return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.5 && text.length >= 12)
 }
+
+const asked = /(?:^|(?<=[,.!;:–—\n]))[^,.!;:–—\n]*[?？]\s*$/u
+
+/** What stays true of somebody: "Tom is allergic to walnuts", "o Beto é vegetariano", "Oma hat am 2. Mai Geburtstag". */
+const lasting =
+  /(?<!\p{L})(?:al+[eé]rg|intoler|vegetar|végétar|vegan|végan|diabet|diabét|asthma|asma|birthday|geburtstag|cumplea|anniversaire|complean|aniversário|pregnant|schwanger|embarazad|enceinte|incinta|grávida|married|engaged|verheiratet|heiratet|casad[oa]|se casa|mari[ée]|sposat|divorced|geschieden|divorciad|retired|moved to)|(?:allergi|unverträglichkeit)|过敏|生日|怀孕|素食/iu
 
 /** "Just moved to Gdansk for a new job", "Wohne in Kiel und hab zwei Katzen" */
 const withoutI =
@@ -244,6 +255,8 @@ function isAnswer(text: string, chatId: string | null): boolean {
 
 function isWorthAsking(text: string, chatId: string | null, tells: boolean): boolean {
   if (!text || text.length > longestText || isPrivate(text)) return false
+  // "Yes" may tell something, where it was asked.
+  if (saysBye(text) && !saysYes(text)) return false
   if (!tells && !mayTell(text, saidBefore(text, chatId))) return false
   return !docPaste85(text) || isOwn.test(text.slice(0, 400))
 }

@@ -18,7 +18,7 @@ import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
 import { detectRunIntent } from '#tools/code-to-command'
 import { ordersDeed } from '#turn/of-own-words'
-import { wantsWords } from '#wishes/answers'
+import { saysBye, wantsWords } from '#wishes/answers'
 
 /** Whoever has gone on by then needs no suggestions. */
 const pause = 1200
@@ -63,7 +63,7 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
 /** What was looked up, run or made leads elsewhere; only a finished build is talked about further. */
 function isTalk(chat: Chat, text: string, answer: Message): boolean {
   const { content, buildDone, sources, pagesRead, teamRounds, commandsRun } = answer
-  if (isTemporary(chat) || chat.mode === 'research' || !content) return false
+  if (isTemporary(chat) || chat.mode === 'research' || !content || saysBye(text)) return false
   if ([sources, pagesRead, teamRounds, commandsRun].some((trace) => trace !== undefined)) return false
   if (!buildDone && carriesAnswer(answer, chat)) return false
   return !guard('Looking for an order to run something', () => detectRunIntent(text, intentTextOf(text)), null)

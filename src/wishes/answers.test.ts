@@ -76,6 +76,14 @@ test.each([
     text,
     true,
   ]),
+  ...[
+    'Thanks, good night ❤️',
+    'danke, gute Nacht!',
+    'brigada, boa noite',
+    'dzięki, good night',
+    'ok grazie, buonanotte',
+  ].map((text) => [text, true]),
+  ...['Good Night Moon', 'Good night, remind me at 8', 'Good night?'].map((text) => [text, false]),
   ...['Thanks, call Ann', 'Tschüss sagt man wie auf Spanisch?'].map((text) => [text, false]),
 ] as [string, boolean][])('“%s” is a farewell: %s', (text, expected) => {
   expect(saysBye(text)).toBe(expected)

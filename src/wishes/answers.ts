@@ -87,8 +87,13 @@ export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'plea
 /** "OK, thanks!", which isn't said to a question. */
 export const saysThanksAlone = (text: string): boolean => says(text, 'thanks') && saysThanks(text) && !saysYes(text)
 
-/** "Okay, thanks, bye!" */
-export const saysBye = (text: string): boolean => saysOnly(text, 'bye', 'yes', 'please')
+/** "Okay, thanks, bye!" and "Thanks, good night": there is nothing to be done, learnt or gone on with. */
+export function saysBye(text: string): boolean {
+  // Whoever speaks two languages thanks in the one and takes leave in the other.
+  const parts = text.split(between).filter((part) => part.trim())
+  return parts.length > 0 && !/[?？]\s*$/.test(text) && parts.every((part) => saysOnly(part, 'bye', 'yes', 'please'))
+}
+const between = /(?:[,.!;，。！]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+/u
 
 const verbs: readonly Mark[] = [
   'remind',
@@ -130,5 +135,5 @@ export function isDoneOf(text: string, title: string): boolean {
   return words.every((word) => there.includes(word.text.toLowerCase()))
 }
 
-/** No question and no thanks: of an app that is there, “It doesn't work” asks for a change. */
-export const statesMore = (text: string): boolean => !wantsWords(text) && !saysThanks(text)
+/** No question, no thanks and no farewell: of an app that is there, “It doesn't work” asks for a change. */
+export const statesMore = (text: string): boolean => !wantsWords(text) && !saysBye(text)

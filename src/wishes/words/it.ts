@@ -87,7 +87,7 @@ export const it = {
   same: `lo stesso, la stessa, la stessa immagine, lo stesso disegno, uguale`,
   undo: `annulla, annullalo, torna indietro, rimettilo, torna alla, torna al, ritorna alla, ritorna al`,
   initial: `original, prima versione, versione originale, l'originale, all'originale, l'inizio, all'inizio`,
-  bye: `arrivederci, ciao`,
+  bye: `arrivederci, ciao, buonanotte, buona notte, buonasera, buona sera, buongiorno, buon giorno, buona giornata, buona serata, a domani, a dopo, a presto, dormi bene`,
   yes: `sì, si, certo, va bene, procedi, fallo, inizia, iniziare, perfetto, ok, d'accordo, vai`,
   praise: `va bene, perfetto, ok, d'accordo`,
   no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla, non farlo, assolutamente no, no grazie, meglio no, non inviarlo, non cancellarlo, non eseguirlo, anzi no`,

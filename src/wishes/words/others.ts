@@ -6,6 +6,7 @@ export const others = {
   no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır, jednak nie, raczej nie, nie chcę, nie rób tego, лучше не надо, не хочу, やっぱりやめて, やっぱりいいです, 됐어요, 하지 마세요, toch niet, toch maar niet, vazgeçtim, gerek yok, nej, nei, ne, nem, hellre inte, raději ne`,
   please: `proszę, lütfen`,
   thanks: `dzięki, dziękuję, z góry dziękuję, teşekkürler, teşekkür ederim, sağ ol, спасибо, дякую, ありがとう, ありがとうございます, 감사합니다, 고마워, 고마워요, شكرا, धन्यवाद, bedankt, dank je, dank je wel`,
+  bye: `dobranoc, do jutra, dzień dobry, dobry wieczór, miłego dnia, доброй ночи, спокойной ночи, до завтра, iyi geceler, おやすみ, おやすみなさい, 잘 자, 안녕히 주무세요, تصبح على خير, welterusten, slaap lekker, tot morgen, god natt, godnat, dobrou noc, jó éjszakát`,
   quit: `やめて, 止めて, 중지, 그만, стоп`,
   retry: `もう一度, 다시`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,

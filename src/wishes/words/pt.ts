@@ -87,7 +87,7 @@ export const pt = {
   same: `o mesmo, a mesma, a mesma imagem, o mesmo desenho, igual`,
   undo: `desfaz, desfaça, desfaz isso, volta atrás, volta para a, volte para a, voltar para a, volta à, volte à`,
   initial: `original, primeira versão, versão original, o original, ao original, o começo, ao começo`,
-  bye: `tchau, adeus`,
+  bye: `tchau, adeus, boa noite, bom dia, boa tarde, até amanhã, até logo, até mais, durma bem, dorme bem, bons sonhos`,
   yes: `sim, claro, pode, pode fazer, pode começar, faça isso, faz isso, vamos, perfeito, ok, está bem, tá bom, de acordo`,
   praise: `claro, perfeito, ok, está bem, tá bom, de acordo`,
   no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar, não faça isso, não faz isso, de jeito nenhum, nem pensar, de maneira nenhuma, não envie, não apague`,
