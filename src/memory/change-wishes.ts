@@ -1,9 +1,11 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
-import { entryAtHand, entryCalled, hasJustLogged } from '#memory/entry-meant'
+import { entriesThere, entryAtHand, entryCalled, hasJustLogged } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
+import { joinsNote } from '#memory/joins-note'
 import { lifeLog98List } from '#memory/life-log'
-import { isSecretNote, liveNotes } from '#memory/notes'
+import { isList } from '#memory/list-at-hand'
+import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
 import { noteToGrow } from '#memory/record-kinds'
 import { contentWords104 } from '#rules/language/titles'
@@ -97,11 +99,12 @@ function lineAbout(what: string): Place | null {
 const numbers = /\d+(?:[.,:]\d+)*/g
 
 /** Of "The boiler code is 4471" only the number goes, where a number alone takes its place. */
-function corrected({ note, line }: Place, text: string): Order {
-  const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim())
+function corrected({ note, line }: Place, text: string, clause: string): Order {
+  const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
-  const next =
-    isNumber && line.match(numbers)?.length === 1 ? line.replace(numbers, text.trim()) : mark + begunLarge(text.trim())
+  const written = mark + begunLarge(text.trim())
+  const isMore = !isNumber && joinsNote(line, text, clause)
+  const next = isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written
   return {
     intent: 'note_action',
     note105: { action: 'update', note: note.id, text: note.text.replace(line, () => next) },
@@ -116,8 +119,15 @@ const changes =
 function correctionIn(clause: string): Order | null {
   const { what = '', text = '' } = changes.exec(clause.trim())?.groups ?? {}
   const place = what ? lineAbout(what) : null
-  return place && place.line.match(numbers)?.length === 1 ? corrected(place, text) : null
+  return place && place.line.match(numbers)?.length === 1 ? corrected(place, text, clause) : null
 }
+
+const mostNotes = 8
+const notesThere = () =>
+  liveNotes(state.notes74)
+    .filter((note) => !isSecretNote(note) && !isList(note))
+    .slice(0, mostNotes)
+    .map(titleOf)
 
 const isThereLog = () => lifeLog98List().length > 0
 
@@ -141,6 +151,7 @@ export const changeWishes: Wish[] = [
     name: 'correct',
     told: { what: 'what a note is about', text: 'what it is to say now' },
     isThere: () => liveNotes(state.notes74).length > 0,
+    names: notesThere,
     offer: 'Change the note',
     isNear: (chat, message) => !chat.build && says(message, 'move', 'repair', 'mend') && lineNear(message) !== null,
     hint: (message) => `The note says: ${lineNear(message)?.line ?? ''}`,
@@ -150,7 +161,7 @@ export const changeWishes: Wish[] = [
       const grown = text ? noteToGrow(clause) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const place = text ? (lineAbout(found.what ?? '') ?? lineNear(clause)) : null
-      if (place) return corrected(place, text!)
+      if (place) return corrected(place, text!, clause)
       const { what = '' } = found
       // "No, four": a model that knows the order for notes takes it for the log as well.
       const entry = text && findRecords(liveNotes(state.notes74), what).length === 0 ? entryCalled(what) : undefined
@@ -162,6 +173,7 @@ export const changeWishes: Wish[] = [
     name: 'entry',
     told: { what: 'entry of the log of the day, such as: last run', way: 'change to what, or take out' },
     isThere: isThereLog,
+    names: entriesThere,
     offer: 'Change the log',
     signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
     // "Petrol was 21" may put right what was logged just now.

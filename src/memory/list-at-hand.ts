@@ -26,6 +26,13 @@ const isAround = (piece: Piece | undefined, next?: Piece) =>
   is(piece, 'mend', 'please', 'and', 'end') || (is(piece, 'no') && is(next, 'end'))
 const isLink = (piece: Piece | undefined) => is(piece, 'off', 'onto', 'little', 'too') && !is(piece, 'take', 'put')
 
+/** "Put that on a list called swimming bag", "auf die Liste für den Urlaub" */
+function namesOther(pieces: readonly Piece[]): boolean {
+  const at = pieces.findIndex((piece) => is(piece, 'list'))
+  const isName = (piece: Piece) => !is(piece, 'end', 'please', 'little', 'off', 'onto', 'put', 'take', 'too')
+  return at >= 0 && (is(pieces[at - 1], 'some') || pieces.slice(at + 1).some(isName))
+}
+
 /**
  * "Actually, take the bread off" and "anzi no, il pane toglilo", right after a list: the change without the name of the
  * list. What is taken off has to stand there, and what is added is little: "Add a bit of humour" may be for a text.
@@ -36,6 +43,7 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
   const pieces = [...said(clause).pieces]
   while (isAround(pieces[0], pieces[1]) && !is(pieces[0], 'take', 'put')) pieces.shift()
   while (is(pieces.at(-1), 'end', 'please')) pieces.pop()
+  if (namesOther(pieces)) return null
   const isVerb = (piece: Piece) => is(piece, 'take', 'put') && !is(piece, 'words', 'make', 'compose', 'write')
   const verb = [pieces[0], pieces.at(-1)].find((piece) => piece && isVerb(piece))
   const rest = pieces.filter((piece) => piece !== verb)

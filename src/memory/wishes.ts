@@ -14,6 +14,7 @@ import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { isForeign } from '#rules/language/languages'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
@@ -239,7 +240,8 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
  * stands there. "Put it on the list" names a thing.
  */
 function findsThings(message: string): boolean {
-  if (says(message, 'wipe')) return true
+  // Of a language without lists of words a model knows more.
+  if (says(message, 'wipe') || isForeign(message)) return true
   return says(message, 'list') && (says(message, 'make') || (says(message, 'it') && !says(message, 'put', 'take')))
 }
 
@@ -267,7 +269,8 @@ export const wishes: Wish[] = [
         'put what put it? onto name',
         'what put put it? onto name',
         'what put onto name',
-        'put onto list/task what',
+        // "Put it on a list called trip" names another one.
+        'put onto list/task! what',
         'what onto name put',
         'what put name',
         'take what off name',

@@ -72,6 +72,8 @@ export interface ReminderExtra {
   speak?: boolean
   /** One thing at several times is kept as several reminders, which have this in common. */
   set?: string
+  /** It takes the place of one time of this series, by its id on the device that has moved it. */
+  insteadOf?: string
   [more: string]: unknown
 }
 

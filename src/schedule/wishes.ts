@@ -255,6 +255,10 @@ const onNews =
 
 const isThere = () => isAble('reminders')
 
+/** "Call her", and not "call her mum" */
+const somebody =
+  /(?<!\p{L})(?:him|her|them|ihn|ihm|ihr|ihnen|él|ella|ellos|ellas|lui|elle|elles|eux|lei|loro|ele|ela|eles|elas)(?: (?:back|again|zurück|an))?\W*$/iu
+
 export const wishes: Wish[] = [
   {
     name: 'background',
@@ -382,8 +386,9 @@ export const wishes: Wish[] = [
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.time === undefined && joinsTwo(clause, found.what)) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
-      // What was said before may tell what is meant, and a model knows it.
-      if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
+      // What was said before may tell what is meant, and a model knows it. At its time, "Call him" would leave open whom.
+      const isOpen = !reminder.text || somebody.test(reminder.text)
+      if (isOpen && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
       const { untimed, untold } = lastSaid(chat) ?? {}
       const isOrdered =
         found.time !== undefined || found.remind || (found.again && reminder.text) || isNotToBeForgotten(found)

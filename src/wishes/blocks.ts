@@ -243,7 +243,8 @@ export function isProven({ wish, found }: Written, message: string, before: stri
   const checked = !isFree({ wish, found }) && !isCalled ? ['what', 'place', 'site'] : isWary ? ['site'] : []
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
   // "Notify me when Ben replies" is about the user's own mail, without a word of it.
-  return values.every((value) => saysOnly(value, 'mail') || isSaid(value, heard))
+  // "Save that" is ordered as "this", which stands for what was said.
+  return values.every((value) => saysOnly(value, 'mail', 'it') || isSaid(value, heard))
 }
 
 /** By itself it changes nothing that is there. */

@@ -16,10 +16,13 @@ import {
 } from '#memory/goals'
 import { memorySays } from '#memory/says'
 import { goalIn } from '#memory/wishes'
+import { contentWords104 } from '#rules/language/titles'
+import { withoutDates, withoutPeriods } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { createRecord } from '#understand/branches/dated-records'
+import { dueIn } from '#understand/branches/due'
 import {
   askWhatToLog,
   isSure,
@@ -72,6 +75,8 @@ const lineOf = ({ title, status, timeframe, entries }: Goal, said: string) =>
 
 function create(asked: Asked, wish: Wish): Promise<Dispatch> {
   const title = wish.goal || wish.title || ''
+  const same = sameButLater(title)
+  if (same) return giveDay(asked, same, title, wish.timeframe)
   const order = (goal104: Wish): Order => ({ intent: 'goal_action', goal104 })
   return createRecord(asked, goals, {
     kind: 'goal',
@@ -87,6 +92,28 @@ function create(asked: Asked, wish: Wish): Promise<Dispatch> {
     told: (goal) =>
       memorySays(asked.said)('goal', { title: goal.title, day: dayFor(asked.said, goal.timeframe ?? '') }),
   })
+}
+
+/** "Run 10k by June", where there is "Run 10k by May", is no second run. */
+function sameButLater(title: string): Goal | undefined {
+  const wordsOf = (text: string) => [...contentWords104(text), ...(text.match(/\d+/g) ?? [])].sort().join(' ')
+  const dateless = (text: string) => {
+    const words = wordsOf(withoutDates(withoutPeriods(text)))
+    return words === wordsOf(text) ? null : words
+  }
+  const what = dateless(title)
+  const isSame = (goal: Goal) => goal.status === 'active' && goal.title !== title && dateless(goal.title) === what
+  return what ? state.goals104.list.find(isSame) : undefined
+}
+
+async function giveDay(asked: Asked, goal: Goal, title: string, proposed?: string): Promise<Dispatch> {
+  const { chat, said, text } = asked
+  const timeframe = await dueIn(chat, text, title, proposed, 'goal')
+  const says = memorySays(said)
+  const line = timeframe
+    ? says('isDue', { kind: 'goal', title, day: dayFor(said, timeframe) })
+    : says('renamed', { before: goal.title, now: title })
+  return done(asked, goal, 'extended', line, () => updateGoal104(goal, { title, timeframe }, Date.now()))
 }
 
 type Act = (goal: Goal, wish: Wish, asked: Asked) => Promise<Dispatch>

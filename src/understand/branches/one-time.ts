@@ -144,6 +144,21 @@ function nextTime(task: Task): ThisTime {
   return times.reduce((first, one) => (one.at < first.at ? one : first))
 }
 
+/** It comes again on this day, or on all that were left out. */
+export async function comeBack({ chat, said }: Asked, task: Task, day?: string): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const { title } = task
+  const former = wholeOf(task).flatMap(({ copy }) => (copy?.rule?.skips ? [copy] : []))
+  const skipsOf = ({ rule }: Reminder) => (day ? rule!.skips!.filter((one) => one !== day) : [])
+  const whole = former.map((copy) => ({ localId: copy.localId, rule: { ...copy.rule, skips: skipsOf(copy) } }))
+  if (!(await giveTimes(whole))) {
+    await giveTimes(former)
+    return say(chat, tell('away', { now: 'time', title }))
+  }
+  offerUndo(tell('notice.changed', { title }), () => giveTimes(former), { back: tell('again', { title }), said })
+  return say(chat, tell('comesNext', { title, when: nextOf(task, said) }), about(task))
+}
+
 /** Only this time comes then. One that has come already comes once more. */
 export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, rule: ScheduleRule): Promise<Dispatch> {
   const { chat, said } = asked
@@ -153,12 +168,19 @@ export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, r
   const zone = userZone()
   const moment = nextFire(rule, Date.now(), zone)!
   const isThere = nextFire(series, moment - 1, zone) === moment
+  // "Not tomorrow", and then "do remind me": it comes as if nothing had been said, and no other day is left out for it.
+  const day = dayText(partsIn(moment, zone))
+  const isSkipped = series?.skips?.includes(day) === true
+  if (isSkipped && nextFire({ ...series, skips: null }, moment - 1, zone) === moment) return comeBack(asked, one, day)
   const { set: _, ...own } = extra
   const isTask = kind === 'task'
   const saved =
     !isThere &&
     (await keepReminder(
-      { text: title, kind: isTask ? kind : 'reminder', rule, chatId, extra: own, isOrdered: true },
+      {
+        ...{ text: title, kind: isTask ? kind : 'reminder', rule, chatId, isOrdered: true as const },
+        extra: { ...own, insteadOf: one.copy!.localId },
+      },
       isTask ? kind : 'say',
     ))
   const remove = async () => {
@@ -166,7 +188,7 @@ export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, r
     if (added) await dropTask(added)
   }
   // What comes every two hours can't leave out one of them.
-  const isLeftOut = !isOpen && !series?.every_minutes
+  const isLeftOut = !isOpen && !series?.every_minutes && !isSkipped
   const goBack = isLeftOut ? await leaveOut([one], [dayText(partsIn(at, zone))]) : async () => {}
   if (!goBack || (saved && !saved.isKept)) {
     await remove()

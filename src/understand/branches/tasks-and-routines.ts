@@ -18,7 +18,7 @@ import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
-import { type DayOfList, spanOfList } from '#schedule/day-of-list'
+import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { isOver, orderOf } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { isWork } from '#schedule/reminders-here'
@@ -46,6 +46,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import {
   type Act,
+  comeBack,
   drop,
   finish,
   giveTimes,
@@ -82,7 +83,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) return say(chat, tell('taskWays'))
   if (!reference) return say(chat, tell('whichTask'))
-  const found = await find(reference, order?.wants ?? action, chat)
+  const found = withPutOff(await find(reference, order?.wants ?? action, chat), { ...wish, ...order })
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
@@ -142,6 +143,25 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
   const day = named.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
   return day ? tasks.filter((task) => comingWithin([task], day).length > 0) : named
 }
+
+/**
+ * A series and the time of it that was put off are one thing to the user. Who speaks of one time means that of the day that was
+ * named, or else the next; all else is said of both.
+ */
+function withPutOff(found: Task[], { wants = '', when = '', isOneTime }: Wish & { wants?: string }): Task[] {
+  const series = found.find((task) => found.some((one) => one.copy?.extra?.insteadOf === idHere(task)))
+  const others = found.filter((task) => task !== series)
+  if (!series || others.some(({ copy }) => copy?.extra?.insteadOf !== idHere(series))) return found
+  const time = wholeTime(when)
+  const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0]).slice(0, 10)
+  const day = at ? dayOfList(at) : spanOfList(when)
+  if (!ofThisTime.includes(wants) || (wants === 'change' && !day && !isOneTime))
+    return [{ ...series, others: [...(series.others ?? []), ...(wants === 'change' ? [] : others)] }]
+  const ofDay = day && found.find((task) => comingWithin([task], day).length > 0)
+  const ahead = found.filter(({ nextTs }) => (nextTs ?? 0) > Date.now())
+  return [ofDay || ahead.sort((one, other) => one.nextTs! - other.nextTs!)[0] || series]
+}
+const idHere = ({ copy }: Task) => copy?.localId
 
 /** "All reminders on Monday", and not "the dentist on Monday", which may be none of them. */
 const namesDayAlone = (reference: string): boolean =>
@@ -410,8 +430,12 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   resume: (asked, task) => enable(asked, task, true),
 }
 
-async function enable({ chat, said }: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
+async function enable(asked: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
+  const { chat, said } = asked
   const tell = scheduleSays(said)
+  // "Turn it on again", of what was only left out for a day
+  const isWaiting = !task.isPaused && wholeOf(task).some(({ copy }) => (copy?.rule?.skips?.length ?? 0) > 0)
+  if (enabled && isWaiting) return comeBack(asked, task)
   const changed = await enableTask(task, enabled)
   if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
   return say(chat, tell(enabled ? 'resumed' : 'halted'), task.copy ? { reminderId: task.copy.localId } : {})

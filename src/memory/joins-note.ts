@@ -1,0 +1,19 @@
+import { contentWords104 } from '#rules/language/titles'
+import { says } from '#wishes/said'
+
+/** In letters: a sentence is soon said anew, and a recipe isn't. */
+const long = 100
+
+/**
+ * Whether a text joins what stands in a note, or takes its place. Who writes "2 spoons of paprika" for a recipe has not said it
+ * all anew, and the rest of it would be lost.
+ */
+export function joinsNote(there: string, text: string, message: string): boolean {
+  // "Clear the note and write …"
+  if (says(message, 'wipe', 'take')) return false
+  const now = contentWords104(text)
+  const words = [...contentWords104(there)]
+  const kept = words.filter((word) => now.has(word)).length
+  if (words.length === 0 || kept * 2 >= words.length) return false
+  return there.length > Math.max(long, 2 * text.length) || !says(message, 'repair', 'mend', 'move', 'no', 'not')
+}
