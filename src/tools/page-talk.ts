@@ -46,7 +46,7 @@ function isPointing(piece: Piece, at: number, pieces: readonly Piece[]): boolean
 
 /** The name of a thing. Who asks for the phone number or the opening hours means those of the page. */
 const isTelling = (piece: Piece) =>
-  (piece.marks.size === 0 || is(piece, 'fresh', 'wear', 'joke', 'curio')) &&
+  (piece.marks.size === 0 || is(piece, 'fresh', 'wear', 'joke', 'curio', 'bye')) &&
   !is(piece, 'contact', 'venue') &&
   (piece.text.length > 2 || /\p{Script=Han}/u.test(piece.text))
 

@@ -223,9 +223,26 @@ function isFresh(clause: string): boolean {
     isForService(clause, askedFirst)
   )
     return false
-  // "Our opening hours are 10 to 4 now" tells it.
-  return isOfNews || isQuestion(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause) && !marks.has('tells'))
+  return isOfNews || isQuestion(clause) || (!/[.!]\s*$/.test(clause) && isHeading(pieces))
 }
+
+/**
+ * "Opening hours Louvre" and "Bundesliga table" are typed to be looked up. "Results came back fine" and "last day of work" tell
+ * something, and nobody's results are for a search engine: of what is no question, a model knows which it is.
+ */
+function isHeading(pieces: readonly Piece[]): boolean {
+  const isTopic = ({ text, marks }: Piece) => marks.has('fresh') && (/\s/.test(text) || topics.test(text))
+  const isOfTalk = (piece: Piece) =>
+    !is(piece, 'fresh', 'time', 'when', 'near', 'venue', 'little') && (piece.marks.size > 0 || mood.test(piece.text))
+  const telling = pieces.filter((piece) => !is(piece, 'time', 'when', 'little'))
+  return pieces.some(isTopic) && telling.length <= mostOfHeading && !pieces.some(isOfTalk)
+}
+const mostOfHeading = 4
+/** The others are of a user's own life as well: results, traffic, a schedule, the last one. */
+const topics =
+  /^(?:news|headlines|timetable|standings|nachrichten|schlagzeilen|kinoprogramm\p{L}*|öffnungszeiten|fahrplan|spielstand|noticias|titulares|clasificación|actualités|classement|notizie|classifica|notícias|manchetes|classificação)$/iu
+const mood =
+  /^(?:good|great|bad|big|sad|gute|schlechte|tolle|buenas|malas|bonnes?|mauvaises?|buone|cattive|boas|más|i|im|i'm|my|we|ich|wir|je|yo|io|eu)$/iu
 
 /** "Opening hours?" after the phone number of the city hall: they are those of the same place. */
 function wholeQuery(what: string, chat?: Chat): string {

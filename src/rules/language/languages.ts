@@ -95,7 +95,7 @@ const foreign = {
   nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
     hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag`,
-  pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
+  pl: `i w na z do nie to się że jest ma mam mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
     ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
     kup kupić zamów zarezerwuj sprawdź sprawdzić umów wyślij usuń zapisz odwołaj chcę chciałbym chciałabym dwa dwie trzy dwóch bilety jest czy która który które
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
