@@ -195,7 +195,8 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
       return noteDown(asked, note.title, text.split('\n').flatMap(asLines).join('\n'))
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
     const isAdded = adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
-    const isMore = !understanding.isWholeNote && text !== '' && (isAdded || (!isList(note) && joinsNote(note.text, text, message)))
+    const isMore =
+      !understanding.isWholeNote && text !== '' && (isAdded || (!isList(note) && joinsNote(note.text, text, message)))
     if (isMore && note.text.length + text.length + 2 > longestNote)
       return say(chat, words.retell('notNoted', noteRefusals['note-full']))
     if (text.length > longestNote) return say(chat, words.retell('notNoted', noteRefusals['too-long']))
