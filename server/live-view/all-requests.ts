@@ -4,7 +4,7 @@ import { textOf } from '#rules/text'
 import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
-import { keptName, tellKept } from './tell-kept'
+import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import { type Refusals, wayOf } from './what-was-refused'
 import { holdWorkerSockets } from './worker-sockets'
@@ -21,6 +21,8 @@ export interface Net {
   close(desk: Desk): Promise<unknown>
   /** Whether what comes from that address was asked for right after a press. Undefined for what a page has made itself. */
   wasPressedFor(address: string): boolean | undefined
+  /** What has stood in a page when it wanted to lead on last. */
+  lastWordsOf(page: Page): string
   /** The addresses of the workers that pages share. */
   sharedWorkers(): Promise<string[]>
 }
@@ -175,12 +177,15 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
 
   const gateOf = (page: Page) => [...desks].find((one) => one.page === page)?.gate ?? nobody
   await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(gateOf(page), url, message))
+  const lastWords = new WeakMap<Page, string>()
+  await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text)))
   await context.exposeBinding(keptName, ({ page }, text) => gateOf(page).keep(textOf(text)))
   // A page that has just come asks, until it is told that it needn't.
   const scripts = [
     `(${holdOpenings})('${socketName}')`,
     `(${holdSockets})('${socketName}')`,
     `(${tellKept})('${keptName}')`,
+    `(${tellWords})('${wordsName}')`,
   ]
   await context.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
   await Promise.all([
@@ -194,6 +199,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     refusals,
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    lastWordsOf: (page) => lastWords.get(page) ?? '',
     wasPressedFor: (address) => pressedFor.get(address),
     async sharedWorkers() {
       const { targetInfos } = await session.send('Target.getTargets')

@@ -5,6 +5,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { netOf } from './all-requests'
 import { around, isGuide, paintedNear } from './around'
 import type { Parked } from './parked'
 import { press } from './press'
@@ -316,7 +317,14 @@ function cursorAt([x, y]: [number, number]): string {
 /** A question of the browser may come up while its page is read. Then it is what there is to read. */
 async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
   const before = tab.read.get(tab.top())
-  if (tab.isStuck() && before) return { page: tab.top(), snapshot: { ...before } }
+  if (tab.isStuck() && before) {
+    const page = tab.top()
+    const url = addressOf(page)
+    const text = netOf(page.context()).lastWordsOf(page)
+    // Another page has come since, and wants to lead on at once.
+    const news = url === before.url ? {} : { url, text, headings: [], elements: [] }
+    return { page, snapshot: { ...before, ...news } }
+  }
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => ({ page, ...(await takeSnapshot(page)) }))
     if (found) return found

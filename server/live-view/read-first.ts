@@ -1,7 +1,7 @@
 import { has } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
-import { holds } from '#rules/pages/read-request'
+import { holds, type Sending } from '#rules/pages/read-request'
 import { says, wordsIn } from '#rules/pages/site-words'
 import { isRecent } from './begun-by'
 import { type Cause, isPressed } from './causes'
@@ -84,6 +84,16 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
     return isReport && (isLate || cause.mayBind === true) && groupOf(cause)?.state !== 'agreed'
   }
 
+  /** Beside a price or an order, the first that a page fetches by itself may be more than what it shows, and so may the first after a while. */
+  function mayFetch(cause: Cause, { weighed: { request } }: One): boolean {
+    const isOwn = siteOf(cause.page.url) === siteOf(request.url)
+    if (!cause.isByPage || !cause.mayBind || request.method !== 'GET' || !isOwn || isPart(request)) return false
+    const key = `fetched ${cause.at} ${isRecent(cause.arrivedAt ?? 0)}`
+    const isFirst = groups.get(`page ${cause.at}`)?.state === 'waits' || !reports.has(key)
+    reports.set(key, 1)
+    return isFirst && groupOf(cause)?.state !== 'agreed'
+  }
+
   function isAmongFirst(key: string): boolean {
     if (groups.get(key)?.state === 'waits') return true
     const count = reports.get(key) ?? 0
@@ -125,7 +135,8 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
       const group = groups.get(key)
       const isToRead = {
         typing: () => !isDeed && !isDraft(one) && isAmongFirst(key),
-        page: () => (isDeed ? cause.isByPage === true : mayHide(cause, one) && isAmongFirst(key)),
+        page: () =>
+          isDeed ? cause.isByPage === true : (mayHide(cause, one) && isAmongFirst(key)) || mayFetch(cause, one),
         press: () => isPressed(cause, one.weighed.request.url) && !isOver(group),
       }
       if (!cause.isUnread || !isToRead[phase]()) return false
@@ -154,6 +165,11 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
 }
 
 const isOver = (group: Group | undefined) => group?.state === 'read' || group?.state === 'agreed'
+
+/** Without its scripts and styles a page has nothing to say, and each has pictures. */
+const isPart = ({ url, values }: Sending): boolean =>
+  /\.(?:m?js|css|woff2?|ttf|json)$/.test(new URL(url).pathname) ||
+  (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(new URL(url).pathname))
 
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
