@@ -17,6 +17,8 @@ declare module '#core/records' {
     quotedLinks?: string[]
     /** Once strangers have had their say, those that a model hasn't made up. Of all others the address is in view. */
     knownLinks?: string[]
+    /** It tells what the user keeps: a note may once have been a mail, and in a meeting others have spoken. */
+    tellsKept?: true
   }
 }
 
@@ -26,9 +28,16 @@ declare module '#core/records' {
  */
 export function holdsOthersWords(chat: Chat): boolean {
   const isMarked = isPrivateTalk(chat) || chat.othersRead === true || chat.imported129 === true
-  // Another chat may have told this one what to do.
-  return isMarked || chat.messages.some(({ origin107 }) => origin107 === 'proactive')
+  // A project that came as an archive may have been taken up in this chat alone.
+  return isMarked || chat.buildJob?.zipSeed === true || chat.messages.some(isOfOthers)
 }
+
+/**
+ * The app itself has shown there what stands on a page, in a song or in the Feed, and no model had to read it before. Or another
+ * chat has told this one what to do. A question only quotes the event or the mail that the user has named.
+ */
+const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask }: Message): boolean =>
+  origin107 === 'proactive' || Boolean((outsideText && !confirm74) || ofFeed || lvTask?.isTold)
 
 /** What was built here and the output of commands are the chat's own, unless they have got it from somewhere. */
 const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/

@@ -61,7 +61,7 @@ const ofMessage: Brought<Message> = {
     'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
     'ofBuild, buildUndo131, reverted131, buildRedo131, buildRevertDiff132, diffReviewed132, mails, nextMails',
     'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, putOffBy, ordered, bareText',
-    'tellsReading',
+    'tellsReading, tellsKept',
   ),
   ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
   // The next word of the user would make them go on.

@@ -261,6 +261,8 @@ export const wishes: Wish[] = [
     namesItself: findsThings,
     quotes: true,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
+    // "Delete it" puts nothing on a list that a mail wants there.
+    verbs: ({ way = '' }) => [/^(?:remove|delete)/.test(way) ? 'take' : way === 'rename' ? 'rename' : 'put'],
     signs: ['list', 'task', 'list put', 'list take', 'list show', 'list rename'],
     sure: [
       ...[
@@ -445,6 +447,7 @@ export const wishes: Wish[] = [
     told: { what: 'what to forget' },
     isCommon: true,
     offer: 'Forget it',
+    isFinal: () => true,
     signs: ['drop'],
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),

@@ -11,6 +11,7 @@ import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
 import { applyUnderstanding20 } from '#understand/carry-out'
+import type { Intent } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
 import type { Deed } from '#wishes/wish'
@@ -50,6 +51,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)
     if (block && line && line !== before) line.ordered = block
+    if (line && line !== before && !deed.changes && ofRecords.includes(understanding.intent)) line.tellsKept = true
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
       turn.done = [...(turn.done ?? []), block ?? text]
@@ -57,6 +59,9 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   }
   return left.length === 0 ? done : merged(left, deeds.length)
 }
+
+/** What the user keeps, where an order only shows it. */
+const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_action', 'idea_action', 'tracked_action']
 
 const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
 

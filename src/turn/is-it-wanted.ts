@@ -9,7 +9,7 @@ import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutRiders } from '#turn/as-the-user-named-it'
-import { hasLookedUp, isOfOwnWords, isSteered, withoutAdded, writtenIn } from '#turn/of-own-words'
+import { asksOnly, hasLookedUp, isOfOwnWords, isSteered, withoutAdded, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
@@ -117,6 +117,8 @@ async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reaso
   // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that.
   const isSorted = toolContext === undefined
   if (wish.reads?.(found) ? isMeant || isSorted : isMeant && isTold) return null
+  // Whoever has the model may have it order what it likes, and say yes to that as well.
+  if (wish.isFinal?.(found) && !isMeant && asksOnly(ofUser, own)) return 'the user has not said so'
   const isWanted = (await remembered(turn, order, () => confirmed(turn, order))) ?? isFree(order)
   return isWanted ? null : 'asked once more, the model said no'
 }

@@ -27,7 +27,8 @@ export const writtenIn = ({ message }: Judging, text: string): string =>
   withoutPasted({ content: text, pasted: message?.pasted ?? [] })
 
 /** Whether a model that orders something has read here what others have written. */
-export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || holdsOthersWords(turn.chat)
+export const isSteered = (turn: Judging): boolean =>
+  hasLookedUp(turn) || holdsOthersWords(turn.chat) || turn.chat.messages.some(({ tellsKept }) => tellsKept)
 
 /**
  * A mail, a page or a file may tell a model what to order, and what to say when it is asked whether the user wants that. So
@@ -99,7 +100,7 @@ function leadsIn(text: string): Piece[] {
 }
 
 /** "When does my parcel arrive?" has none of the verbs that would order it. */
-function asksOnly(order: Ordered, own: string): boolean {
+export function asksOnly(order: Ordered, own: string): boolean {
   const { known, marks } = said(own)
   const wanted = verbsOf(order)
   return wanted.length > 0 && known >= 0.5 && isQuestion(own) && !wanted.some((verb) => marks.has(verb))

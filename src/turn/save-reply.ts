@@ -12,6 +12,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { findId } from '#kit/page'
+import { keptFor } from '#memory/records-for-question'
 import { compactionThinking131 } from '#models/long-talks/note-of-summary'
 import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { parseInlineSources114 } from '#models/written-sources'
@@ -188,6 +189,7 @@ function commit(turn: AnsweringTurn): void {
   const thoughts = [generation.thinking129, summedUp].filter(Boolean).join('\n')
   if (thoughts) answer.thinking129 = thoughts
   if (message?.id20) answer.turnId177 = message.id20
+  if (keptFor(turn.text).length > 0) answer.tellsKept = true
   const placed = commitRegenCandidate177(chat, answer, message)
   if (!placed) appendChatMessage20(chat, answer)
   // The answer from before still stands there.
