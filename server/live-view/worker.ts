@@ -56,6 +56,8 @@ export interface Worker {
   address(typed: string): Promise<string>
   clearProfile(owner: string, profile: string): Promise<void>
   renameProfile(owner: string, from: string, to: string): Promise<void>
+  /** All sign-ins of an owner, who has another name now. Under the former one nobody finds them any more. */
+  giveProfiles(from: string, to: string): Promise<void>
   close(): Promise<void>
 }
 
@@ -247,6 +249,14 @@ export function openWorker(settings: Settings): Worker {
       if (old === fresh || !existsSync(old)) return
       await quit(old)
       await quit(fresh)
+      rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
+      renameSync(old, fresh)
+    },
+    async giveProfiles(from, to) {
+      const [old, fresh] = [ownerFolder(from), ownerFolder(to)]
+      if (old === fresh || !existsSync(old)) return
+      const isOfThem = (open: string) => [old, fresh].some((folder) => open.startsWith(join(folder, '/')))
+      await Promise.all([...browsers.keys()].filter(isOfThem).map(quit))
       rmSync(fresh, { recursive: true, force: true, maxRetries: 5 })
       renameSync(old, fresh)
     },

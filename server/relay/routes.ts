@@ -24,6 +24,7 @@ import { connectModel } from './connect-model'
 import type { Chosen } from './connect-server'
 import { decision } from './decision'
 import { stagedFiles, staging } from './downloads'
+import { formerKey } from './former-key'
 import { health } from './health'
 import { hostedPages, pageHosting } from './hosted-pages'
 import { jobRoutes } from './job-routes'
@@ -126,6 +127,7 @@ const forThePage: Capability[] = [
   preview,
   history,
   publicKeys,
+  formerKey,
   signIn,
   connectorRoutes,
   gmailRoutes,

@@ -71,6 +71,7 @@ export const deviceKeys = {
   vexora_backup_key: 'keep',
   vexora_pair150: 'keep',
   vexora_pair150_at: 'keep',
+  vexora_former_key: 'keep',
   vexora_theme: 'keep',
   vexora_theme_migrated705: 'keep',
   // What has not been deleted elsewhere yet: the reset itself leaves it here.

@@ -11,6 +11,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
+import { moveFromFormerKey } from '#relay/former-key'
 import { listOf, recordOf } from '#rules/record'
 import { adoptSharedData150 } from '#rules/records/device-data'
 import {
@@ -65,6 +66,7 @@ export async function sendDeviceCommand150(to: string, type: DeviceCommand, chat
 /** Takes over what the paired devices have left for this one. */
 export async function syncPullShared150(): Promise<void> {
   if (!isPaired150() || !sharedBase150()) return
+  void guard('Leaving the former key', moveFromFormerKey, undefined)
   await pullHistory76()
   void syncPush76()
   await takeReadState()

@@ -3,7 +3,8 @@ import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { writeLasting } from '#core/late-writes'
 import { endOffer } from '#core/restore-answer'
-import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
+import { PAIR_CODE, pairSecret150, secureRandom, syncKey150, userKey76 } from '#core/sync-key'
+import { leaveFormerKey } from '#relay/former-key'
 import { foldPairCode, makePairCode, pairCodeProblem150 } from '#rules/safety/pairing'
 
 const madeAt = 'vexora_pair150_at'
@@ -17,7 +18,9 @@ export function pairCode150(): string {
 /** Locks out every device that holds the former code. Empty when none could be made. */
 export function pairNewCode150(): string {
   const code = guard('Making a pairing code', () => makePairCode(secureRandom), '')
+  const former = syncKey150()
   if (!code || !take(code)) return ''
+  void guard('Leaving the former key', () => leaveFormerKey(former), undefined)
   writeDeviceText(madeAt, String(Date.now()))
   // Whoever gives the code to another device wants both to hold the same.
   endOffer()

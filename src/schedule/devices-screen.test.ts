@@ -3,6 +3,7 @@ import { writeDeviceText } from '#core/device-store'
 import { state } from '#core/state'
 import { deviceId150, pairSecret150, userKey76 } from '#core/sync-key'
 import { paint } from '#kit/markup'
+import { pubApiKeysCreate162, pubApiKeysList162 } from '#relay/public-keys'
 import { lastSeenText150 } from '#rules/records/devices'
 import { ensureExtRow150 } from '#schedule/device-actions'
 import { draw, presses } from '#schedule/devices-screen'
@@ -61,12 +62,17 @@ test('each device is shown with what can be done, and results can be led to one'
 
 test('an unpaired device is gone, gets no results, and its code is worth nothing', async () => {
   writeDeviceText('vexora_pair150', 'ABCDEFGH23')
+  await pubApiKeysCreate162('Made on the phone')
   presses.target('phone')
   const unpaired = presses.unpair('phone')
   await say('confirmOk132')
   await unpaired
   expect(state.devices150).toMatchObject({ list: [{ id: deviceId150() }, { id: 'tablet' }], deliverTo: 'any' })
   expect(pairSecret150()).toMatch(/^(?!ABCDEFGH23)[A-Z2-9]{10}$/)
+  // What lay under the former code is the user's still, and can be taken back.
+  await vi.waitFor(async () =>
+    expect(await pubApiKeysList162()).toMatchObject({ keys: [{ name: 'Made on the phone' }] }),
+  )
 })
 
 test('a code is made only when it is asked for, and taken however it is typed', async () => {
