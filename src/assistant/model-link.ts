@@ -1,15 +1,22 @@
 import { chooseModel, choosingFor } from '#assistant/chat-model'
 import { loadPresets159 } from '#assistant/presets'
+import { createBeside } from '#chats/chat'
+import { isPrivateTalk } from '#chats/read-accounts'
 import { shareNote76 } from '#chats/shared-link'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { unifiedModelLeg76 } from '#models/own-endpoint'
 
-/** The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. */
-export function checkModelDeepLink159(chat: Chat = choosingFor()): void {
+/**
+ * The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. Anybody can make
+ * one, so what files or accounts have said in a chat goes to no other model by it: a new chat begins.
+ */
+export function checkModelDeepLink159(open: Chat = choosingFor()): void {
   const model = takeParameter('model')
   const preset = takeParameter('preset') ?? ''
   if (model === null) return
+  const chat = isPrivateTalk(open) ? state.chats[createBeside()]! : open
   const isKnown = unifiedModelLeg76(model) !== null
   const isSaved = loadPresets159().some((one) => one.name === preset && (one.model || 'auto') === model)
   chooseModel(chat, { model: isKnown ? model : null, preset: isSaved && (isKnown || model === 'auto') ? preset : '' })

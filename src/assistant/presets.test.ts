@@ -93,6 +93,11 @@ test('a link opens Vexora with the model of a preset', async () => {
   history.replaceState(null, '', '?model=vault87:mine')
   checkModelDeepLink159()
   expect(chat.model76).toBe('vault87:mine')
+  // What was said of the user's files stays with the model that they have chosen for it.
+  chat.fileTainted = true
+  history.replaceState(null, '', '?model=auto')
+  checkModelDeepLink159()
+  expect([chat.model76, openChat() === chat]).toEqual(['vault87:mine', false])
   vi.stubGlobal('navigator', { clipboard: { writeText: () => Promise.reject(new Error('denied')) } })
   document.execCommand = () => false
   expect(await copyPresetLink('Work & play')).toBe(false)
