@@ -31,7 +31,9 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   if (!chat) return Promise.resolve(null)
   const { content, fields } = formed(delivery)
   if (delivery.quotes) chat.othersRead = true
-  const post = async () => postAssistant20(chat, content, { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' })
+  // "Remind me of what she wants": a reminder may say it in her words.
+  const about = { ...(id20 && { id20 }), origin107: 'scheduled', tellsKept: true } as const
+  const post = async () => postAssistant20(chat, content, { ...fields, ...about })
   return guard('Posting into a chat', post, null)
 }
 
