@@ -9,7 +9,15 @@ import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutRiders } from '#turn/as-the-user-named-it'
-import { asksOnly, hasLookedUp, isOfOwnWords, isSteered, withoutAdded, writtenIn } from '#turn/of-own-words'
+import {
+  asksOnly,
+  hasLookedUp,
+  isOfOwnWords,
+  isSteered,
+  ordersByItself,
+  withoutAdded,
+  writtenIn,
+} from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
@@ -61,7 +69,9 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     // A button says what it does, and not with whose words.
     const isOfOthers =
       reason === 'a page or a mail may want it' ||
-      (reason === 'the user has not said so' && (isSteered(turn) || keptFor(text).length > 0))
+      (reason === 'the user has not said so' && (isSteered(turn) || keptFor(text).length > 0)) ||
+      // "Tell me each morning what is new there" orders nothing that a page wants.
+      (reason === 'nobody has written the message' && isSteered(turn) && !ordersByItself(one, own, turn.chat))
     judged.left.push({ ...one, isOfOthers })
   }
   return judged

@@ -71,7 +71,7 @@ export function ordersDeed(text: string): boolean {
 }
 
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
-function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
+export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   const ofWish = verbsOf(order)
   // "Make it blue" has no verb that a file or an app alone could be meant by.
   const isAny = ofWish.length === 0 && speaksFor(order.wish, own, chat)
