@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { othersNamed } from '#builder/apps-named'
+import { namedIn, otherNamed, othersNamed } from '#builder/apps-named'
 import { emptyJob } from '#builder/job-record'
 import { state } from '#core/state'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
@@ -67,4 +67,42 @@ test('what the app at hand has too is meant there, unless the other one is the p
   const alike = (text: string) => named('Capitals quiz', ['River quiz', 'Animal quiz'], text)
   expect(alike('make the quiz harder')).toEqual([])
   expect(alike('make the river quiz harder')).toEqual(['River quiz'])
+})
+
+const shelf =
+  `Egg timer, Step counter, Water reminder, Vokabeltrainer Englisch, Recipe box, Packing for Rome, Packing for Oslo,
+  Quiz Hauptstädte`.split(/,\s+/)
+const keep = () => {
+  state.jobShelf20 = shelf.map((name) => ({ ...emptyShelfRecord(), id: name, name }))
+}
+
+test.each([
+  ['im vokabeldings fehlt ein knopf', ['Vokabeltrainer Englisch']],
+  ['das quiz soll schwerer sein', ['Quiz Hauptstädte']],
+  ['add a timer to the app for recipes', ['Recipe box']],
+  ['the counter of steps is wrong', ['Step counter']],
+  ['make the water counter blue', ['Water reminder']],
+  // The user says whether that is the one.
+  ['make the tea timer louder', ['Egg timer?']],
+  ['the counter of calories is wrong', []],
+  ['make a page with a timer', []],
+  ['an app for recipes, please', []],
+])('in a new chat, “%s” is for %j', (text, wanted) => {
+  keep()
+  expect(namedIn(text).map(({ title, isDoubtful }) => title + (isDoubtful ? '?' : ''))).toEqual(wanted)
+})
+
+test.each([
+  ['now the other one too', true],
+  ['die andere auch', true],
+  ['make the other packing list blue', true],
+  ['l’autre aussi', true],
+  ['the other buttons too', false],
+  ['mach die anderen knöpfe blau', false],
+  ['on the other hand, make it red', false],
+  ['use another colour', false],
+])('right after “Packing for Rome”, “%s” is for the one for Oslo: %s', (text, isOther) => {
+  keep()
+  const job = { ...emptyJob(), jobId20: 'Packing for Rome', projectName: 'Packing for Rome' }
+  expect(otherNamed(text, job)?.map(({ title }) => title)).toEqual(isOther ? ['Packing for Oslo'] : undefined)
 })

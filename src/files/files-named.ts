@@ -1,6 +1,6 @@
 import { placeOfName } from '#files/asked-names'
 import { photosNamed } from '#rules/asks/photos-named'
-import { isAkin } from '#rules/language/titles'
+import { isAkin, isMadeOf } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
 
@@ -213,6 +213,7 @@ function filesCalled<T extends Nameable>(
   const same = sameThings.filter((words) => words.some((one) => isAkin(one, word))).flat()
   const likenesses: ((file: T, words: readonly string[]) => boolean)[] = [
     (_, words) => words.includes(word),
+    (_, words) => isMadeOf(word, words),
     (_, words) => !isNumber && words.some((one) => isAkin(one, word)),
     (_, words) => words.some((one) => same.some((other) => isAkin(one, other))),
     (file) => kinds.some(([said, isOf]) => said.test(word) && isOf(file)),

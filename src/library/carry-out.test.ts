@@ -3,9 +3,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyJob } from '#builder/job-record'
 import { answerInWords } from '#chats/answer-in-words'
 import { isAsking } from '#chats/ask-once'
+import { changeConnector } from '#connectors/records'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { fileStore20 } from '#files/store'
 import { latestUndo } from '#kit/undo'
 import { tend } from '#library/carry-out'
 import { wayOf } from '#library/wishes'
@@ -93,6 +95,29 @@ test('a build whose chat is gone is taken up in this one, whole', async () => {
   expect(await say('download the Haushaltsbuch again')).toContain('Here is "Haushaltsbuch" again — 1 file from ')
   expect(chat.messages.at(-1)!.zipName).toBe('budget.zip')
   expect(await say('gib mir Haushaltsbuch nochmal als ZIP')).toContain('Here is "Haushaltsbuch" again')
+})
+
+test('a file is deleted by its name and comes back, one in a drive never, and of two the user picks one', async () => {
+  for (const name of ['Lease.pdf', 'Bill Krause.pdf', 'Bill Meier.pdf'])
+    await fileStore20.put(name, { name, text: name, size: 9, status: 'ready' })
+  const names = async () => (await fileStore20.listAll()).map(({ name }) => name).sort()
+  const order = async (content: string, what: string) => {
+    chat.messages.push({ role: 'user', content, ts: Date.now() })
+    return tend('delete', what, '', chat)
+  }
+  changeConnector('onedrive', { state: 'connected' })
+  expect(await order('Delete the lease on my OneDrive', 'the lease')).toMatch(/^I cannot do that change on OneDrive/)
+  expect(await order('Delete the lease', 'the lease')).toContain('Deleted "Lease.pdf"')
+  expect(await names()).toEqual(['Bill Krause.pdf', 'Bill Meier.pdf'])
+  await latestUndo()!.goBack()
+  const asked = order('Delete the bill', 'the bill')
+  await vi.waitUntil(() => isAsking('c'))
+  expect(await names()).toHaveLength(3)
+  await answerInWords('c', 'Meier')
+  await asked
+  expect(await names()).toEqual(['Bill Krause.pdf', 'Lease.pdf'])
+  expect(await order('Delete the bills', 'the bills')).toContain('Bill Krause.pdf')
+  expect(await order('Delete the weather', 'the weather')).toContain('Nothing has been deleted yet')
 })
 
 test('a name is known among words of another language', async () => {

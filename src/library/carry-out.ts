@@ -4,6 +4,7 @@ import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
 import { askOnce74 } from '#chats/ask-once'
 import { changesSays } from '#connectors/changes/says'
+import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -20,6 +21,7 @@ import { otherThanLast } from '#memory/other-one'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
+import { servicesWith } from '#rules/services'
 import { begunLarge, cut } from '#rules/text'
 import { folded, said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -49,7 +51,11 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
 async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise<string | true | undefined> {
   // What lies in a drive is none of these, and can't be deleted from here.
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-  if (namesOutside(order) || /drive(?!\p{L})/iu.test(order)) return undefined
+  if (namesOutside(order) || /drive(?!\p{L})/iu.test(order)) {
+    const drives = servicesWith(({ isMy }) => isMy?.includes('drive')).filter(({ id }) => isUsable(id))
+    const drive = drives.find(({ name }) => folded(order).includes(folded(name))) ?? drives[0]
+    return drive && changesSays(chat)('write.unknown', { service: drive.name })
+  }
   const kept = await fileStore20.listAll()
   const { files: found, unclear = [] } = filesNamed(kept, what)
   const meant = otherThanLast([...found, ...unclear], ({ name }) => name, what, chat)

@@ -1,6 +1,6 @@
 import { inLatin } from '#rules/language/in-latin'
 import { isForeign } from '#rules/language/languages'
-import { isAkin, isInflected, isMostlySame, isPartOf } from '#rules/language/titles'
+import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { folded, isFiller, isWordOf, type Mark, said } from '#wishes/said'
 
@@ -63,6 +63,7 @@ export function findMeant<T extends Titled>(
     // "Swahili" may be the goal to learn it as well as the note "Swahili words".
     (one) => begins(one) || holdsAll(one),
     isWithin,
+    ({ title }) => words.some((word) => isMadeOf(word, tellingWords(title))) && holds(tellingWords(title), words),
     // "Plombier" is the plumber, and a "plomb" only where there is none.
     ...likeness.map(
       (isOne): Likeness<T> =>
@@ -73,7 +74,8 @@ export function findMeant<T extends Titled>(
     (record) => {
       const text = `${record.title} ${textOf(record)}`
       // Long notes are many words, and few of them hold one that is sought.
-      return holds(wordsOf103(inLatin(folded(text))), words) && holds(tellingWords(text), words)
+      const isLike = likeness.at(-1)
+      return holds(wordsOf103(inLatin(folded(text))), words, isLike) && holds(tellingWords(text), words, isLike)
     },
     // Which of the words say that it is a note nobody knows in every language.
     ...(isForeign(name) || otherLetters.test(name)
@@ -89,10 +91,14 @@ const otherLetters = /[^\p{Script=Latin}\p{Script=Han}\P{L}]/u
 
 type Alike = (one: string, other: string) => boolean
 const isEqual: Alike = (one, other) => one === other
+/** "Bank" is said of the "Bankberatung". "Wasserski" says more than "Wasser", and is something else. */
+const isWithinWord: Alike = (there, word) => there.length > word.length && isPartOf(there, word)
+const saysMore: Alike = (there, word) => word.length > there.length && isPartOf(there, word)
 const likeness: readonly Alike[] = [
-  (one, other) => isInflected(one, other) || isEndedElse(one, other),
-  (one, other) => isPartOf(one, other) || isInflected(one, other),
-  (one, other) => isPartOf(one, other) || isInflected(one, other) || isMostlySame(one, other),
+  (there, word) => isInflected(there, word) || isEndedElse(there, word),
+  (there, word) => isWithinWord(there, word) || isInflected(there, word),
+  (there, word) =>
+    isWithinWord(there, word) || isInflected(there, word) || (isMostlySame(there, word) && !saysMore(there, word)),
 ]
 
 const small = /(?:chen|lein|z?inh[oa]|c?it[oa]|ill[oa]|ett[oa])s?$/u

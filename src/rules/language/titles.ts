@@ -86,6 +86,10 @@ export function isPartOf(one: string, other: string): boolean {
 }
 const shortest = 4
 
+/** "Stromrechnung" is "Rechnung Strom November", and hardly "Rechnung Wasser". */
+export const isMadeOf = (word: string, parts: readonly string[]): boolean =>
+  parts.filter((part) => part.length < word.length && isPartOf(part, word)).length > 1
+
 /** "Kroatisch" is of "Kroatien", and a "Kindergeburtstag" has little of a "Kinderarzt". */
 export function isMostlySame(one: string, other: string): boolean {
   const same = sameLetters(one, other)
