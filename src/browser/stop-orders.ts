@@ -26,7 +26,7 @@ export function stopsTask(said: string): boolean {
   // "Can you stop it?" is an order.
   const text = says(said, 'please') ? said.replace(/[?？]\s*$/, '') : said
   if (saysOnly(text, 'quit') || saysStop(text) || stopsWithReason(text)) return true
-  const whole = text.replace(inTwo, '$1stopp $2')
+  const whole = text.replace(inTwo, '$1stopp $2').replace(/^(\P{L}*(?:please )?)quit(?=\s)/iu, '$1stop')
   const rest = whole.replace(doing, ' ')
   const first = firstOf(read(rest).pieces, 'and')
   const isNamed = rest !== whole || says(rest, ...named)

@@ -264,6 +264,7 @@ test.each(
   - | Stopp, nimm lieber die blaue
   - | Stop! What does it cost?
   stops | Stop the browser task
+  stops | quit the task in the browser
   stops | Can you cancel the task in the browser?
   stops | Stop the browser
   stops | Stop what you're doing in the browser

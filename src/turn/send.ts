@@ -1,4 +1,4 @@
-import { signInWaitIn } from '#browser/task/latest'
+import { signInWaitIn, taskAtWork } from '#browser/task/latest'
 import { cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { turnAlreadyReplied81 } from '#chats/is-answered'
@@ -118,16 +118,23 @@ function waitForAnswer(order: Order, chat?: Chat): boolean | Promise<boolean> {
   if (!order.fresh || !chat || order.isNext || !mustWait(chat)) return false
   if (!order.isThanks) cancelPendingAsks74(chat.id)
   if (order.fromComposer) emptyComposer(chat)
-  return isStop(order).then(async (isMeant) => {
-    await (isMeant ? stopTurn(chat.id) : letWait(chat, order))
-    return true
+  return whatStops(order, chat).then(async (what) => {
+    if (what === 'nothing') await letWait(chat, order)
+    else await stopTurn(chat.id)
+    // What stops the task in the browser is said to that, and answered.
+    order.fromComposer = false
+    return what !== 'task'
   })
 }
 
-/** Said while an answer is being written, a bare "stop" means that answer. */
-async function isStop({ text, files }: Order): Promise<boolean> {
-  if (files.length > 0 || text.length > 20) return false
-  return guard('Looking for a stop', async () => (await import('#wishes/answers')).saysOnly(text, 'stop'), false)
+/** Said while an answer is being written, a bare "stop" means that answer. "Stop the browser" can't wait for it. */
+async function whatStops({ text, files }: Order, { id }: Chat): Promise<'answer' | 'task' | 'nothing'> {
+  if (files.length > 0 || text.length > 80) return 'nothing'
+  const look = async () => {
+    if (text.length <= 20 && (await import('#wishes/answers')).saysOnly(text, 'stop')) return 'answer'
+    return taskAtWork(id) && (await import('#browser/stop-orders')).stopsTask(text) ? 'task' : 'nothing'
+  }
+  return guard('Looking for a stop', look, 'nothing')
 }
 
 function chatOf({ chatId }: Order): Chat | undefined {

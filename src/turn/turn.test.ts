@@ -1,11 +1,12 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { enterLatest } from '#browser/task/latest'
 import { composerField, typedText } from '#chats/composer'
 import { writeDrafts } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { loadDrafts103 } from '#chats/stored-drafts'
 import { failureLog } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { genStop, isAnswering } from '#core/running'
 import { paintNow } from '#core/shows'
 import { openChat, state } from '#core/state'
@@ -259,4 +260,18 @@ test('what is sent during an answer waits below it, can be taken back, and gets 
   ])
   paintNow()
   expect(rows()).toEqual([])
+})
+
+test('“Stop the browser” ends its task at once, and waits for no answer', async () => {
+  const [chat] = chatsWith('a')
+  const lvTask = { jobId107: 'j', host: 'lamps.example', status: 'working' }
+  const task = { role: 'assistant', content: '', ts: 1, id20: 't', lvTask } as unknown as Message
+  chat!.messages.push(task)
+  enterLatest(task, 'a')
+  slowly()
+  void start({ ...order, chatId: 'a' })
+  await vi.waitFor(() => expect(model).toHaveBeenCalledTimes(1))
+  await start({ ...order, text: 'Stop the browser', chatId: 'a' })
+  expect(task.lvTask!.ended).toBe(true)
+  expect(lines(chat).at(-1)![1]).toContain('lamps.example')
 })
