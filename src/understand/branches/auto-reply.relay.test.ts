@@ -57,6 +57,12 @@ test('mails of one person are answered once, in their thread, and nobody else’
   expect(accounts.sent).toHaveLength(1)
 })
 
+test('an answer for this week ends with the week', async () => {
+  await signIn('gmail')
+  const { asked } = await order('If Ben mails me this week, tell him I am ill', 'ben@lake.example | | I am ill.')
+  expect(asked).toMatch(/\*\*Ends:\*\* (?!when you say stop)/)
+})
+
 test.each([
   ['a machine has written it', { headers: { 'Auto-Submitted': 'auto-replied' } }],
   ['it is from somebody who only calls himself so', { from: '"anna@lake.example" <x@else.example>' }],

@@ -17,7 +17,8 @@ import { nameOf } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 import { type AutoReply, type Inbox, inboxes } from '#rules/time/auto-replies'
-import { instantIn, wallTimeOf } from '#rules/time/calendar'
+import { addDays, dayOf, dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
+import { aheadIn } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { ServiceWatch } from '#rules/time/service-watches'
 import { watchedEvery } from '#rules/time/watched-pages'
@@ -61,7 +62,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   const who = literal(person.who)
   const body = wish.body?.trim()
   if (!body) return say(chat, says('auto.what', { who }), { unsent: { mail: wish, needs: 'body' } })
-  const until = endIn(text) ?? endIn(body)
+  const until = endIn(text) ?? endIn(body) ?? endOfSpan(text)
   const words = wish.query?.trim() ?? ''
   const agreed = await agreedText(asked, place, { ...person, words, text: body }, until)
   if (agreed === null) return { handled: true }
@@ -200,6 +201,14 @@ interface End {
 
 const ends =
   /(?:until|till?|back(?: again)?(?: on| at)?|bis(?: zum| zur)?|(?:zurück|wieder da)(?: am| ab)?|hasta(?: el| la)?|jusqu['’](?:à|au)|fino (?:a|al)|até(?: a| o)?|到)\s*$/i
+
+/** "If Ben mails me this week" ends with the week. */
+function endOfSpan(text: string): End | undefined {
+  const today = partsIn(Date.now(), userZone())
+  const span = aheadIn(text, today)
+  if (span?.from !== dayText(today)) return undefined
+  return { at: instantIn({ ...addDays(dayOf(span.to)!, 1), h: 0, mi: 0 }, userZone()), isDay: true }
+}
 
 /** "Until Monday" and "back on Monday" stand in the answer itself, as often as not. */
 function endIn(text: string): End | undefined {
