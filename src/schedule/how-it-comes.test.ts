@@ -33,6 +33,7 @@ test.each([
   // These are the thing itself.
   ['to learn how Latin was spoken', 'to learn how Latin was spoken', ''],
   ['to open the garden chat room', 'to open the garden chat room', ''],
+  ['to ask in the Garden chat about the keys', 'to ask in the Garden chat about the keys', ''],
   ['to read the story aloud', 'to read the story aloud', ''],
   ['to read it aloud to the kids', 'to read it aloud to the kids', ''],
   ['an das Gedicht laut üben', 'an das Gedicht laut üben', ''],

@@ -42,6 +42,10 @@ const inChatCalled = (title: string) =>
     'iu',
   )
 
+/** "Ask in the Garden chat about the keys" is the thing itself: only at the edge does it tell where. */
+const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: string): boolean =>
+  !named || index === 0 || !/[\p{L}\p{N}]/u.test(what.slice(index + length))
+
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
   // There may be thousands of chats, and hardly any message names one.
@@ -50,7 +54,7 @@ export function howItComes(what: string): { rest: string; how: HowItComes } {
   const chat = titles
     .sort((one, other) => other.length - one.length)
     .map((title) => inChatCalled(escapePattern(title)).exec(what))
-    .find(Boolean)
+    .find((place) => place && isBeside(place, what))
   const placed = chat ? `${what.slice(0, chat.index)}${what.slice(chat.index + chat[0].length)}` : what
   const found =
     behind.exec(placed) ??
