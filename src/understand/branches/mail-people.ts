@@ -10,7 +10,7 @@ import { nameKnownFor } from '#memory/known-as'
 import { folded } from '#rules/asks/order-words'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
-import { readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
+import { listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
 
 /** Somebody's address; a name for which there is none; or nothing, when the user was asked and has left it open. */
@@ -29,9 +29,9 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
     const own = accounts.find((account) => account.default) ?? accounts[0]
     return own ? { name: '', address: own.email } : { unknown: named }
   }
-  const own = await peopleCalled(named)
+  const own = await peopleCalled(chat, named)
   const name = own.length === 0 ? nameKnownFor(named) : ''
-  const found = name ? await peopleCalled(name) : own
+  const found = name ? await peopleCalled(chat, name) : own
   if (found.length < 2) return found[0] ?? { unknown: named }
   const offered = found.slice(0, mostOffered)
   const buttons = offered.map((person, place) => ({
@@ -47,7 +47,7 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
 }
 
 /** First whoever is kept on this device, then the contacts at Google, then whom mails were exchanged with. */
-async function peopleCalled(named: string): Promise<Person[]> {
+async function peopleCalled(chat: Chat, named: string): Promise<Person[]> {
   const isMeant = (person: Person) => isCalled(person, named)
   const kept = deviceDataRead150('gcontacts', 'searchContacts', { query: named })
   const onDevice = kept.hit ? [kept.data].flat().flatMap((entry) => ('emails' in entry ? peopleOf(entry) : [])) : []
@@ -55,8 +55,11 @@ async function peopleCalled(named: string): Promise<Person[]> {
   if (known.length > 0) return known
   const contacts = unique((await contactsCalled(named)).filter(isMeant))
   if (contacts.length > 0) return contacts
-  // Whoever doesn't want their mail looked through just like that is asked for the address.
-  if (readingValue() !== 'allow') return []
+  // Whoever doesn't want their mail looked through just like that is asked for the address, unless the chat shows it.
+  if (readingValue() !== 'allow') {
+    const shown = listedMails(chat).flat()
+    return unique(shown.flatMap(({ from }) => peopleIn(from)).filter(isMeant))
+  }
   const words = named.replace(/["(){}:]/g, ' ').trim()
   const mails = await searchAllOnce125(`{from:(${words}) to:(${words})}`)
   const written = mails.ok ? mails.messages.flatMap(({ from, to, cc }) => [from, to, cc].flatMap(peopleIn)) : []
