@@ -90,13 +90,25 @@ export function thingAsNamed(op: string, values: Readonly<Record<string, unknown
   const riders = mayRide ? Object.keys(values).filter((field) => textOf(values[field]) && isRider(field)) : []
   const wrong = names.length > 0 && !given.every(fits) ? given.filter((field) => !fits(field)) : []
   if (wrong.length + riders.length === 0) return values
-  const rest = Object.entries(values).filter(([field]) => !wrong.includes(field) && !riders.includes(field))
+  const kept = Object.fromEntries(Object.entries(values).filter(([field]) => !riders.includes(field)))
+  const [first = ''] = given
+  // A model knows a task by an id. Whoever looks it up there compares its name with what the user has said.
+  if (
+    !isNew &&
+    wrong.length > 0 &&
+    wrong.length === given.length &&
+    isId(textOf(values[first])) &&
+    !/event|file/i.test(op)
+  )
+    return { ...kept, named: { [first]: names.join(' ') } }
+  const rest = Object.entries(kept).filter(([field]) => !wrong.includes(field))
   return {
     ...(wrong.length > 0 && wrong.length === given.length && { [given[0]!]: names.join(' ') }),
     ...Object.fromEntries(rest),
   }
 }
 
+const isId = (text: string) => /^(?=.*\d)[\w=-]{4,}$/.test(text)
 const numbered = ['number', 'issue_number', 'pull', 'issue']
 
 /** "Move the dentist to Friday" gives it no other name or place, which its guests would read. */

@@ -71,8 +71,13 @@ test.each([
 
 test.each([
   ['delete the milk task', 'todoist', 'deleteTask', { taskId: 'Tax return' }, { taskId: 'milk' }],
-  ['delete the milk task', 'todoist', 'deleteTask', { taskId: '8123456789' }, { taskId: 'milk' }],
-  ['delete the milk task', 'todoist', 'deleteTask', { taskId: '6001' }, { taskId: 'milk' }],
+  [
+    'delete the milk task',
+    'todoist',
+    'deleteTask',
+    { taskId: '8123456789' },
+    { taskId: '8123456789', named: { taskId: 'milk' } },
+  ],
   ['delete the milk task', 'todoist', 'deleteTask', { taskId: 'Buy milk' }, null],
   [
     'move the dentist to 11',

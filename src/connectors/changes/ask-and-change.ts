@@ -10,6 +10,7 @@ import { changesSays, failureIn } from '#connectors/changes/says'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#connectors/changes/sent-already'
 import { askOfChange, serviceCalled } from '#connectors/changes/service-meant'
 import { changesOf } from '#connectors/changes/table'
+import { speaksOf } from '#connectors/changes/thing-meant'
 import { whereItIs } from '#connectors/changes/where-it-is'
 import { moduleWith } from '#connectors/modules'
 import type { OperationSpec } from '#connectors/registry'
@@ -53,6 +54,7 @@ export async function runWrite(
   if (closed) return askOfChange(chat, service, closed)
 
   generation.doing = `Looking into ${label}…`
+  const { named: byName, ...args } = wish.args ?? {}
   const read: Write['read'] = (name, params = {}, other = service) =>
     account && other === service ? connectorCall(other, name, params, { account }) : connectorCall(other, name, params)
   const write: Write = {
@@ -63,13 +65,18 @@ export async function runWrite(
     service,
     op,
     row,
-    values: { ...implied, ...valuesHeard(wish.args ?? {}, told) },
+    values: { ...implied, ...valuesHeard(args, told) },
     target: '',
     answer: {},
     read,
     call: read,
   }
-  const unclear = await changes.prepare?.(write)
+  let unclear = await changes.prepare?.(write)
+  if (!unclear && byName && !speaksOf(said, textOf(write.values.called))) {
+    // It is another thing than the user has named.
+    write.values = { ...implied, ...valuesHeard({ ...args, ...recordOf(byName) }, told) }
+    unclear = await changes.prepare?.(write)
+  }
   // The user was asked something, and has gone on instead.
   if (unclear === null) return ''
   const spec = module.opSpec(service, write.row.leg ?? write.op)!

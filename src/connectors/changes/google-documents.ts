@@ -87,7 +87,8 @@ async function find(write: Write): Promise<string | undefined> {
     ;({ ok, result, error, detail } = await write.read(read, { id: named.id }))
   }
   if (!ok) return failureIn(write.words, error, detail)
-  titles.set(write, textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title))
+  values.called = textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title)
+  titles.set(write, textOf(values.called))
   if (service === 'gdocs') return place(write, result)
   return undefined
 }

@@ -59,6 +59,7 @@ export interface WriteWish {
   /** The address of one, where several have signed in there. */
   account?: string
   op?: string
+  /** In `named` stands what the user has called the thing, where a model has only its id. */
   args?: Record<string, unknown>
 }
 

@@ -18,6 +18,13 @@ export function thingsNamed<One extends Thing>(all: readonly One[], wanted: stri
   return (wanted.trim() ? findMeant(titled, wanted) : titled).map(({ thing }) => thing)
 }
 
+/** Whether an order speaks of a thing by any word of its name. */
+export function speaksOf(said: string, name: string): boolean {
+  const heard = said.toLowerCase()
+  const words = name.toLowerCase().match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
+  return words.length === 0 || words.some((word) => heard.includes(word.slice(0, 5)))
+}
+
 /** What is asked when a name may mean several. */
 export function whichOne(words: ChangesSays, what: string, wanted: string, found: readonly Thing[]): string {
   const either = new Intl.ListFormat(words.tongue, { type: 'disjunction' })
