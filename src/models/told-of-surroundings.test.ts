@@ -132,5 +132,6 @@ test('a message that asks for a translation brings the terms that stand in it', 
   ]
   expect(termsToKeep('Translate into German: the field runner is quick')).toMatch(/\n“Field Runner” = “Feldläufer”$/)
   expect(termsToKeep('Übersetz das: Der Kessel pfeift')).toMatch(/\n“kettle” = “Kessel”$/)
+  expect(termsToKeep('Put this into German please: the kettle is hot')).toMatch(/\n“kettle” = “Kessel”$/)
   expect(termsToKeep('Who invented the kettle?') + termsToKeep('Translate “good morning”')).toBe('')
 })

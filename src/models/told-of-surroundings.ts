@@ -149,10 +149,13 @@ function countLines(code: string): number {
 
 const ofTranslating =
   /translat|übersetz|tradu[cizt]|tradur|翻译|how do you say|wie (?:sagt man|heißt)|cómo se dice|comment dit-on/i
+/** "Put this into German", "Schreib das auf Englisch" */
+const intoLanguage =
+  /(?<!\p{L})(?:(?:in(?:to)?|auf|ins) (?:english|german|french|spanish|italian|portuguese|chinese|japanese|englisch|deutsch|französisch|spanisch|italienisch)|(?:al?|en|em|in) (?:inglés|alemán|francés|italiano|anglais|allemand|espagnol|inglese|tedesco|francese|inglês|alemão))/iu
 
 /** How the user wants the terms translated that stand in a message, where it asks for a translation. */
 export function termsToKeep(message: string): string {
-  if (!ofTranslating.test(message)) return ''
+  if (!ofTranslating.test(message) && !intoLanguage.test(message)) return ''
   const heard = message.toLowerCase()
   const terms = cleanTerms(state.translationGlossary76).filter(({ source, translated }) =>
     [source, translated].some((term) => heard.includes(term.toLowerCase())),
