@@ -209,7 +209,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
               ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
               ...(now.isUnread && mayBind(now) && { mayBind: true }),
             }
-      if (now.kind === 'press' && !now.isListed)
+      if (now.kind === 'press' && !press.isListed)
         idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false

@@ -133,9 +133,9 @@ export const onlyLeads = ({ kind, label, page }: Press) => {
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
 }
 
-/** Also where the address of a link that stands there was opened. */
+/** Also where the address of a link that stands there was opened, or a file was given. */
 export const isPressed = ({ kind, page }: Press, url: string): boolean =>
-  kind === 'press' || (kind === 'open' && page.elements?.some(({ href }) => href === url) === true)
+  kind === 'press' || kind === 'file' || (kind === 'open' && page.elements?.some(({ href }) => href === url) === true)
 
 /** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */
 export const beginsNothing = (one: Cause) =>

@@ -245,7 +245,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const word = (['yes', 'no', 'look'] as const).find((one) => one === say) ?? 'later'
     const came = await tab.answer(Number(held), word)
     // It may lead on to another page.
-    await tab.touch(async () => undefined)
+    await tab.touch(async () => undefined, false)
     return { came }
   },
   async lookaway({ tab }) {

@@ -822,3 +822,17 @@ test('a page that books by itself has to wait, however late it does so and whate
     gate.leave()
   }
 })
+
+test('what a press does is read also where the page has told the very same when it came, and what it says all the time goes', async () => {
+  for (const cups of [0, 1]) send('/state', `{"cups":${cups}}`)
+  for (const t of [1, 2]) {
+    now += 1000
+    send('/here', `{"t":${t}}`)
+  }
+  out = []
+  begin('+', read)
+  send('/here', '{"t":3}')
+  send('/state', '{"cups":1}')
+  await gathered()
+  expect([out, gate.held()]).toMatchObject([['{"t":3}'], [{ label: '+', isShown: true }]])
+})

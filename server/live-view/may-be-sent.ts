@@ -152,12 +152,13 @@ export function openRequestGate({
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
     const isHabit = habits.cover(request)
+    const isKnown = cause.isUnread ? habits.repeat(request) : isHabit
     if (isHabit) habits.note(request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed)
     if (mayChange && !isSettled) return void weighSettled(cause, weighed)
     presses.hear(cause, request, judged.weight)
     const one = { weighed, judged: { ...judged, isHabit } }
-    if (isHabit || !readFirst.hold(cause, one)) goOn(cause, one)
+    if (isKnown || !readFirst.hold(cause, one)) goOn(cause, one)
   }
 
   /** By now it is known how much it weighs, and somebody has read what has to be read. */

@@ -42,7 +42,7 @@ export interface Tab {
   /** Does something in the page. It comes back as soon as the page asks something, since the page then stands still. */
   during<T>(work: (page: Page) => Promise<T>, milliseconds?: number): Promise<T | undefined>
   /** The same, one after another, and with the page that it has led to. */
-  touch(work: (page: Page) => Promise<unknown>): Promise<void>
+  touch(work: (page: Page) => Promise<unknown>, isPress?: boolean): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
   /** The same when it also has got all that it has asked for. */
@@ -112,6 +112,8 @@ export async function openTab(
   let turn: Promise<unknown> = Promise.resolve()
   /** When something was done in the page last. */
   let touchedAt = 0
+  /** The same, but for answers to what the page wanted to send: that may have waited for long. */
+  let pressedAt = 0
 
   const wants = () => {
     const listed = downloads.list()
@@ -444,10 +446,14 @@ export async function openTab(
     async rested(longest) {
       // The page that is about to be left has long come to rest.
       await arrived(longest)
-      await during(async (page) => untilHeld(Promise.resolve(rests.get(page)?.(longest, touchedAt))), longest + 500)
+      await during(
+        async (page) => untilHeld(Promise.resolve(rests.get(page)?.(longest, pressedAt, touchedAt))),
+        longest + 500,
+      )
     },
-    async touch(work) {
+    async touch(work, isPress = true) {
       touchedAt = Date.now()
+      if (isPress) pressedAt = touchedAt
       const mine = turn.then(() => during(work))
       turn = mine.catch(() => undefined)
       await mine

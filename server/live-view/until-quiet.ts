@@ -1,7 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises'
 import type { Page, Request } from 'playwright-core'
 
-/** In milliseconds. For `quiet` nothing may have come or gone, as Playwright has it. `answers` counts from a press. */
+/** In milliseconds. For `quiet` nothing may have come or gone, as Playwright has it. `answers` counts from a press, or from when the page was let go on. */
 const patience = { quiet: 500, between: 50, answers: 4000 }
 
 /**
@@ -12,7 +12,7 @@ const patience = { quiet: 500, between: 50, answers: 4000 }
 export function followRest(
   page: Page,
   workers: () => Promise<string[]>,
-): (milliseconds: number, pressedAt: number) => Promise<void> {
+): (milliseconds: number, pressedAt: number, letOutAt: number) => Promise<void> {
   /** With the time at which it was asked for. */
   const coming = new Map<Request, number>()
   let changedAt = 0
@@ -40,8 +40,8 @@ export function followRest(
   const isAnswering = (pressedAt: number) =>
     [...coming].some(([request, at]) => at >= pressedAt && /^(?:fetch|xhr)$/.test(request.resourceType()))
 
-  return async (milliseconds, pressedAt) => {
-    const end = Math.min(Date.now() + milliseconds, pressedAt + patience.answers)
+  return async (milliseconds, pressedAt, letOutAt) => {
+    const end = Math.min(Date.now() + milliseconds, letOutAt + patience.answers)
     let isOver = false
     const idle = page.waitForLoadState('networkidle', { timeout: milliseconds }).catch(() => undefined)
     void idle.then(() => {

@@ -348,6 +348,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const { around, after = '', announced = [], page } = press
   return [
     link && `Link: ${link.text}`,
+    press.kind === 'file' && 'Given: a file',
     press.isScrolled ? 'Scrolled: down' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     ...announced.map((line) => `The page before: ${line}`),

@@ -15,6 +15,11 @@ export interface Habits {
   /** Something else was pressed since, and may order the same once more. */
   forgetAgreed(): void
   cover(it: Sending): boolean
+  /**
+   * The very same has left the page twice already, whatever was pressed. What a press does may look like something else that was said
+   * before: a lamp was on when the page came, and is to be on again.
+   */
+  repeat(it: Sending): boolean
   /** A value that is another one each time, such as a counter: it tells no two messages to that address apart. */
   vary(it: Sending, name: string): boolean
   kinds(): readonly string[]
@@ -32,12 +37,16 @@ export interface Said {
 }
 
 const most = { kinds: 1000, values: 100 }
+/** In milliseconds. */
+const atOnce = 250
 
 /** Many a page tells its site where it is, so a new word may be that of its address now. */
 export function openHabits(addressNow = () => ''): Habits {
   const all = new Map<string, Said>()
   /** By its kind, what was agreed to last, until something else is said. */
   const agreed = new Map<string, Sending>()
+  /** How often the same was said to the letter, but for the time. */
+  const wholes = new Map<string, { times: number; at: number }>()
   const isRepeated = (it: Sending, said: Said) => {
     const own = agreed.get(said.kind)?.values
     return (
@@ -53,6 +62,11 @@ export function openHabits(addressNow = () => ''): Habits {
     },
     forgetAgreed: () => agreed.clear(),
     note(it) {
+      const whole = wholeOf(it)
+      const { times, at } = wholes.get(whole) ?? { times: 0, at: 0 }
+      // One message may be heard twice: from the page, and from the net.
+      const isNext = Date.now() - at > atOnce && (times > 0 || wholes.size < most.kinds)
+      if (isNext) wholes.set(whole, { times: times + 1, at: Date.now() })
       const kind = kindOf(it)
       const before = all.get(kind)
       const isState = before !== undefined && isRepeated(it, before)
@@ -85,6 +99,7 @@ export function openHabits(addressNow = () => ''): Habits {
       // Of what was said only once, nobody knows yet which number counts on.
       return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
     },
+    repeat: (it) => (wholes.get(wholeOf(it))?.times ?? 0) > 1,
     vary(it, name) {
       const way = wayOf(kindOf(it))
       return [...all.values()].some((said) => wayOf(said.kind) === way && changes(marksIn(said, name)))
@@ -95,6 +110,15 @@ export function openHabits(addressNow = () => ''): Habits {
       for (const said of others) all.set(said.kind, said)
     },
   }
+}
+
+const wholeOf = ({ method, url, values }: Sending): string => {
+  const isTime = ([name, value]: Value) => isMadeUp(name, value) || (isNumber(value) && named.times.test(bare(name)))
+  return hash76(
+    [method, url.replace(/[?#].*/, ''), ...values.map((pair) => `${pair[0]}=${isTime(pair) ? '' : pair[1]}`)].join(
+      '\n',
+    ),
+  )
 }
 
 /** Its method and address. */
