@@ -73,51 +73,56 @@ const makes = /^(?:create|add)(?!.*(?:comment|sub|label|sheet|text|values))/i
 const changes = /^(?:update|move|change|edit|rename|merge|complete|finish|replace)/i
 const removes = /^(?:delete|remove|cancel|clear|trash|archive|close|decline)/i
 
-/** "Cancel the meeting with Ben" cancels no other one, "delete the milk task" no other task, and a party is called no booking code. */
-export function thingAsNamed(op: string, values: Readonly<Record<string, unknown>>, own: string): typeof values {
-  const isNew = makes.test(op)
-  // "Add milk to the shopping document" names first what is added, and the question shows both.
-  if (!isNew && !changes.test(op) && !removes.test(op)) return values
+type Values = Readonly<Record<string, unknown>>
+
+const saidIn = (values: Values, fields: readonly string[]) => fields.filter((field) => textOf(values[field]))
+
+/**
+ * "Cancel the meeting with Ben" cancels no other one, "delete the milk task" no other task, and a party is called no booking
+ * code. "Add milk to the shopping document" names first what is added: there the question shows both.
+ */
+export function thingAsNamed(op: string, values: Values, own: string): Values {
+  if (makes.test(op)) {
+    const words = wordsIn(own).filter((word) => !isIdle(word))
+    return calledAsSaid(values, saidIn(values, naming), words, own)
+  }
+  const isChanged = changes.test(op)
+  if (!isChanged && !removes.test(op)) return values
+  const given = saidIn(values, isChanged ? pointing : [...new Set([...pointing, ...naming])])
+  const words = [...namesIn(own), ...unknownIn(own)]
+  const moved = isChanged && given.length > 0 ? withoutRidersOfMove(values, own) : values
+  const named = calledAsSaid(moved, given, words, own)
+  const [first = ''] = given
+  const isOther = named !== moved && textOf(named[first]) !== textOf(moved[first])
+  // A model knows a task by an id. Whoever looks it up there compares its name with what the user has said.
+  const isKnownById = isOther && isId(textOf(moved[first])) && !/event|file/i.test(op)
+  return isKnownById ? { ...moved, named: { [first]: named[first] } } : named
+}
+
+/** What is given under a name that the user hasn't said gets the one that they have. */
+function calledAsSaid(values: Values, given: readonly string[], words: readonly string[], own: string): Values {
   const names = namesIn(own)
-  const fields = isNew ? naming : changes.test(op) ? pointing : [...new Set([...pointing, ...naming])]
-  const given = fields.filter((field) => textOf(values[field]))
-  const words = isNew ? wordsIn(own).filter((word) => !isIdle(word)) : [...names, ...unknownIn(own)]
   // No words can be compared with the number of an issue, and the question shows what that is called.
   const isNumber = (field: string) => numbered.includes(field) && /^#?\d+$/.test(textOf(values[field]))
-  const fits = (field: string) => isNumber(field) || isAnyIn(words, textOf(values[field]))
-  const isRider = (field: string) => ridersOfMove.includes(field) && !isAnyIn(wordsIn(own), textOf(values[field]))
-  const mayRide = changes.test(op) && given.length > 0 && onlyMoves(own)
-  const riders = mayRide ? Object.keys(values).filter((field) => textOf(values[field]) && isRider(field)) : []
-  const wrong = names.length > 0 && !given.every(fits) ? given.filter((field) => !fits(field)) : []
-  if (wrong.length + riders.length === 0) return values
-  const kept = Object.fromEntries(Object.entries(values).filter(([field]) => !riders.includes(field)))
-  const [first = ''] = given
-  // A model knows a task by an id. Whoever looks it up there compares its name with what the user has said.
-  if (
-    !isNew &&
-    wrong.length > 0 &&
-    wrong.length === given.length &&
-    isId(textOf(values[first])) &&
-    !/event|file/i.test(op)
-  )
-    return { ...kept, named: { [first]: names.join(' ') } }
-  const rest = Object.entries(kept).filter(([field]) => !wrong.includes(field))
-  return {
-    ...(wrong.length > 0 && wrong.length === given.length && { [given[0]!]: names.join(' ') }),
-    ...Object.fromEntries(rest),
-  }
+  const wrong = given.filter((field) => !isNumber(field) && !isAnyIn(words, textOf(values[field])))
+  if (names.length === 0 || wrong.length === 0) return values
+  const rest = Object.fromEntries(Object.entries(values).filter(([field]) => !wrong.includes(field)))
+  return wrong.length === given.length ? { [given[0]!]: names.join(' '), ...rest } : rest
 }
 
 const isId = (text: string) => /^(?=.*\d)[\w=-]{4,}$/.test(text)
 const numbered = ['number', 'issue_number', 'pull', 'issue']
 
 /** "Move the dentist to Friday" gives it no other name or place, which its guests would read. */
-const ridersOfMove = ['title', 'summary', 'subject', 'description', 'location', 'notes', 'body', 'text']
-const onlyMoves = (own: string): boolean => {
+function withoutRidersOfMove(values: Values, own: string): Values {
   const { pieces } = said(own)
   const isMove = (piece: Piece) => is(piece, 'move') && !is(piece, 'put', 'rename')
-  return pieces.some(isMove) && !pieces.some((piece) => is(piece, 'and', 'rename'))
+  const isOnlyMoved = pieces.some(isMove) && !pieces.some((piece) => is(piece, 'and', 'rename'))
+  const isRider = ([field, value]: [string, unknown]) =>
+    ofWords.includes(field) && !isAnyIn(wordsIn(own), textOf(value))
+  return isOnlyMoved ? Object.fromEntries(Object.entries(values).filter((entry) => !isRider(entry))) : values
 }
+const ofWords = ['title', 'summary', 'subject', 'description', 'location', 'notes', 'body', 'text']
 
 const isAnyIn = (words: readonly string[], text: string) =>
   words.some((word) => folded(text).includes(folded(word).slice(0, 5)))
