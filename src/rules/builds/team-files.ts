@@ -1,5 +1,5 @@
 import { secretName129 } from '#rules/safety/redact'
-import { cut, safely, textOf, withoutUnseen } from '#rules/text'
+import { cut, safely, textOf } from '#rules/text'
 
 /** The one-line values of a file: their key in the front matter, and their name in the records here. */
 const frontFields = [
@@ -72,7 +72,7 @@ export function teamFileSecretRe76(): RegExp {
 const hasSecret = (text: string) => teamFileSecretRe76().test(text)
 
 export function teamFileParse76(text: string): { ok: true; file: TeamFile } | { ok: false; error: string } {
-  const [, front, body] = /^---\r?\n([\s\S]*?)\r?\n---\r?\n([\s\S]*)$/.exec(withoutUnseen(text ?? '')) ?? []
+  const [, front, body] = /^---\r?\n([\s\S]*?)\r?\n---\r?\n([\s\S]*)$/.exec(text ?? '') ?? []
   if (front === undefined || body === undefined) {
     const error = 'That file does not look like a Vexora team file — it needs a frontmatter block at the top.'
     return { ok: false, error }
