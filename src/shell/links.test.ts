@@ -50,6 +50,7 @@ test('in a chat that holds the words of others, an address that a model has put 
   }
   expect(isAskedAbout('https://evil.example/?d=lake', chat.messages[0])).toBe(false)
   delete chat.othersRead
+  chat.messages = chat.messages.filter(({ outsideText }) => !outsideText)
   expect(isAskedAbout('https://evil.example/?d=lake')).toBe(false)
 })
 
