@@ -19,7 +19,7 @@ const isKey = (key: string) => /^[\da-f]{32}$/.test(key)
  * Whoever unpairs a device gets another key. All that lay under the former one goes along: otherwise the device that was shut out
  * would go on in the browser with the user's sign-ins, change their pages, and have keys to the models that nobody else sees.
  */
-export const formerKey: Capability = (relay, { store, browser }) => {
+export const formerKey: Capability = (relay, { store, browser, schedule }) => {
   const move = store.transaction((former: string, key: string, from: string, to: string) => {
     for (const [table, column] of underDigest)
       store.prepare(`update or replace ${table} set ${column} = ? where ${column} = ?`).run(to, from)
@@ -36,6 +36,8 @@ export const formerKey: Capability = (relay, { store, browser }) => {
     const from = createHash('sha256').update(former).digest('hex')
     await browser.giveProfiles(from, user)
     move.immediate(former, key, from, user)
+    // Its reminders are told to all devices of the user, and the one that was shut out is none of them.
+    schedule.give(install, { install, user })
     return context.json({ ok: true })
   })
 }

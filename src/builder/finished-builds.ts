@@ -14,6 +14,7 @@ import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import { buildStop } from '#builder/run-build'
 import { chatOf, chatsWith, jobOf } from '#builder/same-app'
+import { holdsOthersWords } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -53,6 +54,9 @@ export async function takeUp(record: ShelfRecord, chat: Chat): Promise<TakenUp> 
   if (isBuilding(chat) || isInFlightJobStatus1(chat.buildJob?.status)) return 'running'
   const job = await filesOf(record)
   if (!job) return 'gone'
+  const home = state.chats[record.chatId ?? '']
+  // A page that was read for it may stand in its files.
+  if (home && holdsOthersWords(home)) chat.othersRead = true
   chat.buildJob = job
   chat.build = true
   save(chat)
