@@ -42,16 +42,37 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
   if (saysYes(own)) {
     const { content = '', mails = [], outsideText } = latestAnswer(chat) ?? {}
     // A mail that is read out may end in such a question as well.
-    const question = lastQuestion(content)
+    const question = asOrdered(lastQuestion(content))
     // And nothing else in there is deleted for it.
     const isAsked = !isQuoted.test(question) && (!order.wish.verbs || says(question, ...verbsOf(order)))
-    return mails.length === 0 && !outsideText && isAsked && speaksFor(order.wish, question)
+    return mails.length === 0 && !outsideText && isAsked && speaksFor(order.wish, question) && isAbout(order, question)
   }
   if (!own || saysThanks(own)) return false
   if (ordersByItself(order, own, chat) || goesOn(order, own, chat)) return true
   if (asksOnly(order, own)) return false
   return understoodAlone(turn, order, own)
 }
+
+/** "Shall I remember that you like olives?" is no question about parcels, while "Shall I note that?" may mean anything. */
+function isAbout({ found: { what = '' } }: Ordered, question: string): boolean {
+  const named = wordsOf(question)
+  const there = folded(what)
+  return named.length === 0 || !/\p{L}{3}/u.test(there) || named.some((word) => there.includes(word.slice(0, 5)))
+}
+
+/** "Shall I remind you of it?" as the user would order it: the words of wishes are theirs. */
+const asOrdered = (question: string): string =>
+  question
+    .replace(
+      /^[^\p{L}]*(?:shall i|should i|do you want me to|soll ich|quieres que|veux-tu que je|vuoi che)(?!\p{L})/iu,
+      '',
+    )
+    .replace(/(?<!\p{L})(?:you|dich|dir|te|ti)(?!\p{L})/giu, (word) => ofUser[word.toLowerCase()]!)
+const ofUser: Readonly<Record<string, string>> = { you: 'me', dich: 'mich', dir: 'mir', te: 'me', ti: 'mi' }
+
+/** Those that say nothing of an order itself, nor of its time and place. */
+const wordsOf = (text: string): string[] =>
+  said(text).pieces.flatMap(({ marks, text: word }) => (marks.size === 0 && word.length > 2 ? folded(word) : []))
 
 const lastQuestion = (answer: string) => /[^.!?。！？\n]*[?？]\W*$/.exec(answer)?.[0] ?? ''
 /** "She asks: Shall I send the code?" */
