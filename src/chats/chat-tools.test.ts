@@ -26,6 +26,10 @@ test('chats are listed by title', async () => {
       '[TOOL OUTPUT — list_chats]\n1. Here (id: here, 1 messages)\n2. Trip (id: trip, 2 messages, archived)\n3. Work plan (id: one, 0 messages)\n4. Work list (id: two, 0 messages)',
     row: { input: '', outcome: '4 chats' },
   })
+  expect(state.chats.here!.othersRead).toBeUndefined()
+  state.chats.trip!.imported129 = true
+  await run('list_chats')
+  expect(state.chats.here!.othersRead).toBe(true)
   state.chats = {}
   expect(await run('list_chats')).toMatchObject({ step: '✕ No chats to list', row: { outcome: 'none' } })
 })

@@ -91,6 +91,11 @@ function chatsFor(chatId: string): Readonly<Record<string, Chat>> {
 async function listChats(_: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   for (const { id } of listChats103(chatsFor(chatId))) await wholeChat(id)
   const rows = listChats103(chatsFor(chatId))
+  // Whoever has shared a chat has given it its title.
+  takeOver(
+    chatId,
+    rows.flatMap(({ id }) => (state.chats[id]?.imported129 ? id : [])),
+  )
   const lines = rows.map(
     ({ id, title, messages, archived }, index) =>
       `${index + 1}. ${title} (id: ${id}, ${messages} messages${archived ? ', archived' : ''})`,
