@@ -15,5 +15,6 @@ export function joinsNote(there: string, text: string, message: string): boolean
   const words = [...contentWords104(there)]
   const kept = words.filter((word) => now.has(word)).length
   if (words.length === 0 || kept * 2 >= words.length) return false
-  return there.length > Math.max(long, 2 * text.length) || !says(message, 'repair', 'mend', 'move', 'no', 'not')
+  const isLong = there.length > Math.max(long, 2 * text.length)
+  return isLong || says(message, 'put') || !says(message, 'repair', 'move', 'no', 'not')
 }

@@ -175,6 +175,14 @@ const isForList = (what: string) => {
   })
 }
 
+/** "Schreib das auf eine Liste namens Schwimmbad" names a list, and what is to stand on it was said before. */
+const isOfNewList = (what: string) => {
+  const { pieces } = said(what)
+  const at = pieces.findIndex((piece) => is(piece, 'list'))
+  return at > 0 && is(pieces[at - 1], 'some') && called.test(pieces[at + 1]?.text ?? '')
+}
+const called = /^(?:called|named|namens|mit|llamada|appelée|chiamata|chamada)$/i
+
 /** "Save this idea: a clock for cats" */
 const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] ?? '', 'idea')
 
@@ -335,6 +343,7 @@ export const wishes: Wish[] = [
       paperIn(clause) === null &&
       !(says(what, 'not', 'no') && says(what, 'office')) &&
       !isForList(what) &&
+      !isOfNewList(what) &&
       !isWrittenElsewhere(keep, what) &&
       !isIdea(clause) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&

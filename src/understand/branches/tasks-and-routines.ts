@@ -9,7 +9,7 @@ import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
-import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -149,12 +149,17 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
  * named, or else the next; all else is said of both.
  */
 function withPutOff(found: Task[], { wants = '', when = '', isOneTime }: Wish & { wants?: string }): Task[] {
+  const time = wholeTime(when)
+  const isEach = Boolean(time?.said.every || time?.said.everyMinutes)
+  const ofPutOff = taskOfCopy(found[0]?.copy?.extra?.insteadOf ?? '')
+  if (found.length === 1 && isEach && ofPutOff) return [ofPutOff]
   const series = found.find((task) => found.some((one) => one.copy?.extra?.insteadOf === idHere(task)))
   const others = found.filter((task) => task !== series)
   if (!series || others.some(({ copy }) => copy?.extra?.insteadOf !== idHere(series))) return found
-  const time = wholeTime(when)
+  // "At seven from now on" and "every Tuesday at seven" name no one day.
+  const isOfAll = isEach || (time !== null && isHour(time))
   const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0]).slice(0, 10)
-  const day = at ? dayOfList(at) : spanOfList(when)
+  const day = isOfAll ? null : at ? dayOfList(at) : spanOfList(when)
   if (!ofThisTime.includes(wants) || (wants === 'change' && !day && !isOneTime))
     return [{ ...series, others: [...(series.others ?? []), ...(wants === 'change' ? [] : others)] }]
   const ofDay = day && found.find((task) => comingWithin([task], day).length > 0)
