@@ -30,7 +30,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   const fromUser = message?.origin107 === 'user'
   const left: { text: string; dispatch: Dispatch }[] = []
   let done: Dispatch = { handled: true }
-  for (const deed of paperFirst(deeds)) {
+  for (const deed of asOneChange(paperFirst(deeds))) {
     if (generation.stopped) break
     const mustWait =
       // The model that writes the file is at work first.
@@ -62,6 +62,26 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
 
 /** What the user keeps, where an order only shows it. */
 const ofRecords: readonly Intent[] = ['note_action', 'meeting_action', 'goal_action', 'idea_action', 'tracked_action']
+
+/** "It's on Wednesday now" moves a reminder and gives it other words: told in two lines, the first would be untrue. */
+function asOneChange(deeds: readonly Deed[]): readonly Deed[] {
+  const all: Deed[] = []
+  for (const deed of deeds) {
+    const { wants, task, text } = deed.understanding.reminderOrder ?? {}
+    const isMove = ({ understanding: { reminderOrder: other } }: Deed) =>
+      other?.wants === 'change' && other.task === task && !other.text
+    const at = wants === 'reword' && text ? all.findIndex(isMove) : -1
+    if (at < 0) {
+      all.push(deed)
+      continue
+    }
+    const { understanding, block, ...move } = all[at]!
+    const reminderOrder = { ...understanding.reminderOrder!, text: text! }
+    const blocks = [block, deed.block].filter(Boolean).join('\n')
+    all[at] = { ...move, understanding: { ...understanding, reminderOrder }, ...(blocks && { block: blocks }) }
+  }
+  return all
+}
 
 const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
 

@@ -309,7 +309,9 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
       there?.zone,
     )
     if (typeof rule === 'string') return say(chat, rule)
-    return isOver(rule) ? say(chat, tell('passed')) : moveOneTime(asked, once, rule)
+    if (isOver(rule)) return say(chat, tell('passed'))
+    const moved = await moveOneTime(asked, once, rule)
+    return text ? reword(asked, task, { text }) : moved
   }
   const { title } = task
   const meant = timesMeant(task, plain)
@@ -324,7 +326,9 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
   const goBack = async () => {
     await Promise.all(added.map(dropTask))
     await giveTimes(former)
+    if (isReworded) await giveWords(moved, title)
   }
+  const isReworded = text !== '' && text !== title && !moved.includes(false) && (await giveWords(moved, text))
   if (moved.includes(false)) {
     // All of its times change, or none.
     await goBack()
@@ -339,9 +343,17 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
   const [about] = moved
   return say(
     chat,
-    isWork ? tell('fromNowOn', { when: newTime, title }) : tell('moved', { when: newTime, text: ended(title) }),
+    isWork
+      ? tell('fromNowOn', { when: newTime, title: isReworded ? text : title })
+      : tell('moved', { when: newTime, text: ended(isReworded ? text : title) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
+}
+
+/** False where the relay could not be told. */
+async function giveWords(ids: readonly (string | null | false)[], text: string): Promise<boolean> {
+  const those = ids.flatMap((id) => (id && taskOfCopy(id)) || [])
+  return (await Promise.all(those.map((one) => changeTask(one, text, one.copy?.rule ?? null)))).every(Boolean)
 }
 
 /** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
