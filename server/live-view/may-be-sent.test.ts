@@ -836,3 +836,23 @@ test('what a press does is read also where the page has told the very same when 
   await gathered()
   expect([out, gate.held()]).toMatchObject([['{"t":3}'], [{ label: '+', isShown: true }]])
 })
+
+test('of a page that tells its site ever new things only so many are read', async () => {
+  begin('Menu', { ...read, page: behind('Menu').page })
+  send('/next', '', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'look')
+  gate.arrive()
+  const words = ['sun', 'rain', 'snow', 'fog', 'hail', 'wind', 'storm', 'ice', 'heat', 'frost']
+  let reads = 0
+  for (const word of words) {
+    now += 5000
+    send('/x', `{"type":"${word}","a":"warm"}`)
+    await gathered()
+    for (const { id } of gate.held()) {
+      reads += 1
+      await gate.answer(id, 'look')
+    }
+  }
+  expect([out.length, reads]).toEqual([words.length + 1, 7])
+})

@@ -139,7 +139,9 @@ export function openRequestGate({
     const verdict: Verdict = isToRead ? { ...judged, isOpen: true, isToShow: true } : judged
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
-    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true)
+    // Where nothing speaks for a deed, no model reads all day long what a page has to tell.
+    const isOneMore = isToRead && judged.isOpen === true && readFirst.hasReadEnough(cause)
+    const isKnownLook = isOneMore || (verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true))
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // It would weigh less had the page another address by now.
     const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage

@@ -16,6 +16,8 @@ import type { Say, Weighed } from './waiting-questions'
 export interface ReadFirst {
   /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
   isAlone(cause: Cause): boolean
+  /** So much of what the page behind that press says by itself was read already, and did nothing. */
+  hasReadEnough(cause: Cause): boolean
   /** True where it has to wait, or isn't sent. */
   hold(cause: Cause, one: One): boolean
   /** It is just being found out what else comes of a press. */
@@ -66,11 +68,13 @@ interface Surroundings {
 const gathering = 100
 /** Some pages tell others all day long how they are used, or check each field. */
 const mostReports = 4
+const mostRead = 8
 
 export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const reports = new Map<string, number>()
   const groupOf = ({ at }: Cause) => groups.get(`press ${at}`)
+  const hasReadEnough = ({ at }: Cause) => (reports.get(`read ${at}`) ?? 0) >= mostRead
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(groupOf(cause))))
 
@@ -80,7 +84,7 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
    */
   function mayHide(cause: Cause, { weighed: { request } }: One): boolean {
     const isLate = !isRecent(cause.arrivedAt ?? cause.at)
-    const isReport = request.method !== 'GET' && !request.isQuery
+    const isReport = request.method !== 'GET' && !request.isQuery && !hasReadEnough(cause)
     return isReport && (isLate || cause.mayBind === true) && groupOf(cause)?.state !== 'agreed'
   }
 
@@ -116,6 +120,7 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
 
   function end(key: string, group: Group, say: Say): void {
     const { cause, all, told } = group
+    if (say === 'look') reports.set(`read ${cause.at}`, (reports.get(`read ${cause.at}`) ?? 0) + 1)
     if (say === 'later') groups.delete(key)
     else group.state = ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     for (const one of all.filter((other) => other !== told[0])) {
@@ -128,6 +133,7 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
 
   return {
     isAlone,
+    hasReadEnough,
     hold(cause, one) {
       const isDeed = one.judged.weight === 'deed'
       const phase = isTyped(cause, one) ? 'typing' : isAlone(cause) ? 'page' : 'press'
