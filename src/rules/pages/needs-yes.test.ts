@@ -115,6 +115,22 @@ test.each([
   expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, openHabits()).weight).toBe(weight)
 })
 
+test.each([
+  ['Post office hours', 'POST', '/part/office', true],
+  ['Order of the knots', 'GET', '/api/knots', true],
+  ['Buy now', 'POST', '/part/now', false],
+  ['Sell all', 'POST', '/part/post', false],
+  ['Book two seats', 'POST', '/part/seats?n=2', false],
+])('who reads the page tells whether “%s” orders something: %s %s, %s', (label, method, path, isAsked) => {
+  const press: Press = { kind: 'press', label, isUnread: true, around: '', filled: [], page: nowhere }
+  const { weight, isOpen = false } = judge(
+    unpack('request', method, `https://a.example${path}`, ''),
+    press,
+    openHabits(),
+  )
+  expect(weight === 'look' || isOpen).toBe(isAsked)
+})
+
 test('what a menu shows has little to do with the prices below it, so a model may tell', () => {
   const judged = (label: string, method: string, isGuide: boolean) => {
     const press: Press = { kind: 'press', label, isGuide, around: 'Soap R$ 8,40', filled: [], page: nowhere }

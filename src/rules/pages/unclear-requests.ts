@@ -13,6 +13,7 @@ import {
   mayDo,
   means,
   orders,
+  plural,
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
@@ -76,7 +77,8 @@ const toRead =
  */
 const mayName = ({ press, label, it }: Facts): boolean =>
   press.isUnread === true &&
-  (label.match(/\p{L}{3,}/gu) ?? []).length > 1 &&
+  (label.match(/\p{L}{3,}/gu) ?? []).length > 2 &&
+  plural.test(label.split(' ').at(-1)!) &&
   it.values.every(([name, value]) => !/\d/.test(value) || isMadeUp(name, value))
 
 /**
