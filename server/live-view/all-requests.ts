@@ -4,6 +4,7 @@ import { textOf } from '#rules/text'
 import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
+import { keepRoots } from './read-page'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import { type Refusals, wayOf } from './what-was-refused'
@@ -179,9 +180,12 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(gateOf(page), url, message))
   const lastWords = new WeakMap<Page, string>()
   await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text)))
-  await context.exposeBinding(keptName, ({ page }, text) => gateOf(page).keep(textOf(text)))
+  await context.exposeBinding(keptName, ({ page }, text, isCookie) =>
+    gateOf(page).keep(textOf(text), isCookie === true),
+  )
   // A page that has just come asks, until it is told that it needn't.
   const scripts = [
+    `(${keepRoots})()`,
     `(${holdOpenings})('${socketName}')`,
     `(${holdSockets})('${socketName}')`,
     `(${tellKept})('${keptName}')`,

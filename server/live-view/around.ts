@@ -140,16 +140,25 @@ export function isGuide(control: Element): boolean {
   return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
 }
 
-/** Runs in the page: what stands near a control without being a text of the page, as a style writes it there, or a picture tells it. */
+/**
+ * Runs in the page: what somebody sees there without its being a text of the page. A style writes it near the control, a picture or a field
+ * tells it, and a drawing or a box of terms may do so anywhere.
+ */
 export function paintedNear(control: Element): string {
   let box = control
   while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
   const drawn = [box, ...Array.from(box.querySelectorAll('*')).slice(0, 200)].flatMap((element) => [
     ...['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
     element.getAttribute('alt') ?? '',
+    element.getAttribute('placeholder') ?? '',
   ])
-  return [...new Set(drawn)]
+  const written = Array.from(document.querySelectorAll('svg text, textarea[readonly]'))
+    .slice(0, 100)
+    .filter((element) => element.checkVisibility())
+    .map((element) => (element as HTMLTextAreaElement).value ?? element.textContent ?? '')
+  return [...new Set([control.getAttribute('title') ?? '', ...drawn, ...written])]
+    .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join(' · ')
-    .slice(0, 300)
+    .slice(0, 1000)
 }

@@ -1,5 +1,6 @@
 import { endOf, placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
+import { refusesTracking } from '#rules/pages/cookie-walls'
 import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
@@ -44,8 +45,8 @@ export interface Presses {
   isUntouched(): boolean
   /** A file that is asked for now comes of what was pressed, here or to open this window. Any other empty page was sent there. */
   bringsFile(): boolean
-  /** The page has put this into the storage of its site. */
-  keep(text: string): void
+  /** The page has put this into the storage of its site, or into a cookie. */
+  keep(text: string, isCookie?: boolean): void
   kept(): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */
   ask(it: Sending): void
@@ -65,8 +66,11 @@ export interface Presses {
 
 /** In milliseconds. After so long the label of a control says nothing about what is sent. */
 const late = 3000
-/** What a press sends at once has left by then, what can be taken back no longer can, and no page counts down for longer. */
-const patience = { atOnce: 400, toTakeBack: 10_000, toCountDown: 60_000 }
+/**
+ * What a press sends at once has left by then, a little later where all of it waits to be read together. What can be taken back no longer
+ * can, and no page counts down for longer.
+ */
+const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 60_000 }
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number): boolean => Date.now() - at < late
@@ -117,6 +121,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let press: Cause | null = null
   /** Those in this document that have sent nothing so far. */
   let idle: Cause[] = []
+  /** When those were pressed that had sent nothing when their document was left. */
+  const quiet = new Set<number>()
   /** Those of its menus. */
   let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
@@ -160,7 +166,12 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
   function keeperOf(it: Sending): Cause | null {
-    const found = it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
+    // Of what a page fetches, only what names a press that has sent nothing may be more than what it shows.
+    const tells = ({ label }: Cause) =>
+      it.values.some(([, value]) => letters(value).length > 2 && letters(label).includes(letters(value)))
+    const mayBe = ({ cause }: KeptAway) =>
+      it.method !== 'GET' || (it.way !== 'page' && quiet.has(cause.at) && tells(cause))
+    const found = kept.findLast((one) => mayBe(one) && isKeptIn(one.text, it))
     return found ? { ...found.cause, isKept: true } : null
   }
 
@@ -185,10 +196,29 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     /** "19:00" of "19:00 free" is sent. */
     const tells = ({ label }: Cause) => it.values.some(([, value]) => letters(value).length > 2 && isIn(label, value))
     // What a press sends at once is its own, unless the one before is told there.
-    const isAtOnce = !now.isGuide && Date.now() - now.at <= patience.atOnce
+    const atOnce = patience.atOnce + (now.isUnread ? patience.toGather : 0)
+    const isAtOnce = !now.isGuide && Date.now() - now.at <= atOnce
     const mayBe = (one: Cause) =>
       canBeTakenBack(one.at) && (isAtOnce ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
-    const earlier = silent.findLast(mayBe)
+    return named(silent.findLast(mayBe), now)
+  }
+
+  /**
+   * "Yes" has only set a cookie, and whatever is asked for next tells the site. Those that begin with a line are of who counts visits, and a
+   * refusal to be watched is kept so, too.
+   */
+  function carriedFrom(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
+    const isCarried = (one: Cause) =>
+      one.at !== now.at &&
+      !wants.cookies.test(plain(one.label)) &&
+      !refusesTracking(one.page, one.label) &&
+      isOfSite(one, it) &&
+      kept.some(({ cause, text, isCookie }) => isCookie && cause.at === one.at && !/^\s*_/.test(text))
+    return named(silent.findLast(isCarried), now)
+  }
+
+  /** Nobody can tell which of the two it was. */
+  function named(earlier: Cause | undefined, now: Cause): Cause | undefined {
     if (!earlier) return undefined
     const either = [earlier.label, now.label] as const
     return { ...now, either, label: either.map((label) => cut(oneLine(label), 40)).join(' / ') }
@@ -196,14 +226,18 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   return {
     begin(now) {
-      if (now.isScrolled && press) return
+      const since = press && now.isTyping ? { since: { ...ledTo(now, press), at: Date.now() } } : {}
+      if (now.isScrolled && press) {
+        press = { ...press, ...since }
+        return
+      }
       const own = press?.isListed ? press.beforeList : press
       const before = own ?? left?.press ?? opener
       const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
       // What a press has begun may leave while the next field is filled in.
       press =
         now.isTyping && press
-          ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
+          ? { ...press, ...since, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
           : {
               ...ledTo(now, isRefused ? undefined : before),
               ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
@@ -229,6 +263,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
       refusedHere = undefined
       press = null
+      for (const { at } of idle) quiet.add(at)
       idle = []
       guides = []
     },
@@ -247,8 +282,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       const cause = press ?? (isEmpty ? opener : undefined)
       return cause ? isRecent(cause.at) && !wants.cookies.test(plain(cause.label)) : isEmpty
     },
-    keep(text) {
-      if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
+    keep(text, isCookie = false) {
+      if (press) kept = [...kept, { cause: press, text, isCookie }].slice(-most.kept)
     },
     kept: () => kept,
     ask(it) {
@@ -265,10 +300,12 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     isSilent: ({ at }) => idle.some((one) => one.at === at),
     begunBy(now, it) {
       const silent = idle.filter((one) => !beginsNothing(one))
+      const carried = carriedFrom(silent, now, it)
       /** The first that holds says who. Where that press isn't there, it was the latest. */
       const whos: [holds: boolean, who: Cause | undefined][] = [
         // Nobody has pressed anything: the field is saved as soon as it is left.
         [savesItself(now, it), { ...now, label: '' }],
+        [carried !== undefined, carried],
         // What is fetched is fetched at once.
         [it.method === 'GET', now],
         // The page saves a moment after a press, when a link was followed already or another day was shown.

@@ -7,10 +7,12 @@ import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
-import { headingOf, isControl, isIn, onlyGoesOn, saidThere } from '#rules/pages/question-before-sending'
+import { announcedThere, headingOf, isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
+import { escapePattern } from '#rules/phrases'
+import { safely } from '#rules/text'
 import { countOf, type Refused } from './what-was-refused'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
@@ -36,6 +38,7 @@ export type Cause = Press & {
 export interface KeptAway {
   cause: Cause
   text: string
+  isCookie?: boolean
 }
 
 /** With what has led there. What stood there before the latest press has nothing to do with it. */
@@ -50,7 +53,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: costUpTo(latest, now.page.isQuestion),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
-    announced: [...(latest.announced ?? []), ...(isSame ? [] : saidThere(latest, mostAnnounced))].slice(-mostAnnounced),
+    announced: announcedTo(now, latest),
   }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
@@ -64,6 +67,15 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     after: onlyGoesOn(label) ? after : label,
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
   }
+}
+
+/**
+ * What was said on the way, and no longer stands there: a page may be the second one since, and many put another one up in place of the first
+ * without a new address.
+ */
+function announcedTo({ page }: Press, latest: Press): string[] {
+  const all = new Set([...(latest.announced ?? []), ...announcedThere(latest)])
+  return [...all].filter((line) => !isIn(page.text, line)).slice(-mostAnnounced)
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */
@@ -91,7 +103,7 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
-const mostAnnounced = 4
+const mostAnnounced = 20
 
 /** "+" may be called "Add 1", and is no day. */
 const isSign = ({ label, page }: Press) =>
@@ -133,9 +145,22 @@ export const onlyLeads = ({ kind, label, page }: Press) => {
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
 }
 
-/** Also where the address of a link that stands there was opened, or a file was given. */
+/** Also where an address was opened that stands there, behind a link or in a text, or a file was given. */
 export const isPressed = ({ kind, page }: Press, url: string): boolean =>
-  kind === 'press' || kind === 'file' || (kind === 'open' && page.elements?.some(({ href }) => href === url) === true)
+  kind === 'press' ||
+  kind === 'file' ||
+  (kind === 'open' &&
+    (page.elements?.some(({ href = '' }) => href.replace(/#.*/, '') === url) === true || isWrittenIn(page.text, url)))
+
+/** "Who comes? See club.example/list", or only "/list" */
+function isWrittenIn(text: string, address: string): boolean {
+  if (!URL.canParse(address)) return false
+  const { host, pathname } = new URL(address)
+  const path = safely(() => decodeURI(pathname), pathname).replace(/\/$/, '')
+  const isThere = (one: string) =>
+    new RegExp(`(?<![\\p{L}\\p{N}_-])${escapePattern(one)}(?![\\p{L}\\p{N}_-])`, 'iu').test(text)
+  return isThere(host.replace(/^www\./, '') + path) || (path !== '' && isThere(path))
+}
 
 /** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */
 export const beginsNothing = (one: Cause) =>

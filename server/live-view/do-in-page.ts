@@ -83,8 +83,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
-      const painted = isRead(task) ? await control.evaluate(paintedNear) : ''
-      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(painted && { painted }) })
+      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, control)) })
       await tab.drive(deed, () => centreOf(control))
       await tab.touch((page) => press(page, control, tab.isReached))
       return {}
@@ -129,7 +128,8 @@ export const acts: Readonly<Record<string, Act>> = {
     // Many lists do at once what is chosen there, and send neither its words nor a press.
     const isListed = isRead(task) && (await field?.evaluate(isList)) === true
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
-    await tab.drive(pressOf(task, { label, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
+    const painted = await paintedAt(task, field)
+    await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
     else
@@ -148,7 +148,9 @@ export const acts: Readonly<Record<string, Act>> = {
     const name = textOf(key) || 'Enter'
     const mayPress = /^(?:Enter| |Space)$/.test(name)
     const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
-    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null })
+    const focused = isRead(task) ? await tab.during(focusedIn, focusMs).catch(() => null) : null
+    const painted = await paintedAt(task, focused?.element)
+    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted })
     await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
     await tab.touch((page) =>
       page.keyboard.press(name).catch((error) => {
@@ -410,6 +412,12 @@ async function focusedIn(
 
 /** Somebody is there who can tell what a press does. */
 const isRead = (task: unknown) => isRecord(task) && task.reads === true
+
+/** What stands there without being a text of the page. */
+async function paintedAt(task: unknown, control?: ElementHandle<Element> | null): Promise<Pick<Press, 'painted'>> {
+  const painted = isRead(task) && control ? await control.evaluate(paintedNear).catch(() => '') : ''
+  return painted ? { painted } : {}
+}
 
 /** Null while the user does it. */
 function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | null {

@@ -35,8 +35,8 @@ export interface RequestGate {
   part(): void
   /** What the page has sent by itself before anybody could listen. */
   learn(own: readonly Said[]): void
-  /** The page has put this into the storage of its site, where its next page finds it. */
-  keep(text: string): void
+  /** The page has put this into the storage of its site, where its next page finds it, or into a cookie, which goes along with all that is sent. */
+  keep(text: string, isCookie?: boolean): void
   /** All of that, for whoever has another gate for the next page. */
   kept(): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */

@@ -134,7 +134,9 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
   return {
     isAlone,
     hasReadEnough,
-    hold(cause, one) {
+    hold(given, one) {
+      // What a press has done is known by now: this comes of what was done since.
+      const cause: Cause = given.since && isOver(groupOf(given)) ? given.since : given
       const isDeed = one.judged.weight === 'deed'
       const phase = isTyped(cause, one) ? 'typing' : isAlone(cause) ? 'page' : 'press'
       const key = `${phase} ${phase === 'typing' ? cause.page.url : cause.at}`

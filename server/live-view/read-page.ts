@@ -46,6 +46,7 @@ export function look(order: Order): Look | Element | null {
   const silent =
     /^(?:script|style|noscript|template|head|iframe|object|svg|canvas|video|audio|select|textarea|datalist)$/
   const buttons = '[type=checkbox],[type=radio],[type=submit],[type=button],[type=reset],[type=image],[type=file]'
+  const roots = (globalThis as { vexoraRoots?: WeakMap<Element, ShadowRoot> }).vexoraRoots
   const found: Element[] = []
   /** What stands before a field in its line, from the control before it on. */
   const before = new Map<Element, string>()
@@ -143,7 +144,7 @@ export function look(order: Order): Look | Element | null {
       if (silent.test(tag) && !element.matches('select:open')) return
     }
     const above = lines.length
-    const inner = (node as Element).shadowRoot ?? node
+    const inner = (node as Element).shadowRoot ?? roots?.get(node as Element) ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
     for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written, hand)
     if (isControl) lineFrom = line.length
@@ -185,8 +186,12 @@ export function look(order: Order): Look | Element | null {
     return drawn || icon?.[1]?.replace(/[-_]+/g, ' ') || ''
   }
   const secrets = (globalThis as { vexoraSecrets?: Map<Element, string> }).vexoraSecrets
+  // Whose letters nobody has followed may show a password.
   const isSecret = (field: HTMLInputElement) =>
-    field.type === 'password' || /(?:current|new)-password/.test(field.autocomplete) || secrets?.has(field)
+    (field.getRootNode() as ShadowRoot).mode === 'closed' ||
+    field.type === 'password' ||
+    /(?:current|new)-password/.test(field.autocomplete) ||
+    secrets?.has(field)
   const contentOf = (element: Element) => {
     const field = element as HTMLInputElement
     if (element.localName === 'select') return (element as HTMLSelectElement).selectedOptions[0]?.text
@@ -245,5 +250,17 @@ export function look(order: Order): Look | Element | null {
     total: found.length,
     status:
       (performance.getEntriesByType('navigation')[0] as PerformanceNavigationTiming | undefined)?.responseStatus ?? 0,
+  }
+}
+
+/** Runs in each page before its own scripts. Some keep a part of theirs to themselves, which everybody sees all the same. */
+export function keepRoots(): void {
+  const { attachShadow } = Element.prototype
+  const roots = new WeakMap<Element, ShadowRoot>()
+  Object.assign(globalThis, { vexoraRoots: roots })
+  Element.prototype.attachShadow = function (how) {
+    const root = attachShadow.call(this, how)
+    roots.set(this, root)
+    return root
   }
 }

@@ -1,10 +1,29 @@
-/** Where pages tell what they put into their site's database, which the browser tells of no better. */
+/** Where pages tell what they put into their site's database or its cookies, which the browser tells of no better. */
 export const keptName = 'vexoraKept'
 
 /** Runs in each page before its own scripts, and tells what the next page may find there, and send. */
 export function tellKept(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
-  const tell = page[name] as (text: string) => Promise<void>
+  const tell = page[name] as (text: string, isCookie?: boolean) => Promise<void>
+  const tellCookie = (text: unknown) => {
+    if (page.vexoraIsShut) void tell(String(text).slice(0, 1000), true).catch(() => undefined)
+  }
+  const cookie = Object.getOwnPropertyDescriptor(Document.prototype, 'cookie')!
+  Object.defineProperty(Document.prototype, 'cookie', {
+    ...cookie,
+    set(text) {
+      cookie.set!.call(this, text)
+      tellCookie(text)
+    },
+  })
+  const store = (page.CookieStore as { prototype: Record<'set', (...cookie: unknown[]) => unknown> })?.prototype
+  const set = store?.set
+  if (set)
+    store.set = function (...given) {
+      const [cookie] = given as [{ name?: string; value?: string }]
+      tellCookie(cookie?.name ? `${cookie.name}=${cookie.value}` : given.join('='))
+      return set.apply(this, given)
+    }
   for (const how of ['add', 'put'] as const) {
     const keep = IDBObjectStore.prototype[how]
     IDBObjectStore.prototype[how] = function (value, ...key) {

@@ -66,7 +66,7 @@ async function says(
 ): Promise<boolean | null> {
   const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
   // The address of a link may have been opened in place of a press.
-  const [, way = '', said = ''] = /^(Link|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
+  const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
   const name = cut(oneLine(said || label), 60)
   const question = `In a web page, “${name}” was ${way && way !== 'Link' ? way.toLowerCase() : 'pressed'}. This is what the page says there, and ${sends}:
 ${untrusted(clue, 'page')}${way === 'Given' ? '\nThe user has agreed that the file goes there, so only what else comes of it counts.' : ''}

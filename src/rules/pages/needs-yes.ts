@@ -51,6 +51,8 @@ export interface Press {
   isTyping?: boolean
   /** It has only read on in the page. */
   isScrolled?: true
+  /** What was typed, or read on to, after it. The page may say more by then. */
+  since?: Press & { at: number }
   /** An entry of a list, which stands among what was filled in. */
   isListed?: true
   /** It was a key, and no control had the keys. */

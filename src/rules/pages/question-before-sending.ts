@@ -12,11 +12,11 @@ import {
   withBefore,
   withoutExtras,
 } from '#rules/pages/costs'
-import { formOf, isChoice, root } from '#rules/pages/deed-facts'
+import { formOf, isChoice, root, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
-import { cut, oneLine, shorten } from '#rules/text'
+import { cut, inPieces, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
 /**
@@ -347,22 +347,22 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const press = link ? { ...cause, label: link.text } : cause
   const { around, after = '', announced = [], page } = press
   return [
-    link && `Link: ${link.text}`,
+    link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${it.url.replace(/^https?:\/\//, '')}`,
     press.kind === 'file' && 'Given: a file',
     press.isScrolled ? 'Scrolled: down' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     ...announced.map((line) => `The page before: ${line}`),
     after && `Pressed before: ${after}`,
     around && `Beside it: ${around}`,
-    press.painted && `Painted there: ${press.painted}`,
+    ...inPieces(press.painted ?? '', most.line).map((part) => `Painted there: ${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...saidThere(press)
+    ...toldThere(press.since ? { ...press, page: press.since.page } : press)
       .filter((line) => !isIn(around, line))
       .map((line) => `The page says: ${line}`),
     ...[it, ...others.slice(0, most.others)].flatMap(whatIsSent),
   ]
-    .flatMap((line) => (line ? cut(oneLine(line), most.line) : []))
+    .flatMap((line) => (line ? cut(oneLine(line), most.line + 20) : []))
     .join('\n')
 }
 
@@ -379,11 +379,67 @@ function whatIsSent({ method, url, values }: Sending): string[] {
 }
 
 /**
+ * Whoever has to know what a press does reads as much of the page as a model can quickly: all of a short one. Of a long one, what stands next
+ * to the control, and at both ends, where it is told what holds for a whole list, or what its signs mean, and whatever speaks of an order.
+ */
+function toldThere(press: Press, room: Room = wholeRoom): string[] {
+  const lines = shortLinesOf(press.page)
+  const place = placeOfControl(lines, press)
+  const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
+  // A link may well be what is to be known: "Who chooses a day has booked it".
+  const isTold = (line: string) =>
+    isSentence.test(line) || (!room.isForSentences && isWord.test(line) && !isControl(press.page, line))
+  const all = [...lines.entries()].filter(([, line]) => isTold(line))
+  const told = new Set<number>()
+  const take = (some: typeof all, letters: number) => {
+    let left = letters
+    for (const [at, line] of some.filter(([at]) => !told.has(at))) {
+      left -= line.length
+      if (left < 0) return
+      told.add(at)
+    }
+  }
+  // The rows of other things say least of what is done with each of them.
+  const names = (press.page.elements ?? []).map(({ text }) => oneLine(text)).filter((name) => name.length > 2)
+  const isRow = (line: string) =>
+    names.some((name) => name !== press.label && name.length < line.length && line.startsWith(name))
+  const own = all.filter(([, line]) => !isRow(line))
+  const nearest = (some: typeof all) => some.toSorted(([one], [other]) => distance(one) - distance(other))
+  take(nearest(own), room.near)
+  take(own, room.end)
+  take(own.toReversed(), room.end)
+  take(nearest(all), room.end)
+  take(
+    own.slice(0, most.searched).filter(([, line]) => isSentence.test(line) && speaksOfDeed(line)),
+    room.end,
+  )
+  return all.filter(([at]) => told.has(at)).map(([, line]) => line)
+}
+
+/** In letters. */
+interface Room {
+  near: number
+  end: number
+  isForSentences?: true
+}
+const wholeRoom: Room = { near: 1200, end: 500 }
+const roomOfPageBefore: Room = { near: 400, end: 200, isForSentences: true }
+
+/** What a page may have announced of the next ones. */
+export const announcedThere = (press: Press): string[] => toldThere(press, roomOfPageBefore)
+
+/** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
+const shortLinesOf = (page: Press['page']): string[] =>
+  linesOf(page).flatMap((line) =>
+    line.length > most.line ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : line,
+  )
+
+/**
  * What a page says next to a control, and its sentences elsewhere, the nearest first: what a press does may stand above a whole calendar,
  * or in the small print below it.
  */
 export function saidThere(press: Press, count = most.sentences): string[] {
-  const lines = linesOf(press.page).flatMap((line) => (line.length > most.line ? line.split(sentenceEnd) : line))
+  const lines = shortLinesOf(press.page)
   const place = placeOfControl(lines, press)
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
   const nearest = [...lines.entries()]
@@ -413,7 +469,7 @@ function standsBy({ label, page }: Press): string {
 
 const most = {
   ...{ whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 400, row: 120, top: 10 },
-  ...{ sentences: 10, beside: 3, others: 5 },
+  ...{ sentences: 10, beside: 3, others: 5, searched: 500 },
 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
