@@ -71,7 +71,7 @@ test('what the app at hand has too is meant there, unless the other one is the p
 
 const shelf =
   `Egg timer, Step counter, Water reminder, Vokabeltrainer Englisch, Recipe box, Packing for Rome, Packing for Oslo,
-  Quiz Hauptstädte`.split(/,\s+/)
+  Quiz Hauptstädte, Building blocks`.split(/,\s+/)
 const keep = () => {
   state.jobShelf20 = shelf.map((name) => ({ ...emptyShelfRecord(), id: name, name }))
 }
@@ -82,6 +82,7 @@ test.each([
   ['add a timer to the app for recipes', ['Recipe box']],
   ['the counter of steps is wrong', ['Step counter']],
   ['make the water counter blue', ['Water reminder']],
+  ['the building game is too slow', ['Building blocks']],
   // The user says whether that is the one.
   ['make the tea timer louder', ['Egg timer?']],
   ['the counter of calories is wrong', []],

@@ -17,7 +17,7 @@ import { files, known } from '#library/files'
 import { meant } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
-import { otherThanLast } from '#memory/other-one'
+import { thoseToldApart } from '#memory/told-apart'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
@@ -58,7 +58,7 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   }
   const kept = await fileStore20.listAll()
   const { files: found, unclear = [] } = filesNamed(kept, what)
-  const meant = otherThanLast([...found, ...unclear], ({ name }) => name, what, chat)
+  const meant = thoseToldApart([...found, ...unclear], ({ name }) => name, what, chat)
   const named = meant.map((file) => ({ ...file, title: file.name }))
   const isToldApart = new Set(named.map(({ name }) => name)).size === named.length
   // "The invoices" are several, and of each change of a file there is a copy.

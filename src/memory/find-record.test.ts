@@ -4,7 +4,7 @@ import { findMeant } from '#memory/find-record'
 const people =
   'Pranzo con Mario, Cena con Maria, Jantar com Ana, Jantar com Anabela, Kaffee mit Marta, Tee mit Martina, Anna, Yoga'
 const notes = `Einkaufsliste, Boiler, Rechnung Strom November, Rechnung Wasser, Ricette di Natale, Casa nuova, Caso Rossi, Plombier, Plomb de pêche,
-  Recipes, Receipts, Garden party, Partner contact, Kinderärztin Dr. Moll, Kindergeburtstag, Was nach Kroatien mit muss, Пицца: тесто, Olga`
+  Recipes, Receipts, Garden party, Partner contact, Kinderärztin Dr. Moll, Kindergeburtstag, Was nach Kroatien mit muss, Пицца: тесто, Olga, Boar hunt`
 
 const meant = (all: string, name: string) => {
   const records = all.split(/,\s+/).map((title) => ({ id: title, title }))
@@ -38,4 +38,5 @@ test.each([
   ['care home', []],
   ['the other thing', []],
   ['Wasserski', []],
+  ['the boarding pass', []],
 ])('among notes, “%s” means %j', (name, titles) => expect(meant(notes, name)).toEqual(titles))

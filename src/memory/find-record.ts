@@ -145,7 +145,7 @@ function tellingWords(name: string): string[] {
 
 const vague =
   /^(?:things?|dings?|sachen?|cosas?|choses?|trucs?|machin|roba|coisas?|others?|ander\p{L}{1,2}|otr[oa]s?|autres?|altr[aoei]|outr[oa]s?)$/u
-const ofKind = /(?<=\p{L}{4})s?(?:notiz|zettel|termin|erinnerung|aufgabe|dings?|sache)(?:en|s|e|n)?$/u
+const ofKind = /(?<=\p{L}{4})s?(?:notiz|zettel|termin|erinnerung|aufgabe|dings|sache)(?:en|s|e|n)?$/u
 
 /** A "notita" is a little note. */
 const isKind = (word: string) =>
@@ -200,7 +200,7 @@ export function mentionOf(title: string, sentence: string): Mention | null {
   }
 }
 
-const ofGeneral = /^(\p{L}{4,}?)s?(dings?|app|spiel|programm|seite|projekt)$/u
+const ofGeneral = /^(\p{L}{4,}?)s?(dings|app|spiel|programm|seite|projekt)$/u
 const genitive =
   /^(?:of|for|about|von|vom|fur|uber|des|del|de|d|du|di|dell[aeo]?|de[gl]li|dei|do|da|dos|das|pour|para|per|sobre)$/
 const definite = /^(?:the|my|la|las|los|le|les|el|il|lo|i|gli|l|den|die|das|der|mi|mis|mon|ma|mes)$/

@@ -9,7 +9,7 @@ import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
-import { otherThanLast } from '#memory/other-one'
+import { thoseToldApart } from '#memory/told-apart'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -163,7 +163,7 @@ export async function findEvent(
   if (byId) return byId
   const named = await eventsNamed(write, name, calendar)
   if (typeof named === 'string') return named
-  const meant = otherThanLast(named, (event) => event.name, name, chat)
+  const meant = thoseToldApart(named, (event) => event.name, name, chat)
   const days = meant.length > 1 ? daysSaid(said) : []
   const onDay = meant.filter(({ start }) => days.includes(start.slice(0, 10)))
   const found = onDay.length > 0 ? onDay : meant

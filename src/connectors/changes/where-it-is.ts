@@ -14,7 +14,7 @@ import { fewerWords } from '#connectors/fewer-words'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
-import { otherThanLast } from '#memory/other-one'
+import { thoseToldApart } from '#memory/told-apart'
 import { tellingOf } from '#rules/language/languages'
 import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
@@ -91,7 +91,7 @@ export async function whereItIs(
     const place = named[0] ?? places.find((_, at) => fits[at])
     return place ? { ...wish, ...place } : wish
   }
-  const all = otherThanLast(await hits(kind, places, name, { ...order, said }), (one) => one.name, name, chat)
+  const all = thoseToldApart(await hits(kind, places, name, { ...order, said }), (one) => one.name, name, chat)
   const inNamed = all.filter(({ at }) => named.includes(at))
   const found = inNamed.length > 0 ? inNamed : all
   const [first] = found

@@ -3,8 +3,8 @@ import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
 import { findMeant } from '#memory/find-record'
-import { otherThanLast } from '#memory/other-one'
 import { memorySays } from '#memory/says'
+import { thoseToldApart } from '#memory/told-apart'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
 import type { Asked } from '#talk/given-to-branches'
@@ -42,7 +42,7 @@ export async function theOne<T extends Titled>(
   kind: AnyKind,
 ): Promise<{ record: T } | { asked: Dispatch }> {
   const says = memorySays(said)
-  const [first, ...others] = otherThanLast(findMeant(records, reference), ({ title }) => title, reference, chat)
+  const [first, ...others] = thoseToldApart(findMeant(records, reference), ({ title }) => title, reference, chat)
   // Whoever has given its id has looked for others.
   if (first?.id === reference) return { record: first }
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
