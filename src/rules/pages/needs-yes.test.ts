@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { judge, type Press } from '#rules/pages/needs-yes'
-import { questionOf, tell } from '#rules/pages/question-before-sending'
+import { questionOf, saidThere, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
-import { expectLittleWork } from '../../../tests/support/hostile'
+import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
 import table from './requests.txt?raw'
 
 /**
@@ -784,4 +784,17 @@ test('whoever has said yes to a title of an old web form hasn’t said it to its
   const title = form('ctl00%24list%24ctl03%24title')
   expect(form('ctl00%24list%24ctl04%24title')).toBe(title)
   expect([form('ctl00%24list%24ctl03%24order'), form('btnOrder')]).not.toContain(title)
+})
+
+test('what stands near a control is found in no long time, whatever a page has written', () => {
+  expectQuick((text) => {
+    const press: Press = {
+      kind: 'press',
+      label: 'Go',
+      around: text.slice(0, 300),
+      filled: [],
+      page: { ...nowhere, text },
+    }
+    return saidThere(press)
+  })
 })

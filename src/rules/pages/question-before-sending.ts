@@ -443,6 +443,7 @@ export function saidThere(press: Press, count = most.sentences): string[] {
   const place = placeOfControl(lines, press)
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
   const nearest = [...lines.entries()]
+    .map(([at, line]) => [at, line.slice(0, most.line)] as const)
     .filter(([at, line]) => isSentence.test(line) || (place >= 0 && distance(at) <= most.beside && isWord.test(line)))
     .filter(([, line]) => !isControl(press.page, line))
     .sort(([one], [other]) => distance(one) - distance(other))
