@@ -60,6 +60,15 @@ function inTurn(said: Said, times: number): Said | null {
 
 function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   const today = partsIn(now, zone)
+  const { from, ...rest } = said
+  if (from) {
+    const start = dateOf(from, today)
+    if (!start) return null
+    if (dayText(start) <= dayText(today)) return oneOf(rest, now, zone)
+    // As if it were said on the evening before.
+    const args = oneOf(rest, instantIn({ ...start, h: 0, mi: 0 }, zone) - 1, zone)
+    return args && !args.at ? { step: { count: 1, of: 'day', from: dayText(start) }, ...args } : null
+  }
   if (said.everyMinutes) return { every_minutes: said.everyMinutes }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   if (said.every) {

@@ -46,6 +46,11 @@ test.each([
     { time: '09:00', monthly_day: 5, step: { count: 12, of: 'month', from: '2027-05-05' } },
     ['05-05', '05-05', '05-05', '05-05'],
   ],
+  // Each one, but none before its first day.
+  [
+    { time: '09:00', days: [1], step: { count: 1, of: 'day', from: '2026-12-01' } },
+    ['12-07', '12-14', '12-21', '12-28'],
+  ],
   // What is no step is none.
   [{ time: '09:00', step: { count: 0, of: 'day', from: 'now' } }, ['06-11', '06-12', '06-13', '06-14']],
 ])('%j comes on these days', (args, days) => {

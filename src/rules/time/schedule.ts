@@ -11,7 +11,7 @@ import {
   type WallTime,
   weekdayOf,
 } from '#rules/time/calendar'
-import { isOnStep, readStep, type Step } from '#rules/time/every-other'
+import { isOnStep, readStep, type Step, startOf } from '#rules/time/every-other'
 
 /** When something fires, in the wall-clock time of a zone that is kept beside the rule. */
 export type ScheduleRule =
@@ -158,7 +158,7 @@ function* monthlyMoments(rule: StoredRule, now: number, zone: string): Generator
   const day = Math.min(31, Math.max(1, Number(rule.monthly_day) || 1))
   const { h, m: mi } = parseHhmm(rule.time || USUAL_TIME)
   const step = readStep(rule.step)
-  const { y, mo } = partsIn(now, zone)
+  const { y, mo } = startOf(step, partsIn(now, zone))
   for (let month = mo; month <= mo + 13 * (step?.count ?? 1); month += 1) {
     const date = addDays({ y, mo: month, d: Math.min(day, daysInMonth(y, month)) }, 0)
     if (isOnStep(step, date)) yield instantIn({ ...date, h, mi }, zone)
@@ -169,7 +169,7 @@ function* weeklyMoments(rule: StoredRule, now: number, zone: string): Generator<
   const { h, m: mi } = parseHhmm(rule.time || USUAL_TIME)
   const weekdays = parseDays(rule.days)
   const step = readStep(rule.step)
-  const today = partsIn(now, zone)
+  const today = startOf(step, partsIn(now, zone))
   const place = placeIn(rule.place)
   // A month may begin right after its first Monday was due.
   for (let days = 0; days <= (place ? 70 : 7 * ((step?.count ?? 0) + 1)); days += 1) {
@@ -268,6 +268,7 @@ export function describeRule(rule: StoredRule | null | undefined): string {
     return `once at ${y}-${twoDigits(mo)}-${twoDigits(d)} ${twoDigits(h)}:${twoDigits(mi)}`
   }
   const step = readStep(rule?.step)
+  if (step?.count === 1) return `${describeRule({ ...rule, step: null })}, from ${step.from}`
   if (step) return `${describeRule({ ...rule, step: null })}, each ${step.count} ${step.of}s from ${step.from}`
   if (rule?.kind === 'monthly') return `on day ${rule.monthly_day} of every month at ${rule.time}`
   if (rule?.kind === 'interval')

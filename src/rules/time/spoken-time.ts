@@ -50,6 +50,8 @@ export interface Said {
   part?: number
   every?: 'day' | 'week' | 'month'
   everyMinutes?: number
+  /** The day before which nothing comes of what comes again and again. */
+  from?: Said
   /** Only each so many of these days, weeks or months. */
   step?: number
   /** Which of these weekdays of the month, from the end where it's below zero. */
@@ -159,7 +161,9 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
 export function timeFrom(pieces: readonly Piece[], first: number, isBare = false): SpokenTime | null {
   const reader = new Reader(pieces, first, isBare)
   while (steps.some((step) => step(reader))) reader.accept()
-  const { plusDays = 0, clock, part } = reader.said
+  const { plusDays = 0, clock, part, from, every } = reader.said
+  // "From Monday" alone is no time of its own.
+  if (from && !every) return null
   // "Yesterday" alone tells when something was: only with an hour may it be taken for a time to come.
   if (reader.accepted === first || (plusDays < 0 && !clock && part === undefined)) return null
   return { said: reader.said, start: pieces[first]!.start, end: pieces[reader.accepted - 1]!.end }
@@ -814,4 +818,49 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
   return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact, isNamed: half !== null }
 }
 
-const steps: readonly Step[] = [again, eachWeek, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks]
+/** "Every Monday from January", "ab morgen jeden Tag", "tous les lundis à partir du 4 janvier" */
+const beginning: Step = (reader) => {
+  reader.begin()
+  const { said, pieces } = reader
+  const isFirst = Object.keys(said).length === 0
+  if (said.from || !(said.every || isFirst) || !leadsToStart(reader)) return false
+  const isMonth = reader.look('month') !== null && reader.look('number', 1) === null
+  const named = isMonth ? { from: { date: { mo: reader.take('month')!, d: 1 } } } : startIn(reader)
+  // "From Monday to Friday" is a stretch, and "from July to send it" isn't.
+  const [link, end] = pieces.slice(reader.at)
+  const isStretch = stretch.test(link?.form ?? '') && (end?.words.length || end?.date || end?.clock)
+  if (!named || isStretch) return false
+  Object.assign(said, named)
+  return true
+}
+
+/** The day, and what else is said there: "From tomorrow every Monday at nine". */
+function startIn(reader: Reader): Pick<Said, 'from'> | null {
+  const { pieces, at, said } = reader
+  const found = at < pieces.length ? timeFrom(pieces, at, true) : null
+  if (!found) return null
+  const isOfDay = ([name]: [string, unknown]) =>
+    startNames.includes(name) || (!found.said.every && weekdayNames.includes(name))
+  const parts = Object.entries(found.said)
+  const more = parts.filter((part) => !isOfDay(part))
+  const isNew = ([name]: [string, unknown]) => goesOn.includes(name) && !(name in said)
+  if (more.length === parts.length || !more.every(isNew)) return null
+  const next = pieces.findIndex(({ start }) => start >= found.end)
+  reader.at = next < 0 ? pieces.length : next
+  return { ...Object.fromEntries(more), from: Object.fromEntries(parts.filter(isOfDay)) }
+}
+const startNames = ['plusDays', 'plusMonths', 'date']
+const weekdayNames = ['weekdays', 'isNext', 'isNextWeek']
+const goesOn = ['clock', 'part', 'every', 'weekdays', 'step']
+const stretch = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|-|到|至)$/u
+
+function leadsToStart(reader: Reader): boolean {
+  const form = () => reader.pieces[reader.at]?.form ?? ''
+  if (/^[aà]$/.test(form()) && /^partire?$/.test(reader.pieces[reader.at + 1]?.form ?? '')) reader.at += 2
+  else if (/^(?:from|starting|beginning|ab|desde|dès|从)$/.test(form())) reader.at += 1
+  else return false
+  while (/^(?:from|on|in|the|with|dem|de|del|du|da|dal|do|am|el|le|il)$/.test(form())) reader.at += 1
+  return true
+}
+
+const steps: readonly Step[] = [beginning, again, eachWeek, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks]

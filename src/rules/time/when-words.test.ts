@@ -54,6 +54,12 @@ test.each<[StoredRule[], string, string]>([
   [[{ kind: 'startup' }], 'en-GB', 'each time you open the app'],
   [[{ kind: 'idle', after_minutes: 120 }], 'en-GB', 'when you have been quiet for 2 hours'],
   [[every('08:00', 2, 'day'), every('20:00', 2, 'day')], 'en-GB', 'every 2 days at 8:00 and 20:00 (next tomorrow)'],
+  [[every('09:00', 1, 'day', [1])], 'en-GB', 'every Monday at 9:00 (next on Monday)'],
+  [
+    [{ ...every('09:00', 1, 'day', [1]), step: { count: 1, of: 'day', from: '2026-06-01' } }],
+    'en-GB',
+    'every Monday at 9:00',
+  ],
   [[every('07:00', 2, 'week', [5])], 'de', 'alle 2 Wochen am Freitag um 7:00 (nächstes Mal am Freitag)'],
   [[every('07:00', 2, 'week', [5])], 'fr', 'toutes les 2 semaines le vendredi à 7:00 (prochaine fois vendredi)'],
   [[{ ...every('09:00', 12, 'month'), monthly_day: 11 }], 'es', 'cada año el 11 de junio a las 9:00'],

@@ -114,6 +114,12 @@ function repeated(rules: readonly StoredRule[], told: Told): [days: string, time
   }
   const at = clockTime(time, told)
   const step = readStep(rule.step)
+  if (step?.count === 1) {
+    // "Every Monday from June" is told with its first day, until that is there.
+    const isAhead = step.from > dayText(partsIn(told.now, told.zone))
+    const each = rules.map((one) => ({ ...one, step: null }))
+    return [repeated(each, told)[0], at, isAhead ? nextDay(rule, told) : '']
+  }
   if (step) return [everyFew(rule, step, told), at, step.count === 12 ? '' : nextDay(rule, told)]
   if (day) {
     const each = rules.map(({ monthly_day }) => Number(monthly_day))

@@ -485,9 +485,13 @@ function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string
   const spoken = asBefore(wholeTime(when), former, zone)
   const unclear = scheduleSays(said)('unclearTime', { said: when })
   const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
-  // What comes once can't be put on two days.
-  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) return unclear
   const old = copy?.rule
+  // "Only from January" leaves all else as it is.
+  const start = !spoken && old && !isOnce(old) ? wholeTime(`every day ${when}`) : null
+  const step = start?.said.from && ruleArgumentsOf(start, now, zone)?.step
+  if (step) return ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } })
+  // What comes once can't be put on two days.
+  if (!spoken || (isOfDays && old?.kind !== 'weekly')) return unclear
   const time = timeOnOldDay(spoken, former, zone)
   try {
     if (!time) {
