@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
-import { timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import { tellsMove, timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { folded, is, type Mark, said } from '#wishes/said'
@@ -49,11 +49,15 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
     const shift = `${Math.abs(more)} minutes ${more > 0 ? 'later' : 'earlier'}`
     return { wants: 'change', task: last.localId, when: shift, putOffBy: minutes }
   }
-  // "No, 30", after "in 20 minutes"
-  const span = when && spanBefore(chat)
-  const inAll = span ? minutesMeant(when, span) : null
-  if (inAll !== null) return { wants: 'change', task: last.localId, when: `in ${inAll} minutes` }
+  const inAll = when && minutesAsBefore(when, chat)
+  if (inAll) return { wants: 'change', task: last.localId, when: `in ${inAll} minutes` }
   return when && wholeTime(when) ? { wants: 'change', task: last.localId, when } : null
+}
+
+/** "No, 30", and "again 12", after "in 20 minutes": no hour is meant. */
+export function minutesAsBefore(said: string, chat?: Chat): number | null {
+  const span = spanBefore(chat)
+  return span ? minutesMeant(said, span) : null
 }
 
 /** In how many minutes the user wanted it, if they have put it so. */
@@ -98,7 +102,8 @@ export function replacedBy(thing: string, message: string, chat?: Chat): Reminde
   const shared = ({ text }: Reminder) => wordsOf(text).filter((word) => wanted.includes(word)).length
   const isSame = (one: Reminder) => shared(one) > 0 && [wanted.length, wordsOf(one.text).length].includes(shared(one))
   // "Remind me to call Ann, and cancel the dentist" has two wishes.
-  if (isSaid('take') && !around.some((piece) => is(piece, 'remind') && !is(piece, 'planned'))) {
+  const isCancelled = isSaid('take') && !around.some((piece) => is(piece, 'remind') && !is(piece, 'planned'))
+  if (isCancelled || tellsMove(message)) {
     const [same, ...others] = schedulerMirrorRead20().filter((one) => !one.done && !one.delivered && isSame(one))
     return others.length === 0 ? same : undefined
   }

@@ -26,7 +26,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { cameJustNow, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { pointsBack } from '#wishes/pointing'
@@ -49,7 +49,8 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
   const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
   if (again) {
-    const next = reminderIn(what || 'in 10 min', now, zone)
+    const minutes = minutesAsBefore(what, chat)
+    const next = reminderIn(minutes ? `in ${minutes} min` : what || 'in 10 min', now, zone)
     // "Again to call Ann in ten minutes" names another thing than the one that came last.
     return next?.args ? { text: next.text && !pointsBack(next.text) ? next.text : last, args: next.args } : null
   }

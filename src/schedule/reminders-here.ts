@@ -153,6 +153,11 @@ export function reminderNamed(id: string | null | undefined): Reminder | undefin
   return id ? schedulerMirrorRead20().find(({ localId, workerId }) => id === workerId || id === localId) : undefined
 }
 
+/** What has come within a day can still be meant: "again in ten minutes", "tomorrow, same time". */
+export const cameWithinDay = (): Reminder[] =>
+  schedulerMirrorRead20().filter(({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < dayMs)
+const dayMs = 86_400_000
+
 /** False when the device has no room for it. */
 export function putReminder(entry: Reminder): boolean {
   const isKept = kept.put({ ...entry, id: entry.localId })

@@ -15,6 +15,7 @@ import { setClock } from '#schedule/clock'
 import { comesOn, type DayOfList } from '#schedule/day-of-list'
 import { keepAgain, keepReminder } from '#schedule/reminders'
 import {
+  cameWithinDay,
   dropReminder,
   forgetReminder,
   idOf,
@@ -89,12 +90,7 @@ function inSets(tasks: readonly Task[]): Task[] {
 
 export const setOf = ({ copy, row }: Task): string => copy?.extra?.set || row?.set || ''
 
-/** What has come within a day can still be meant: "again in ten minutes", "tomorrow, same time". */
-export const cameLately = (): Task[] =>
-  schedulerMirrorRead20()
-    .filter(({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < dayMs)
-    .map((copy) => taskOf(copy))
-const dayMs = 86_400_000
+export const cameLately = (): Task[] => cameWithinDay().map((copy) => taskOf(copy))
 
 function taskOf(copy?: Reminder, row?: TaskRow): Task {
   return {

@@ -159,6 +159,8 @@ test.each([
   ['Remind me 2 hours before the flight tomorrow at 6', 'Flight, 06:00 | 2026-06-11 04:00'],
   ['Remind me two days before June 20 to pack', 'Pack, 2026-06-20 | 2026-06-18 09:00'],
   ['Erinnere mich eine halbe Stunde vor dem Termin um 17 Uhr', 'Termin, 17:00 | 2026-06-10 16:30'],
+  ['Termin bei Jansen verschoben auf Donnerstag 10 Uhr, erinner mich dran', 'Termin bei Jansen | 2026-06-11 10:00'],
+  ['the dentist has moved to Friday at 3pm, remind me', 'The dentist | 2026-06-12 15:00'],
   ['Erinnere mich 3 Stunden vor meinem Flug am Freitag um 10:30', 'Flug, 10:30 | 2026-06-12 07:30'],
   ['When I open the app, remind me to stretch', 'Stretch | startup'],
   ['remind me to stretch each time I open Vexora', 'Stretch | startup'],

@@ -18,7 +18,7 @@ import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
 import { afterLast, joinsTwo, movedAsWritten, ofChore, ofEvent, reminderOf, routineOf } from '#schedule/reminder-said'
-import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { folded, is, says, said as words } from '#wishes/said'
@@ -87,6 +87,15 @@ function isOfReminders(clause: string): boolean {
 
 /** "Cancel the dentist appointment", "Set the title to Alarm": there may be a reminder of that name too. */
 const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') && !says(clause, 'planned')
+
+/** "10 more": a model that calls the alarm by a name of its own means the one that was told last. */
+function asToldLast(name: string, clause: string, chat?: Chat): string {
+  const said = folded(clause)
+  const isSaid = (folded(name).match(/[\p{L}\p{N}]{3,}/gu) ?? []).some((word) => said.includes(word.slice(0, 5)))
+  const isThere = findMeant([...waiting(), ...cameWithinDay()].map(titled), name).length > 0
+  return (!isSaid && !isThere && spokenOf(chat)?.localId) || name
+}
+
 const changes: Readonly<Record<string, string>> = {
   ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
 }
@@ -110,9 +119,12 @@ const isAllOf = (name: string, title: string): boolean =>
       folded(title).includes(folded(piece.text).slice(0, 4)),
   )
 
-/** By what it is about, or by its hour: "the one at 18:00". */
+/** By what it is about, or by its hour: "the one at 18:00". "Probe" is the one that has just come, and no "Probefahrt". */
 function remindersCalled(name: string): { id: string }[] {
-  const named = findMeant(waiting().map(titled), name).filter(({ title }) => isAllOf(name, title))
+  const closest = new Set(findMeant([...waiting(), ...cameWithinDay()].map(titled), name).map(({ id }) => id))
+  const named = findMeant(waiting().map(titled), name).filter(
+    ({ id, title }) => closest.has(id) && isAllOf(name, title),
+  )
   const hour = named.length === 0 && isAllOf(name, '') ? timeIn(`at ${name}`)?.said.clock : undefined
   if (!hour) return named
   const isThen = ({ nextTs }: Reminder) => {
@@ -279,7 +291,7 @@ export const wishes: Wish[] = [
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
-    names: () => Array.from(new Set(waiting().map(({ text = '' }) => text))),
+    names: () => Array.from(new Set([...waiting(), ...cameWithinDay()].map(({ text = '' }) => text))),
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: [
@@ -349,7 +361,7 @@ export const wishes: Wish[] = [
       const ofRecord = there ? '' : (waysOfRecords[way] ?? '')
       if (what && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
       // A model may name what isn't there: then the answer says so.
-      const order = there ?? { wants: ways[way] ?? 'list', task: what, when: time }
+      const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, clause, chat), when: time }
       return {
         intent: 'schedule_action',
         reminderOrder: order.wants === 'list' && spanOfList(clause) ? { ...order, when: clause } : order,

@@ -92,9 +92,14 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     // "Every second Tuesday of the month"
     if (says(place, 'step', 'stepped')) return true
     if (isOnce) return isAgain(place)
+    // "At that time" is the one that was named.
+    if (pointing.test(pieces[place - 1]?.form ?? '') && /^(?:hora|heure|ora|uhrzeit)$/.test(pieces[place]!.form))
+      return false
     return says(place, 'every') ? !isPlain(place) : says(place, 'unit', 'span') && !says(place - 1, 'every')
   })
 }
+
+const pointing = /^(?:(?:es|est|aquell|mism|mesm|stess|quest|ess)[ae]|quella?|quell'|cette|même|de[rm]|diese[rm]?)$/
 
 /** The only time that a text names, wherever it stands. */
 export function timeIn(text: string): SpokenTime | null {
@@ -255,6 +260,8 @@ function apart(rest: string): Parted | null {
   const before = rest.slice(0, span ? 0 : first.start).trim()
   const behind = rest.slice(first.end).replace(/^[\s,]+/, '')
   if (others.length > 0) return before ? null : inTwo(rest, first, others)
+  const moved = endBeforeMove(before, behind)
+  if (moved > 0) return { time: first, thing: before.slice(0, moved) }
   if (!behind) return { time: first, thing: before }
   if (!before)
     return link.test(behind) || !(isRestOfTime.test(behind) || orders.test(behind))
@@ -264,6 +271,22 @@ function apart(rest: string): Parted | null {
   const isOne = link.test(before) && !orders.test(behind) && (!orders.test(before) || link.test(behind))
   return isOne ? { time: first, thing: `${before} ${behind}` } : null
 }
+
+/** "The dentist was moved to Thursday at ten", "der Termin wurde auf Donnerstag verschoben": what is left is its name. */
+const movedTo =
+  /,?(?: (?:has|have|was|is|got|been|just|wurde|ist|se ha|ha sido|est|a été|è(?: stat[oa])?|foi))* (?:(?:moved|shifted|postponed|rescheduled|changed|pushed(?: back)?|brought forward) to|(?:verschoben|verlegt|vorgezogen) auf(?: den)?|(?:cambiad|pasad|aplazad|movid|adelantad)[oa] (?:al?|para(?: el)?)|(?:report|décal|déplac|avanc)ée? (?:à|au)|(?:spostat|rimandat|anticipat)[oa] al?|(?:adiad|mudad|remarcad|passad)[oa] (?:para|pra))$/iu
+/** Where the name ends, of what now comes at another time. */
+const endBeforeMove = (before: string, behind: string): number =>
+  (movedTo.exec(before) ?? (isMoved.test(behind) ? movedBefore.exec(before) : null))?.index ?? -1
+
+/** "The dentist was moved to Thursday at ten": then it comes at no other time. */
+export const tellsMove = (message: string): boolean =>
+  timesIn(message).some(
+    ({ start, end }) => endBeforeMove(message.slice(0, start).trim(), message.slice(end).trim()) > 0,
+  )
+
+const movedBefore = /,?(?: (?:wurde|ist|wird))* auf(?: den)?$/iu
+const isMoved = /^(?:verschoben|verlegt|vorgezogen)(?: worden)?(?=$|[,.;!])/iu
 
 /** "On Friday to call Ann at five" is one time in two pieces. */
 function inTwo(rest: string, first: SpokenTime, [last, ...others]: readonly SpokenTime[]): Parted | null {
