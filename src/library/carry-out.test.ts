@@ -190,6 +190,18 @@ test('who wants a picture deleted is led to it, and told that it is still there'
   expect(await shown.wish.act!(shown.found, chat)).not.toContain('deleted')
 })
 
+test('a file that is named is opened itself, of several versions the latest, and of two names neither', async () => {
+  const shown: string[] = []
+  late.openFilePreview = async (name) => void shown.push(name)
+  const text = { text: 'Total 80', type: 'text/plain' }
+  await fileStore20.put('old', { ...text, name: 'Rechnung.txt' })
+  await fileStore20.put('new', { ...text, name: 'Rechnung.txt' })
+  expect(await tend('show', 'die Rechnung', '', chat)).toBe('Here is “Rechnung.txt”.')
+  expect(shown).toEqual(['Rechnung.txt'])
+  await fileStore20.put('other', { ...text, name: 'Rechnung Maler.txt' })
+  expect(await tend('show', 'Maler', '', chat)).toBe('Here is “Rechnung Maler.txt”.')
+})
+
 test('a deleted build is gone from the list', async () => {
   expect(await say('delete the app Haushaltsbuch')).toContain('Deleted "Haushaltsbuch"')
   expect(state.jobShelf20.map(({ id }) => id)).toEqual(['quiz'])

@@ -42,6 +42,13 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
   const file = record || way !== 'delete' ? undefined : await deleteFile(what, chat, words)
   if (file !== undefined) return file
+  if (!record && ['show', 'open'].includes(way)) {
+    const shown = await fileNamed(what)
+    if (shown) {
+      await files.open(shown.id)
+      return words('shown', { name: literal(shown.name) })
+    }
+  }
   // Which of them goes, only the user can say.
   if (!record) return `${await search(words, what)}${way === 'delete' ? ` ${words('notDeleted')}` : ''}`
   return does(way, record, name, chat, words)
@@ -188,6 +195,14 @@ async function does(
 async function notFinished(says: LibrarySays, id: string): Promise<string> {
   await openLibrary116(id)
   return says('unfinished')
+}
+
+/** "The invoice", where only one file is called like that. Each change of a file is one more of the same name: the latest counts. */
+async function fileNamed(what: string): Promise<{ id: string; name: string } | null> {
+  const kept = (await fileStore20.listAll()).toSorted((one, other) => other.ts - one.ts)
+  const { files: found, unclear = [] } = filesNamed(kept, what)
+  const [latest, ...others] = [...found, ...unclear]
+  return latest && others.every(({ name }) => name === latest.name) ? latest : null
 }
 
 /** A picture, a file or a note: the Library finds it by what it says. */
