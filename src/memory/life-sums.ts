@@ -42,6 +42,11 @@ export function entryText(entry: LifeEntry, said?: string): string {
   return `${nameOf(entry, said)}: ${amountOf(entry, said)}`
 }
 
+/** "Spending: 4.50 GBP (coffee)": of money alone the name says nothing. */
+export function entryNamed(entry: LifeEntry, said?: string): string {
+  return entryText(entry, said) + (entry.kind === 'budget' && entry.note ? ` (${entry.note})` : '')
+}
+
 /** "128/84 mmHg": the lower number of a blood pressure stands in its note. */
 export function amountOf(entry: LifeEntry, said?: string): string {
   const amount = amountText(numberIn(entry), unitOf(entry), said)

@@ -6,7 +6,7 @@ import { entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom, othersThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
+import { entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
 import { logAsWritten, logOrder, logQuestion, pressureIn, questionAsWritten, today } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { amountsIn } from '#rules/records/amounts'
@@ -77,7 +77,7 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
   const { entries, error } = logEntries(ordered(asked, order.entries, written), said)
   if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notLogged')}`)
   const told = entries.map((entry) => {
-    const what = entryText(entry, said)
+    const what = entryNamed(entry, said)
     return entry.date === dayText(today()) ? what : says('log.on', { what, day: dayFor(said, entry.date) })
   })
   return say(chat, says('log.logged', { what: told.join('; '), sum: weekOf(entries[0]!, said) }))
