@@ -7,7 +7,7 @@ import { isList } from '#memory/list-at-hand'
 import { liveNotes } from '#memory/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { timeIn } from '#rules/asks/reminder-asks'
-import { tongueOf } from '#rules/language/languages'
+import { isForeign, tongueOf } from '#rules/language/languages'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -192,9 +192,29 @@ function withoutArticle(thing: string, clause: string): string {
   return words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
 }
 
-/** "The ingredients" and "everything" are what stands in the chat, and a model can tell it. */
-export const isOfTalk = (what: string): boolean =>
-  says(what, 'all', 'contents') && said(what).pieces.every((piece) => is(piece, 'little', 'all', 'contents'))
+/** "The ingredients", "everything" and "what I need for it" are what stands in the chat, and a model can tell it. */
+export function isOfTalk(what: string): boolean {
+  const { pieces } = said(what)
+  const isNeeded = leadsToNeed(pieces[0]) && pieces.slice(1).some((piece) => is(piece, 'urges'))
+  return isNeeded || (says(what, 'all', 'contents') && pieces.every((piece) => is(piece, 'little', 'all', 'contents')))
+}
+const leadsToNeed = (piece: Piece | undefined) =>
+  is(piece, 'asks') || /^(?:lo|ce|quello|quel|ciò)$/i.test(piece?.text ?? '')
+
+/**
+ * "Make me a packing list for Boston", "ok, a shopping list for that" and "put what I need for it on the list" have a model find what
+ * belongs there, and "clear it" means all that stands there. "Put it on the list" names a thing.
+ */
+export function findsThings(message: string): boolean {
+  const { pieces } = said(message)
+  const isOpen = pieces.some((piece, at) => at > 0 && leadsToNeed(piece) && isOfTalk(message.trim().slice(piece.start)))
+  // Of a language without lists of words a model knows more.
+  if (says(message, 'wipe') || isForeign(message)) return true
+  return (
+    says(message, 'list') &&
+    (isOpen || says(message, 'make', 'contents') || (says(message, 'it') && !says(message, 'put', 'take')))
+  )
+}
 
 const beforeDay =
   /[,;]?\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i

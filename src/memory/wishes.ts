@@ -5,10 +5,20 @@ import { paperIn } from '#documents/ordered-document'
 import { ownerIn } from '#memory/about-whom'
 import { changeWishes, progressIn } from '#memory/change-wishes'
 import { isOpenThing } from '#memory/compare-facts'
+import { entryCalled } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
 import { changeAtHand } from '#memory/list-at-hand'
-import { isOfTalk, isPlainList, listOrder, listsThere, noteCalled, renamed, titleOf } from '#memory/list-orders'
+import {
+  findsThings,
+  isOfTalk,
+  isPlainList,
+  listOrder,
+  listsThere,
+  noteCalled,
+  renamed,
+  titleOf,
+} from '#memory/list-orders'
 import { isSum, logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled } from '#memory/record-kinds'
@@ -243,16 +253,6 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
   return way === '' || way.startsWith('recap') ? 'recap' : 'record'
 }
 
-/**
- * "Make me a packing list for Boston" and "ok, a shopping list for that" have a model find what belongs there, and "clear it" means all that
- * stands there. "Put it on the list" names a thing.
- */
-function findsThings(message: string): boolean {
-  // Of a language without lists of words a model knows more.
-  if (says(message, 'wipe') || isForeign(message)) return true
-  return says(message, 'list') && (says(message, 'make') || (says(message, 'it') && !says(message, 'put', 'take')))
-}
-
 const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }
 
 export const wishes: Wish[] = [
@@ -331,6 +331,8 @@ export const wishes: Wish[] = [
     more: { course: 'saved course that it is for' },
     isCommon: true,
     quotes: true,
+    // "Save that": what it says was told before.
+    namesItself: keepsOnlyThis,
     offer: 'Save as a note',
     signs: ['keep', 'notes'],
     isPossible: (_, message) => mayNote(message),
@@ -408,6 +410,9 @@ export const wishes: Wish[] = [
     // What is counted may be called by the model's own word, and its number was said.
     namesItself: () => true,
     isMeant: ({ what = '' }, message) => isQuestion(message) || isNumberOf(what, message),
+    // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
+    isPossible: ({ what = '' }, message) =>
+      !isSum(what) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
     reads: ({ what = '' }) => isSum(what),
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
@@ -433,6 +438,8 @@ export const wishes: Wish[] = [
     name: 'remember',
     told: { what: 'a lasting fact' },
     isCommon: true,
+    // "Remember that": a model puts what was told into words of its own.
+    namesItself: keepsOnlyThis,
     offer: 'Remember this',
     isPossible: (_, message) => !isPrivate(message),
     signs: ['know'],

@@ -175,3 +175,25 @@ test('a quick model that takes a secret for something to remember is not believe
   const { content } = await around.say('merk dir das jetzt bitte nicht, aber ich nehme Tabletten')
   expect([content, state.facts.join()]).toEqual(['Alles klar.', expect.not.stringContaining('Tabletten')])
 })
+
+test.each([
+  ['put what I need for it on the shopping list', 'shopping | add | what I need for it'],
+  ['die Zutaten bitte auf die Einkaufsliste', 'Einkauf | add | die Zutaten'],
+  ["mets ce qu'il me faut sur la liste de courses", "courses | add | ce qu'il me faut"],
+])(
+  'after a recipe, “%s” has the things on the list, though the model only repeats these words',
+  async (text, order) => {
+    around.models.when(
+      () => true,
+      ({ question }) =>
+        question.includes('Which things')
+          ? '1. Bananas\n2. Flour\n3. Two eggs'
+          : question.includes('banana bread')
+            ? 'You need bananas, flour and two eggs.'
+            : `\`\`\`list\n${order}\n\`\`\``,
+    )
+    await around.say('How do I make banana bread?')
+    await around.say(text, openChat()!.id)
+    expect(state.notes74.map((note) => note.text)).toEqual(['- Bananas\n- Flour\n- Two eggs'])
+  },
+)

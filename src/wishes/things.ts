@@ -9,8 +9,10 @@ const link =
 
 /** The name in "the dentist" and "about the dentist". */
 export function nameIn(what: string = ''): string {
-  return what.replace(link, '').replace(link, '').trim()
+  return isTitle.test(what.trim()) ? what.trim() : what.replace(link, '').replace(link, '').trim()
 }
+/** "The Salt Path" is a book, and "The eggs" are eggs. */
+const isTitle = /^The(?: \p{Lu}[\p{L}'’-]*)+$/u
 
 /** What is to be kept, as its own line: "to call Mum" is "Call Mum". A model may write a column too many. */
 export function bareThing(what: string = ''): string {

@@ -1,8 +1,11 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { guard } from '#core/guard'
 import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { joinsNote } from '#memory/joins-note'
 import { isList } from '#memory/list-at-hand'
+import { isOfTalk } from '#memory/list-orders'
 import {
   appendNoteText105,
   copyNote,
@@ -15,6 +18,7 @@ import {
 } from '#memory/notes'
 import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
+import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { struck } from '#rules/safety/struck'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -31,6 +35,7 @@ import {
   writtenFirst,
 } from '#understand/branches/which-record'
 import { toldBefore } from '#understand/told-before'
+import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isYetToWrite } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -55,7 +60,10 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
       return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
     }
-    const written = before?.text ?? ownWords(asked, text)
+    const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isOfTalk(line.slice(2)))
+    const things = isOpen ? await thingsMeant(asked) : ''
+    if (isOpen && !things) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
+    const written = things || (before?.text ?? ownWords(asked, text))
     if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
     if (written.includes(struck)) {
       const { keepSecret } = await import('#understand/branches/secrets')
@@ -69,6 +77,31 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   const found = await theOne(asked, live, name, 'note')
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
+
+const patience = 60_000
+const mostThings = 40
+
+/** "Put what I need for it on my list": whoever has told it can name each thing. Empty where that brings no names. */
+async function thingsMeant({ chat, text, generation }: Asked): Promise<string> {
+  const { content = '' } = (!remembersTalk(chat) && latestAnswer(chat)) || {}
+  const question = `${content && `You have said: “${content}”\n`}The user has written: “${text}”\n[Which things are to be on that list? Reply with their names alone, each on a line of its own.]`
+  const ask = () =>
+    askAfterTalk(chat, question, 'Reply with the names of the things alone.', patience, generation.controller.signal)
+  const answer = await guard('Asking which things are meant', ask, '')
+  // Some write the whole order once more.
+  const { orders, rest } = ordersIn(answer)
+  const lines = [...orders.flatMap(({ found }) => found.what ?? []), ...rest.split('\n')]
+  const bare = (line: string) => line.replace(/^\s*(?:[-*•]|\d+[.)])\s+/, '').replace(/[.:]\s*$/, '')
+  const things = lines.flatMap((line) => thingsIn(bare(line))).filter((thing) => !isOfTalk(thing))
+  const isNamed = things.length > 0 && things.every((thing) => thing.split(/\s+/).length <= mostWords)
+  return isNamed
+    ? things
+        .slice(0, mostThings)
+        .map((thing) => `- ${thing}`)
+        .join('\n')
+    : ''
+}
+const mostWords = 8
 
 /** "My biology notes" are those of the course Biology. */
 const bareName = (name: string) =>
