@@ -1,7 +1,11 @@
 import { factSource72 } from '#memory/facts'
+import { recallFacts } from '#memory/facts-for-question'
 import { getSummary67, listFacts76, readLongTerm } from '#memory/memory'
+import { nameOf } from '#memory/names'
 import { memorySays } from '#memory/says'
 import { begunLarge } from '#rules/text'
+import { isQuestion } from '#wishes/answers'
+import { says } from '#wishes/said'
 
 const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
 
@@ -23,6 +27,21 @@ export function whatIsKnown(question: string): string {
   const ofChat = told.length > 0 ? ['', words('ofChat'), ...told] : []
   const where = ['', words('where')]
   return [words('known'), ...stated, ...lines, ...ofChat, ...where].join('\n')
+}
+
+const asksName =
+  /(?<!\p{L})(?:my name|what am i called|who am i|wie hei(?:ß|ss)e? ich|mein(?:en)? name|wer bin ich|mi nombre|c[oó]mo me llamo|qui[eé]n soy|mon (?:pré)?nom|je m['’]appelle comment|comment je m['’]appelle|qui suis-je|(?:il )?mio nome|come mi chiamo|chi sono|meu nome|como (?:é que )?(?:eu )?me chamo|quem sou eu)(?!\p{L})|我叫什么|我的名字|我是谁/iu
+
+/**
+ * What the app can tell by itself where no model is connected: "What's my name?", "What's our babysitter called?" Empty where nothing
+ * that is known has to do with the question.
+ */
+export function knownFor(question: string): string {
+  const words = memorySays(question)
+  const name = asksName.test(question) ? nameOf(readLongTerm().identity) : ''
+  if (name) return words('yourName', { name })
+  const facts = isQuestion(question) && says(question, 'own') ? recallFacts(question) : []
+  return facts.length > 0 ? [words('known'), ...facts.map((fact) => `- ${fact}`)].join('\n') : ''
 }
 
 /** A summary is written for models, under headings that say "none" where there is nothing. */

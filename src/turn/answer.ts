@@ -101,6 +101,13 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
     turn.answer.content = dispatch.otherwise
     delete turn.answer.failure
   }
+  if (turn.answer.failure?.kind === 'settings') {
+    const known = (await import('#memory/known-of-user')).knownFor(text)
+    if (known) {
+      turn.answer.content = known
+      delete turn.answer.failure
+    }
+  }
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn

@@ -16,3 +16,13 @@ test('how a model is connected is told once in a chat, and then in a line with t
   )
   expect(answers[2]).toBe(answers[1])
 })
+
+test('what the app knows of the user it tells without a model', async () => {
+  await around.connect({ MODEL_URL: '' })
+  for (const text of ["I'm called Priya", 'remember that my dog is called Balu']) await around.say(text, openChat()?.id)
+  const ask = async (text: string) => (await around.say(text, openChat()?.id)).content
+  expect(await ask("what's my name")).toBe('Your name is Priya.')
+  expect(await ask('wie heiße ich nochmal?')).toBe('Du heißt Priya.')
+  expect(await ask("what's my dog called?")).toContain('Balu')
+  expect(await ask('what is the capital of Peru?')).toContain('no language model is connected')
+})
