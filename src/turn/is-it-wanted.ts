@@ -20,7 +20,7 @@ import {
 } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
-import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
+import { holdsOrder, isFree, isProven, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, type Ordered, speaksFor } from '#wishes/read'
 import { forbids, isToldAsOrder } from '#wishes/told'
@@ -113,7 +113,8 @@ async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reaso
   // After a look-up many a model orders it again.
   if (results && wish.reads?.(found)) return 'it was looked up already'
   const isOfOthers = isSteered(turn) || asksOfKept(text) || Boolean(wish.asks && keptFor(text).length > 0)
-  if (!isProven(order, text, saidBefore(turn, order), isOfOthers)) return 'the user has not said so'
+  const share = shareSaid(order, text, saidBefore(turn, order), isOfOthers)
+  if (share === 0 || (share < 0.5 && (isOfOthers || wish.isFinal?.(found)))) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
@@ -122,14 +123,20 @@ async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reaso
   if (isOfOthers && !wish.reads?.(found) && !isOwn && !(isMeant && isStated(ofUser))) {
     const isOrdered = await remembered(turn, ofUser, () => isOfOwnWords(turn, ofUser))
     if (isOrdered === null) return 'nobody could tell'
-    return isOrdered ? null : 'a page or a mail may want it'
+    if (!isOrdered) return 'a page or a mail may want it'
+    // "Wake me up before you go-go" is built like an order, too, and its hour is the model's own.
+    if (own === clause && wish.isMeant?.(found, text, chat) !== false) return null
   }
-  // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that.
-  const isSorted = toolContext === undefined
-  if (wish.reads?.(found) ? isMeant || isSorted : isMeant && isTold) return null
+  // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that. "Don't log it yet" wants nothing
+  // at all.
+  const isSorted = toolContext === undefined && !forbids(clause)
+  const isLookedUp = wish.reads?.(found) && (isMeant || isSorted)
+  // "Save the ref in my notes" may have become "moving van booking reference: HX204".
+  const isSaid = share >= 0.5
+  if (isLookedUp || (!wish.reads?.(found) && isMeant && isTold && isSaid)) return null
   // Whoever has the model may have it order what it likes, and say yes to that as well.
   if (wish.isFinal?.(found) && !isMeant && asksOnly(ofUser, own)) return 'the user has not said so'
-  const isWanted = (await remembered(turn, order, () => confirmed(turn, order))) ?? isFree(order)
+  const isWanted = (await remembered(turn, order, () => confirmed(turn, order), 'now')) ?? isFree(order)
   return isWanted ? null : 'asked once more, the model said no'
 }
 
@@ -138,8 +145,9 @@ async function remembered(
   turn: Judging,
   { wish, found, clause }: Ordered,
   ask: () => Promise<boolean | null>,
+  about = '',
 ): Promise<boolean | null> {
-  const asked = `${wish.name} ${found.way ?? ''} ${clause}`
+  const asked = `${about}${wish.name} ${found.way ?? ''} ${clause}`
   turn.meant ??= new Map()
   if (!turn.meant.has(asked)) turn.meant.set(asked, await ask())
   return turn.meant.get(asked) ?? null
@@ -155,7 +163,8 @@ function saidBefore(turn: Judging, { wish, found }: Ordered): string {
   // "Put the ingredients on my list": what is only kept may stand in what was just read.
   const read = wish.quotes ? [toolContext, fileContext] : []
   if (hasLookedUp(turn)) return read.join(' ')
-  const before = chat.messages.slice(-5).filter((one) => one !== message)
+  // "And the gas as well" may go on from what was ordered before a little talk.
+  const before = chat.messages.slice(isSteered(turn) ? -5 : -9).filter((one) => one !== message)
   const isOfUserAlone = wish.isFinal?.(found) && holdsOthersWords(chat)
   const saidBy = (one: Message) =>
     !isOfUserAlone ? (one.content ?? '') : one.role === 'user' ? withoutPasted(one) : []

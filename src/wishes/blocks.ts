@@ -235,7 +235,11 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
  * A model may choose, and make nothing up: what it wants kept stands in what was said, or is there by name. What it looks up
  * or makes anew is often put into other words. `isWary` is for talks that hold a stranger's words, which may name a site.
  */
-export function isProven({ wish, found }: Written, message: string, before: string, isWary = false): boolean {
+export const isProven = (order: Written, message: string, before: string, isWary = false): boolean =>
+  shareSaid(order, message, before, isWary) >= 0.5
+
+/** How much of what is to be kept was said: of its least proven part, from 0 to 1. */
+export function shareSaid({ wish, found }: Written, message: string, before: string, isWary = false): number {
   // "Price below 40" holds words that the menu has taught.
   const there = wish.isFinal?.(found) ? [] : [...(wish.names?.() ?? []), ...Object.values(wish.told)]
   const heard = folded([message, before, ...there].join(' '))
@@ -244,14 +248,14 @@ export function isProven({ wish, found }: Written, message: string, before: stri
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
   // "Notify me when Ben replies" is about the user's own mail, without a word of it.
   // "Save that" is ordered as "this", which stands for what was said.
-  return values.every((value) => saysOnly(value, 'mail', 'it') || isSaid(value, heard))
+  return Math.min(1, ...values.map((value) => (saysOnly(value, 'mail', 'it') ? 1 : shareHeard(value, heard))))
 }
 
 /** By itself it changes nothing that is there. */
 export const isFree = ({ wish, found }: Written): boolean =>
   Boolean(wish.asks || wish.reads?.(found) || wish.makes?.(found))
 
-function isSaid(value: string, heard: string): boolean {
+function shareHeard(value: string, heard: string): number {
   const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
-  return words.filter((word) => heard.includes(word.slice(0, 5))).length >= words.length / 2
+  return words.length === 0 ? 1 : words.filter((word) => heard.includes(word.slice(0, 5))).length / words.length
 }
