@@ -153,8 +153,11 @@ export function toldBeside(message: string, done: readonly string[]): string {
   // In a language that isn't known here, this alone tells where the order stands.
   const most = parts.reduce((one, other) => (other.held > one.held ? other : one))
   const ordered = parts.filter(({ text, held }) => held > 0 && isToldAsOrder(text))
+  // "Oh wait, Dev's allergic to peanuts" takes them off a list, and tells more than that.
+  const isOrder = (part: (typeof parts)[number]) =>
+    ordered.length > 0 ? ordered.includes(part) : part === most && part.left <= 2 * part.held
   const tells = (part: (typeof parts)[number]) =>
-    !(ordered.length > 0 ? ordered : [most]).includes(part) &&
+    !isOrder(part) &&
     part.left > (part.isOfOne ? 0 : 1) &&
     part.left > part.held &&
     !isAsked(part.text) &&
