@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { entryNamed, numberIn, sharedWords } from '#memory/life-sums'
+import { numberIn, sharedWords } from '#memory/life-sums'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { withoutDates } from '#rules/time/periods'
@@ -40,13 +40,6 @@ export function entryCalled(text: string): LifeEntry | undefined {
   const most = Math.max(1, ...weighed.map(({ weight }) => weight))
   return weighed.find(({ weight }) => weight === most)?.entry
 }
-
-/** The latest ones, so that a model can name them. */
-export const entriesThere = (): string[] =>
-  latestEntries()
-    .slice(0, mostNamed)
-    .map((entry) => entryNamed(entry))
-const mostNamed = 5
 
 /** Whether something was logged, or put right, right before. */
 export function hasJustLogged(chat?: Chat): boolean {

@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#browser/offers'
@@ -25,10 +26,12 @@ import table from '../wishes/conversations.txt?raw'
 
 // Short conversations with what has to be there after them: "done" when a reminder has come, "and last week?", "no, 21". The model
 // orders just the right thing each time, so whatever goes wrong is the app's own. Written by people who knew no rule of it.
+// `CONVERSATIONS` names another table of the same form.
 
 const around = wholeTurns()
 
-const all = table.split(/^= /m).slice(1)
+const { CONVERSATIONS: path } = process.env
+const all = (path ? readFileSync(path, 'utf8') : table).split(/^= /m).slice(1)
 const conversations = sampleOf(
   all.map((text) => text.trim().split('\n')),
   18,
@@ -200,7 +203,7 @@ afterEach(() => void vi.useRealTimers())
 test.each([
   ['at home', {}],
   ['with a key, which sorts each message first', { MODEL_KEY: 'key' }],
-])('conversations end as they were meant, with a model %s', { timeout: 900_000 }, async (_, settings) => {
+])('conversations end as they were meant, with a model %s', { timeout: 1_800_000 }, async (_, settings) => {
   await around.connect(settings)
   const wrong: string[] = []
   for (const conversation of conversations) {

@@ -86,6 +86,7 @@ export function wholeTurns(): Around {
         disconnect() {}
       },
     )
+    vi.stubGlobal('CSS', { escape: (text: string) => text })
     vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
     around.models = await startModels()
     around.world = await outsideWorld()
