@@ -11,7 +11,7 @@ import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
 import { applyUnderstanding20 } from '#understand/carry-out'
-import type { Intent } from '#wishes/intents'
+import type { Intent, Understanding } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
 import type { Deed } from '#wishes/wish'
@@ -51,7 +51,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)
     if (block && line && line !== before) line.ordered = block
-    if (line && line !== before && !deed.changes && ofRecords.includes(understanding.intent)) line.tellsKept = true
+    if (line && line !== before && !deed.changes && showsRecord(understanding)) line.tellsKept = true
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
       turn.done = [...(turn.done ?? []), block ?? text]
@@ -81,6 +81,14 @@ function asOneChange(deeds: readonly Deed[]): readonly Deed[] {
     all[at] = { ...move, understanding: { ...understanding, reminderOrder }, ...(blocks && { block: blocks }) }
   }
   return all
+}
+
+/** "Note: the key is at Ann's" only says that this is kept. */
+function showsRecord({ intent, note105, idea105, goal104, tracked104, meeting105 }: Understanding): boolean {
+  const { action } = note105 ?? idea105 ?? goal104 ?? tracked104 ?? meeting105 ?? {}
+  return (
+    ofRecords.includes(intent) && !['create', 'record', 'log', 'complete', 'delete', 'trash'].includes(action ?? '')
+  )
 }
 
 const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
