@@ -34,7 +34,7 @@ test.each<[string, string, string, string | null]>([
 })
 
 test('a table of many thousand cells is printed in a moment', () => {
-  const start = performance.now()
+  const before = process.cpuUsage()
   for (let number = 0; number < 20_000; number += 1) printedNumber(number, '#,##0.00', 'de')
-  expect(performance.now() - start).toBeLessThan(300)
+  expect(process.cpuUsage(before).user / 1000).toBeLessThan(300)
 })
