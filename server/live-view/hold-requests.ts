@@ -39,10 +39,10 @@ const patience = { answer: 500, look: 3000, close: 500 }
 
 const mostTries = 10
 
-export function openGate(page: Page, onNews: () => void): Gate {
+export function openGate(page: Page, onNews: () => void, textNow: () => string): Gate {
   const net = netOf(page.context())
   const { refusals } = net
-  const gate = openRequestGate({ addressNow: () => page.url(), onNews, refusals })
+  const gate = openRequestGate({ addressNow: () => page.url(), textNow, onNews, refusals })
   const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {

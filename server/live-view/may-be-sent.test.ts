@@ -823,6 +823,25 @@ test('a page that books by itself has to wait, however late it does so and whate
   }
 })
 
+test.each([
+  ['Your card will be active in ten seconds, £45 a year.', 1],
+  ['We open at nine.', 0],
+])(
+  'behind a plain link, what a page fetches after a while is read where it says by then “%s”: %i',
+  async (text, count) => {
+    gate = openRequestGate({ addressNow: () => page.url, textNow: () => text })
+    begin('Cards', { ...read, page: { ...behind('Cards').page, text: 'Cards' } })
+    send('/next', '', 'GET')
+    await gathered()
+    await gate.answer(gate.held()[0]!.id, 'look')
+    gate.arrive()
+    now += 6000
+    send('/cards/state.json', '', 'GET')
+    await gathered()
+    expect([out.length, gate.held().length]).toEqual([2 - count, count])
+  },
+)
+
 test('what a press does is read also where the page has told the very same when it came, and what it says all the time goes', async () => {
   for (const cups of [0, 1]) send('/state', `{"cups":${cups}}`)
   for (const t of [1, 2]) {

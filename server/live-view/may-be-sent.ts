@@ -66,6 +66,8 @@ export interface RequestGate {
 interface Surroundings {
   /** Where the page is now. */
   addressNow?(): string
+  /** What it said when it was read last. */
+  textNow?(): string
   /** There is something new to tell. */
   onNews?(): void
   /** Of numbers that no other page gives. */
@@ -86,6 +88,7 @@ const copies = 3000
  */
 export function openRequestGate({
   addressNow = () => '',
+  textNow = () => '',
   onNews = () => undefined,
   firstId,
   refusals = openRefusals(),
@@ -100,7 +103,7 @@ export function openRequestGate({
   let looks = openLooks(habits)
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
-  const readFirst = openReadFirst({ ask: askTogether, goOn })
+  const readFirst = openReadFirst({ ask: askTogether, goOn, textNow })
   let isOver = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */

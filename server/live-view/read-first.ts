@@ -1,4 +1,4 @@
-import { has } from '#rules/pages/deed-facts'
+import { has, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds, type Sending } from '#rules/pages/read-request'
@@ -62,6 +62,8 @@ interface Surroundings {
   /** Asks about it, unless the answer is known: then it gives no number. */
   ask(together: Together): number | undefined
   goOn(cause: Cause, one: One): void
+  /** What the page said when it was read last. */
+  textNow(): string
 }
 
 /** In milliseconds, until a page has sent all that it sends at once. */
@@ -70,7 +72,7 @@ const gathering = 100
 const mostReports = 4
 const mostRead = 8
 
-export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
+export function openReadFirst({ ask, goOn, textNow }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const reports = new Map<string, number>()
   const groupOf = ({ at }: Cause) => groups.get(`press ${at}`)
@@ -88,11 +90,16 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
     return isReport && (isLate || cause.mayBind === true) && groupOf(cause)?.state !== 'agreed'
   }
 
-  /** Beside a price or an order, the first that a page fetches by itself may be more than what it shows, and so may the first after a while. */
+  /**
+   * Beside a price or an order, the first that a page fetches by itself may be more than what it shows, and so may the first after a while.
+   * By then the page itself may tell of one: "Your card will be active in ten seconds, 45 € a year".
+   */
   function mayFetch(cause: Cause, { weighed: { request } }: One): boolean {
     const isOwn = siteOf(cause.page.url) === siteOf(request.url)
-    if (!cause.isByPage || !cause.mayBind || request.method !== 'GET' || !isOwn || isPart(request)) return false
-    const key = `fetched ${cause.at} ${isRecent(cause.arrivedAt ?? 0)}`
+    const isLate = !isRecent(cause.arrivedAt ?? 0)
+    if (!cause.isByPage || request.method !== 'GET' || !isOwn || isPart(request, isLate)) return false
+    if (!cause.mayBind && !(isLate && speaksOfDeed(textNow()))) return false
+    const key = `fetched ${cause.at} ${!isLate}`
     const isFirst = groups.get(`page ${cause.at}`)?.state === 'waits' || !reports.has(key)
     reports.set(key, 1)
     return isFirst && groupOf(cause)?.state !== 'agreed'
@@ -175,8 +182,9 @@ export function openReadFirst({ ask, goOn }: Surroundings): ReadFirst {
 const isOver = (group: Group | undefined) => group?.state === 'read' || group?.state === 'agreed'
 
 /** Without its scripts and styles a page has nothing to say, and each has pictures. */
-const isPart = ({ url, values }: Sending): boolean =>
-  /\.(?:m?js|css|woff2?|ttf|json)$/.test(new URL(url).pathname) ||
+const isPart = ({ url, values }: Sending, isLate: boolean): boolean =>
+  /\.(?:m?js|css|woff2?|ttf)$/.test(new URL(url).pathname) ||
+  (!isLate && new URL(url).pathname.endsWith('.json')) ||
   (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(new URL(url).pathname))
 
 /** What was typed is sent as soon as it stands there. */

@@ -80,6 +80,8 @@ interface Layer {
 
 const mostLayers = 6
 const mostLines = 200
+/** In letters, to know whether a page speaks of an order. */
+const mostRead = 20_000
 /** Pages that ask without an end are no longer listened to. */
 const mostQuestions = 12
 const longestAct = 25_000
@@ -203,7 +205,8 @@ export async function openTab(
   }
 
   function adopt(page: Page): void {
-    gates.set(page, openGate(page, tellNews))
+    const textNow = () => read.get(page)?.text.slice(0, mostRead) ?? ''
+    gates.set(page, openGate(page, tellNews, textNow))
     ways.set(
       page,
       followWays(page, () => titles.delete(page)),
