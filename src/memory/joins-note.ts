@@ -11,6 +11,8 @@ const long = 100
 export function joinsNote(there: string, text: string, message: string): boolean {
   // "Clear the note and write …"
   if (says(message, 'wipe', 'take')) return false
+  // A code alone is put right by the next one: "sunflower78, sorry".
+  if (/^\S*\d\S*$/.test(there.trim()) && /\d/.test(text) && !says(message, 'put')) return false
   const now = contentWords104(text)
   const words = [...contentWords104(there)]
   const kept = words.filter((word) => now.has(word)).length
