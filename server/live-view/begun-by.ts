@@ -12,6 +12,7 @@ import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
   type Cause,
+  isChoiceKept,
   isKeptIn,
   isOfSite,
   isPressed,
@@ -204,8 +205,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   }
 
   /**
-   * "Yes" has only set a cookie, and whatever is asked for next tells the site. Those that begin with a line are of who counts visits, and a
-   * refusal to be watched is kept so, too.
+   * "Yes" has only set a cookie, and whatever is asked for next tells the site. A refusal to be watched is kept so, too.
    */
   function carriedFrom(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
     const isCarried = (one: Cause) =>
@@ -213,7 +213,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       !wants.cookies.test(plain(one.label)) &&
       !refusesTracking(one.page, one.label) &&
       isOfSite(one, it) &&
-      kept.some(({ cause, text, isCookie }) => isCookie && cause.at === one.at && !/^\s*_/.test(text))
+      kept.some((away) => away.cause.at === one.at && isChoiceKept(away))
     return named(silent.findLast(isCarried), now)
   }
 

@@ -1,9 +1,11 @@
 import type { Frame, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
+import { escapePattern } from '#rules/phrases'
 import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, netOf, originOf } from './all-requests'
 import { around } from './around'
+import { isChoiceKept } from './causes'
 import { shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { inTime, takeSnapshot } from './snapshot'
@@ -102,8 +104,23 @@ export function openGate(page: Page, onNews: () => void, textNow: () => string):
     return labels.length > 0 || control.evaluate((found) => found !== document.body)
   }
 
+  /** Who says no to what a cookie would tell has to be rid of it: whatever is asked for next would take it along. */
+  async function dropCookies(pressed: readonly string[]): Promise<void> {
+    const kept = gate.kept().filter((one) => pressed.includes(one.cause.label) && isChoiceKept(one))
+    const names = new Set(kept.map(({ text }) => text.split('=', 1)[0]!.trim()))
+    const parts = new URL(page.url()).hostname.split('.')
+    const hosts = parts.map((_, place) => escapePattern(parts.slice(place).join('.')))
+    const domain = new RegExp(`^\\.?(?:${hosts.join('|')})$`)
+    for (const name of names) await page.context().clearCookies({ name, domain })
+  }
+
   return {
     ...gate,
+    async answer(id, say) {
+      const { either } = gate.held().find((one) => one.id === id) ?? {}
+      if (say === 'no' && either) await dropCookies(either).catch(() => undefined)
+      return gate.answer(id, say)
+    },
     async begin(press) {
       await joined
       await watch(true)

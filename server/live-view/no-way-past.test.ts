@@ -290,6 +290,27 @@ describe.concurrent('nothing leaves past the question', () => {
     expect([page.arrived('POST /k/12'), (await page.read()).text]).toEqual([0, expect.stringContaining('148 an hour')])
   })
 
+  test('a cookie that the next page would take along, nor any later one after a no', async (context) => {
+    const host = hostFor()
+    const page = await visit(
+      context,
+      {
+        '/': `<!doctype html><button onclick="document.cookie = 'come=yes'">Count me in</button> <a href="/plan">Plan</a>`,
+        '/plan': '<h1>Plan</h1>',
+        '/times': '<h1>Times</h1>',
+      },
+      host,
+    )
+    const reading = { filled: [], order: 'first', reads: true }
+    await page.press('Count me in', reading)
+    await page.press('Plan', reading)
+    expect((await until(page.held)).label).toBe('Count me in / Plan')
+    await page.answer('no')
+    await page.goTo('/times')
+    const carried = app.world.asked.filter(({ who, headers }) => who === host && headers.cookie?.includes('come'))
+    expect([page.arrived('GET /times'), carried]).toEqual([1, []])
+  })
+
   test('a page that is fetched ahead', async (context) => {
     const rules = `{ prefetch: [{ urls: ['/k/12/remove'], eagerness: 'immediate' }], prerender: [{ urls: ['/k/13/remove'], eagerness: 'immediate' }] }`
     const ahead = `function ahead() { document.body.append(Object.assign(document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(${rules}) })) }`
