@@ -72,6 +72,14 @@ function isListName(name: string, clause: string): boolean {
   )
 }
 
+/** "The milk", in "everything but the milk". */
+function exceptedIn(what: string): string | null {
+  const { pieces } = said(what)
+  const at = pieces.findIndex((piece) => is(piece, 'except'))
+  const isAll = at > 0 && pieces.slice(0, at).some((piece) => is(piece, 'all'))
+  return isAll && pieces[at + 1] ? what.slice(pieces[at + 1]!.start) : null
+}
+
 /** What is left of a list without these things. Null where there is none. */
 function without(note: Note | undefined, what: string, things: readonly string[], clause: string): Order | null {
   if (!note) return null
@@ -79,10 +87,16 @@ function without(note: Note | undefined, what: string, things: readonly string[]
   const isAll = saysOnly(what, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
   const lines = note.text.split('\n')
   const titled = lines.map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
-  const gone = things.flatMap((thing) => {
-    const [found, ...others] = findRecords(titled, withoutArticle(thing, clause))
-    return found && others.length === 0 ? found.id : []
-  })
+  const linesOf = (those: readonly string[]) =>
+    those.flatMap((thing) => {
+      const [found, ...others] = findRecords(titled, withoutArticle(thing, clause))
+      return found && others.length === 0 ? found.id : []
+    })
+  const kept = exceptedIn(what)
+  const left = kept === null ? [] : linesOf(thingsIn(kept, clause))
+  // What is to stay has to be there: nothing goes by mistake.
+  if (kept !== null && left.length === 0) return null
+  const gone = kept === null ? linesOf(things) : lines.filter((line) => !left.includes(line))
   const text = isAll
     ? ''
     : lines

@@ -327,7 +327,7 @@ const hows = [
 ] as const
 
 const asked =
-  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
+  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|tout|todo|tutto|tudo|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {

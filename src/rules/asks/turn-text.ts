@@ -15,7 +15,7 @@ export function intentTextOf(text: string): string {
 }
 
 const greeting =
-  /^\s*(?:(?:good (?:morning|afternoon|evening|day)|hello|hi|hey|guten (?:morgen|tag|abend)|hallo|servus|buenos días|buenas(?: tardes| noches)?|hola|bonjour|bonsoir|salut|早上好|下午好|晚上好|你好|您好)(?: (?:there|again|vexora|vexo))?\s*[,.!，。！]+\s*)+(?=\S)/i
+  /^\s*(?:(?:good (?:morning|afternoon|evening|day)|hello|hi|hey|guten (?:morgen|tag|abend)|hallo|servus|buenos días|buenas(?: tardes| noches)?|hola|bonjour|bonsoir|salut|coucou|ciao|buongiorno|buonasera|olá|oi|bom dia|boa tarde|boa noite|早上好|下午好|晚上好|你好|您好)(?: (?:there|again|vexora|vexo))?\s*[,.!，。！]+\s*)+(?=\S)/i
 
 /** "Good morning, what's the weather?" asks for no weather in a town called Good. */
 export function withoutGreeting(text: string): string {

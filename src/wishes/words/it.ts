@@ -11,6 +11,7 @@ export const it = {
   article: `il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, un po' di`,
   too: `anche, pure, ancora`,
   all: `tutto, tutti, tutte`,
+  except: `tranne, eccetto, meno`,
   own: `io, mio, mia, miei, mie, me, sono, ho, sto, abito, lavoro, nostro, nostra, mi`,
   words: `cosa ne pensi, che ne pensi, secondo te, ti piace, ti piacciono, dammi, dimmi, chiedimi, controlla, scrivi, scrivimi, traduci, spiega, spiegami, riassumi, descrivi, consiglia, consigliami, racconta, raccontami, confronta, immagina, inventa`,
   remind: `ricordami, ricordarmi, mi ricordi, promemoria, avvisami, avvertimi, fammi ricordare, non farmi dimenticare, dammi un colpo, mi avvisi, mi avverti, avvisarmi, mi fai ricordare, fammelo ricordare, ricordamelo, non farmelo dimenticare`,

@@ -11,6 +11,7 @@ export const pt = {
   article: `o, a, os, as, um, uma, uns, umas`,
   too: `também, ainda`,
   all: `tudo, todos, todas`,
+  except: `menos, exceto, salvo`,
   own: `eu, meu, minha, meus, minhas, mim, comigo, sou, tenho, estou, moro, trabalho, nosso, nossa`,
   words: `o que você acha, o que achas, você gosta, gostas, qual é a sua opinião, me dá, dá-me, me diz, diz-me, diga-me, me pergunta, verifica, escreve, escreva, traduz, traduza, explica, explique, resume, resuma, descreve, recomenda, recomende, conta, me conta, conta-me, compara, imagina, inventa`,
   remind: `me lembra, me lembre, lembra-me, lembre-me, lembrar-me, me lembrar, lembrete, lembretes, me avisa, me avise, avisa-me, avise-me, não me deixes esquecer, não me deixe esquecer, não me deixa esquecer, me lembra disso`,
