@@ -57,5 +57,5 @@ test.each([
 })
 
 test.each(['Check my passwords', 'Prüfe meine Passwörter'])('“%s” looks at the saved ones, and makes none', (text) => {
-  expect(loginAsk(text)).toMatchObject({ question: { operation: 'AUDIT' } })
+  expect(loginAsk(text)).toMatchObject({ question: { operation: 'STRENGTH' } })
 })

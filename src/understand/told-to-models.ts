@@ -12,7 +12,7 @@ const rules = [
   `describe_first: wants to describe a project before it is built, as in "${describeFirstExample}". Explaining what exists, or asking about an attachment, is not that`,
   'describe_write: describes the project, without asking for it to be built',
   'build_request: asks for an app, a website or another program to be built. This only proposes it',
-  'vault_query: asks for saved logins, with "vault_query": {"operation": "LIST" | "CHECK_ACCOUNT" | "CHECK_HOST" | "AUDIT", "asks_for_secret": true for a password, "host": site or null}',
+  'vault_query: asks for saved logins, with "vault_query": {"operation": "LIST" | "CHECK_ACCOUNT" | "CHECK_HOST" | "AUDIT" | "STRENGTH", "asks_for_secret": true for a password, "host": site or null}',
   'carbon_image: wants code drawn as a picture',
   '"what_user_wants" says in plain words what the user wants. Only talk needs none',
   '"requirements" lists what the user has stated of something to be built, and nothing else, at most 50: [{"claim_id": "c1", "claim": the requirement, "quote": the user\'s words letter by letter, "source_message_id": id of their message, "polarity": "POSITIVE" | "NEGATIVE", "type": "purpose" | "appKind" | "feature" | "command" | "file"}, …]',

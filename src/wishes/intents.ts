@@ -107,7 +107,7 @@ export const toolArguments = values({
   image_ref: usually(choice('current', 'latest', 'none'), 'none'),
 })
 
-const vaultOperation = choice('LIST', 'CHECK_ACCOUNT', 'CHECK_HOST', 'AUDIT')
+const vaultOperation = choice('LIST', 'CHECK_ACCOUNT', 'CHECK_HOST', 'AUDIT', 'STRENGTH')
 
 export function isVaultOperation(value: unknown): boolean {
   return vaultOperation(value) !== undefined

@@ -82,6 +82,12 @@ test('where it has signed in is told with the time, also for a login that is gon
   expect(answer).toMatch(/- shop\.example · ann · .*\d.* \(always for this site\)\n- gone\.example · [^·]*\d[^·]*\n/)
 })
 
+test('whoever asks for weak passwords hears that nobody rates them, and what can be checked', async () => {
+  expect(await ask('STRENGTH')).toMatch(
+    /^I can’t tell how strong your passwords are[\s\S]*where I have used your logins:\n\nI have not signed you into any site/,
+  )
+})
+
 test('an empty vault is told from one that nobody reaches', async () => {
   expect(await vaultHostsContext74()).toMatch(
     /\n- www\.Shop\.example · ann\n- müller\.example\nAnswer from this list only/,

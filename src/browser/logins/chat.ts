@@ -39,7 +39,11 @@ export async function vaultHostsContext74(): Promise<string | null> {
 }
 
 export async function answerVaultQuery20(chat: Chat, question: VaultQuestion): Promise<string> {
-  return browserSays(chat).retell('login', await answerFor(question))
+  const says = browserSays(chat)
+  const isOfStrength = question.operation === 'STRENGTH'
+  const answer = says.retell('login', await answerFor(isOfStrength ? { ...question, operation: 'AUDIT' } : question))
+  // Nothing but a site's own sign-in ever gets a password.
+  return isOfStrength ? `${says('strength')}\n\n${answer}` : answer
 }
 
 async function answerFor({ operation, asks_for_secret, host }: VaultQuestion): Promise<string> {

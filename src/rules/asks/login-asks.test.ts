@@ -25,6 +25,18 @@ test.each([
   ['Zeig mir meine gespeicherten Passwörter', 'LIST'],
   ['¿Qué contraseñas tienes guardadas?', 'LIST'],
   ['你保存了哪些密码？', 'LIST'],
+  ['Check my saved logins', 'AUDIT'],
+  ['Are any of my passwords weak?', 'STRENGTH'],
+  ['Do I have weak or reused passwords', 'STRENGTH'],
+  ['How strong are my saved passwords?', 'STRENGTH'],
+  ['Has my password been leaked?', 'STRENGTH'],
+  ['Wie sicher sind meine Passwörter?', 'STRENGTH'],
+  ['Habe ich schwache Passwörter?', 'STRENGTH'],
+  ['¿Son seguras mis contraseñas?', 'STRENGTH'],
+  ['Est-ce que mes mots de passe sont trop faibles ?', 'STRENGTH'],
+  ['Le mie password sono sicure?', 'STRENGTH'],
+  ['As minhas senhas são fracas?', 'STRENGTH'],
+  ['我的密码安全吗？', 'STRENGTH'],
   ['Do you have a login for www.shop.example?', 'CHECK_HOST www.shop.example'],
   ['Hast du ein Passwort für shop.example gespeichert?', 'CHECK_HOST shop.example'],
   ["What's my password for shop.example?", 'CHECK_HOST shop.example secret'],
@@ -69,6 +81,12 @@ test.each(
   Keep a diary for me
   Write a story about a lost password
   Welche Passwörter sind sicher?
+  My password is weak
+  Give me a strong password for my bank
+  How can I make my passwords safe?
+  Is my password hunter2 strong?
+  What is a weak password?
+  Are my doors safe?
   Speichere die Datei als login.html
   Speichere das Rezept von chefkoch.example
   Merk dir, dass ich Tee mag

@@ -1,6 +1,7 @@
 import { folded } from '#rules/asks/order-words'
 import { withoutWish } from '#rules/asks/politeness'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
+import { listed } from '#rules/phrases'
 
 /**
  * What a message wants of the saved logins, where its words leave no doubt. No model is asked then: it would take its
@@ -16,7 +17,7 @@ export interface LoginOrder {
 }
 
 const login =
-  '(?:website )?(?:log-?ins?|sign-?ins?|passwords?|credentials|login (?:data|details)|passw[oö]rte?r?|kennw[oö]rte?r?|zugangsdaten|anmeldedaten|logindaten|zugang|contrasenas?|credenciales|datos de acceso|inicios? de sesion|mots? de passe|identifiants)'
+  '(?:website )?(?:log-?ins?|sign-?ins?|passwords?|credentials|login (?:data|details)|passw[oö]rte?r?|kennw[oö]rte?r?|zugangsdaten|anmeldedaten|logindaten|zugang|contrasenas?|credenciales|datos de acceso|inicios? de sesion|mots? de passe|identifiants|senhas?)'
 const site = '(?<site>(?:https?:\\/\\/)?(?:[\\p{L}\\d-]+\\.)+\\p{L}{2,}(?::\\d+)?)(?![\\p{L}\\d.-]*[\\p{L}\\d])\\/?'
 const zhLogin = '(?:登录信息|登入資訊|登录|登入|密码|密碼|账号|帳號)'
 
@@ -115,6 +116,37 @@ const questions: readonly [Operation, string][] = [
   [secret, `(?:我(?:在)?)?\\s*${site}\\s*的?(?:密码|密碼)是(?:什么|什麼|多少)`],
 ]
 
+/** "Are any of my passwords weak?", "Wie sicher sind meine Passwörter?", "Check my passwords": all words are among these. */
+const ofStrength = {
+  password: listed(
+    'password, passwords, passwort, passworter, passwortern, kennwort, kennworter, contrasena, contrasenas, passe, senha, senhas',
+  ),
+  rated:
+    listed(`weak, strong, safe, secure, insecure, unsafe, reused, duplicate, repeated, short, simple, easy, leaked, hacked, stolen, compromised, breached, check, audit, review, test,
+    schwach, schwache, stark, sicher, sichere, unsicher, unsichere, doppelt, doppelte, kurz, einfach, gehackt, gestohlen, prufe, uberprufe, checke, teste,
+    debil, debiles, fuerte, fuertes, segura, seguras, insegura, inseguras, repetidas, comprueba, revisa, faible, faibles, forts, fort, sur, surs, verifie,
+    debole, deboli, forti, forte, sicura, sicure, controlla, verifica, fraca, fracas, fortes`),
+  own: listed(
+    'i, my, mine, ich, mein, meine, meinen, meiner, tengo, mi, mis, ai, je, mon, mes, ho, mia, mie, tenho, minha, minhas',
+  ),
+  asks: listed(`are, is, do, have, has, were, was, how, which, check, audit, review, test, sind, ist, habe, wurden, wurde, wie, welche, welches, prufe, uberprufe, checke, teste,
+    son, es, hay, tengo, que, cuales, como, comprueba, revisa, est, sont, ai, quels, verifie, sono, ho, quali, quanto, controlla, verifica, sao, tenho, quais`),
+  little:
+    listed(`a, an, any, some, all, of, one, been, too, enough, still, really, saved, stored, or, and, if, whether, the, got, good, in, danger, von, eine, eines, einige, alle, zu, noch, genug, gespeicherten, oder, ob, gut, worden,
+    alguna, algunas, de, todas, las, la, demasiado, guardadas, si, o, mot, mots, des, un, ce, est, qu, l, d, ils, tous, trop, assez, enregistres, ou, delle, le, troppo, abbastanza, salvate, se, as, alguma, algumas, das, muito`),
+}
+const zhStrength =
+  /^(?:检查|看看)?我的?(?:有没有|哪些|有)?(?:弱密码|密码(?:都|够|够不够|是否|是不是|有没有)?(?:太)?(?:安全|强|弱|简单|泄露))[吗嗎么?？。]*$/
+
+function asksStrength(said: string): boolean {
+  if (said.length > 120) return false
+  const words = said.match(/[\p{L}\d]+/gu) ?? []
+  const has = (kind: keyof typeof ofStrength) => words.some((word) => ofStrength[kind].includes(word))
+  const isAsked = /\?\s*$/.test(said) || ofStrength.asks.includes(words[0]!)
+  const isAllOfIt = words.every((word) => Object.values(ofStrength).some((known) => known.includes(word)))
+  return zhStrength.test(said) || (isAsked && has('password') && has('rated') && has('own') && isAllOfIt)
+}
+
 const begins = (pattern: string) => new RegExp(`^${pattern}(?![\\p{L}\\d])`, 'du')
 const whole = (pattern: string) => new RegExp(`^[¿¡]?${pattern}[\\s?!.。？！吗嗎]*$`, 'du')
 
@@ -137,6 +169,7 @@ export function loginAsk(text: string): LoginAsk | null {
     const found = pattern.exec(said)
     if (found) return { order, site: siteIn(found), wish: own.slice(0, found[0].length) }
   }
+  if (asksStrength(said)) return { question: { operation: 'STRENGTH', asks_for_secret: false, host: null } }
   if (newPatterns.some((pattern) => pattern.test(said))) return { order: 'save', site: '', wish: own }
   for (const [[operation, asks_for_secret], pattern] of questionPatterns) {
     const found = pattern.exec(said)

@@ -4,7 +4,7 @@ import { safely, textOf } from '#rules/text'
 
 /** What a message may ask of the saved logins. */
 export interface VaultQuestion {
-  operation: 'LIST' | 'CHECK_ACCOUNT' | 'CHECK_HOST' | 'AUDIT'
+  operation: 'LIST' | 'CHECK_ACCOUNT' | 'CHECK_HOST' | 'AUDIT' | 'STRENGTH'
   asks_for_secret: boolean
   host?: string | null
 }
