@@ -277,3 +277,15 @@ test.each(['Make a PDF of this', 'Speicher das als PDF'])(
     expect(nameOf(await around.say(text, chat.id))).toBe('Soup.pdf')
   },
 )
+
+test.each([
+  ['Make a PDF from the text I will give you', 'Vexora-Document.pdf'],
+  ['Turn the text I will send you into a Word file', 'Vexora-Document.docx'],
+])('“%s” waits for the text, and holds that word for word', async (order, awaited) => {
+  around.models.when(() => true, 'Made up.')
+  const question = await around.say(order)
+  expect([question.content, nameOf(question)]).toEqual([`Send me the text, and I make **${awaited}** of it.`, undefined])
+  const made = await around.say('The rent is due on the first, and the key lies under the blue pot.', openChat()!.id)
+  expect(nameOf(made)).toBe(awaited)
+  expect(made.content).not.toContain('Made up')
+})

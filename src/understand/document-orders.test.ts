@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { docLabel100, extractDocSegment100, parseDocAction100 } from '#understand/document-orders'
+import { docLabel100, extractDocSegment100, isToCome, parseDocAction100 } from '#understand/document-orders'
 
 test.each([
   ['create a PDF editor app', null],
@@ -36,6 +36,36 @@ test.each([
   ['39 characters', `${'x'.repeat(22)}\nmake a pdf of it`, undefined],
 ])('%s', (_, message, content) => {
   expect(extractDocSegment100(message)?.content).toBe(content)
+})
+
+test.each([
+  'Make a PDF from the text I will give you',
+  "Turn the notes that I'm about to paste into a Word file",
+  'Make a PDF of my next message',
+  'Make a PDF out of the text I send you next',
+  'Mach ein PDF aus dem Text, den ich dir gleich schicke',
+  'Erstelle ein PDF aus dem Text, den ich dir geben werde',
+  'Haz un PDF con el texto que te voy a enviar',
+  'Fais un PDF du texte que je vais te donner',
+  'Crea un PDF dal testo che ti manderò',
+  'Faz um PDF com o texto que vou te enviar',
+  '用我等一下发给你的文字做一个PDF',
+])('“%s” waits for its text', (message) => {
+  expect(isToCome(message)).toBe(true)
+})
+
+test.each([
+  'Make a PDF of the text I gave you',
+  'Make a PDF of this, I will send it to Ann',
+  'Make a PDF about the ring I will give her',
+  'Make a PDF of the message I sent you yesterday',
+  'Make a PDF with the rules of chess, I will print it',
+  'Mach ein PDF aus dem Text, den ich dir gegeben habe',
+  'Mach ein PDF daraus, das ich Anna schicke',
+  'Haz un PDF del texto que te di',
+  'Fais un PDF du texte que je t’ai donné',
+])('“%s” waits for none', (message) => {
+  expect(isToCome(message)).toBe(false)
 })
 
 test('labels', () => {

@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import type { PaperKind } from '#documents/office/of-answer'
-import { isOfThis, nameGiven, paperIn } from '#documents/ordered-document'
+import { isOfThis, kindOf, nameGiven, paperIn } from '#documents/ordered-document'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 import { saysOnly, wantsWords } from '#wishes/answers'
@@ -135,11 +135,40 @@ function isText(text: string): boolean {
   )
 }
 
+const text = {
+  en: '(?:text|texts|words|content|notes?|message|article|draft|recipe|list|poem|story|letter)',
+  de: '(?:text|texte|inhalt|worten?|notizen|nachricht|artikel|entwurf|rezept|liste|gedicht|geschichte|brief)',
+  es: '(?:textos?|contenido|mensaje|notas|artículo|borrador|receta|lista|poema|carta)',
+  fr: '(?:textes?|contenu|message|notes|article|brouillon|recette|liste|poème|lettre)',
+  it: '(?:test[oi]|contenuto|messaggio|appunti|articolo|bozza|ricetta|lista|poesia|lettera)',
+  pt: '(?:textos?|conteúdo|mensagem|notas|artigo|rascunho|receita|lista|poema|carta)',
+}
+const toCome = new RegExp(
+  [
+    `(?<!\\w)${text.en} (?:that |which )?i(?:'ll| will| shall|'m going to| am going to|'m gonna|'m about to| am about to) (?:now |then |soon )?(?:give|send|paste|write|type|post|share|dictate)(?!\\w)`,
+    `(?<!\\w)${text.en} (?:that |which )?i (?:give|send|paste)(?: you| in| here)* (?:next|now|soon|later|in a (?:moment|second|minute|bit))(?!\\w)`,
+    `(?<!\\w)my next messages?(?!\\w)`,
+    `(?<!\\p{L})${text.de},? (?:den|die|das) ich (?:dir )?(?:(?:gleich|jetzt|dann|noch|nachher|später|danach) (?:gebe|schicke|sende|schreibe|einfüge|diktiere)|(?:gleich |jetzt |dann |noch |nachher |später )?(?:geben|schicken|senden|schreiben|einfügen|diktieren) werde)(?!\\p{L})`,
+    `(?<!\\p{L})meine[rn]? nächsten? nachricht(?!\\p{L})`,
+    `(?<!\\p{L})${text.es} que (?:te )?(?:voy a (?:dar|enviar|mandar|pasar|pegar|escribir)(?:te)?|(?:daré|enviaré|mandaré|pasaré|pegaré|escribiré))(?!\\p{L})`,
+    `(?<!\\p{L})${text.fr} que je (?:vais (?:te |t'|vous )?(?:donner|envoyer|coller|écrire|dicter)|(?:te |t'|vous )?(?:donnerai|enverrai|collerai|écrirai))(?!\\p{L})`,
+    `(?<!\\p{L})${text.it} che (?:ti )?(?:darò|manderò|invierò|incollerò|scriverò|sto per (?:darti|mandarti|inviarti|incollare|scrivere))(?!\\p{L})`,
+    `(?<!\\p{L})${text.pt} que (?:te |lhe )?(?:vou (?:te |lhe )?(?:dar|enviar|mandar|colar|escrever)|darei|enviarei|mandarei|colarei)(?!\\p{L})`,
+    '我(?:接下来|等一下|等下|稍后|马上|待会儿?|一会儿?|将|会|要){1,2}(?:给|发|贴|粘贴)(?:给)?你?的(?:文字|文本|内容|文章|消息)',
+  ].join('|'),
+  'iu',
+)
+
+/** "Make a PDF from the text I will give you": whoever wrote one at once would make it up. */
+export const isToCome = (message: string): boolean => message.length < 400 && toCome.test(message.replaceAll('’', "'"))
+
 /** A document with the words that want it as a file. It is long, and no model has to read it for that. */
 export function pastedForFile(text: string, chat: Chat): Order | null {
   const isAsItStands = textGiven(chat, text) !== null
+  // "rent.docx"
+  const [ending = 'pdf'] = chat.pendingOp100?.filename.match(/\w+$/) ?? []
   return isAsItStands
-    ? { intent: 'office_file', office: extractDocSegment100(text)?.kind ?? 'pdf', isAsItStands }
+    ? { intent: 'office_file', office: extractDocSegment100(text)?.kind ?? kindOf(ending), isAsItStands }
     : null
 }
 

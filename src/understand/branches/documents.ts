@@ -23,7 +23,7 @@ import { yesOrNo } from '#rules/answers/yes-or-no'
 import { safeFilename } from '#rules/safety/paths'
 import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
-import { textGiven } from '#understand/document-orders'
+import { isToCome, textGiven } from '#understand/document-orders'
 import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
@@ -43,7 +43,10 @@ export async function tendPaper(asked: Asked): Promise<Dispatch> {
   const { chat, text, understanding } = asked
   const kind = understanding.office ?? paperIn(text) ?? 'word'
   const made = await paperOfThis(asked, kind)
-  if (!made) return { handled: false, makes: kind }
+  if (!made) {
+    chat.pendingOp100 = null
+    return { handled: false, makes: kind }
+  }
   await handOver(chat, made, waysToPaper(chat, made, kind))
   return { handled: true }
 }
@@ -76,6 +79,11 @@ export const waysToPaper = (chat: Chat, { among }: MadePaper, office: PaperKind)
 /** Null where something is to be written anew. */
 export async function paperOfThis(wanted: Wanted, kind: PaperKind): Promise<MadePaper | null> {
   const { chat, text, generation } = wanted
+  if (wanted.files.length === 0 && textGiven(chat, text) === null && isToCome(text)) {
+    const filename = namedFor(text, kind)
+    chat.pendingOp100 = { filename, at: Date.now() }
+    return { content: filesSays(chat)('toCome', { name: filename }) }
+  }
   // Slides hold the points of a text, never all of it.
   if (kind === 'slides' || !(await isAsItStands(wanted))) return null
   const there = textGiven(chat, text) === null ? filesTogether(wanted) : []
@@ -141,6 +149,13 @@ async function isAsItStands({ text, chat, files, generation, understanding }: Wa
 
 const called = ({ kind, label }: TextThere) => (kind === 'assistant' ? `your answer “${label}”` : `“${label}”`)
 
+/** As the user has asked, or else as its text is called. */
+function namedFor(text: string, kind: PaperKind, name: string = ''): string {
+  const { ending } = paperKinds[kind]
+  const bare = (nameAsked(text, ending) || name).replace(/\.[^./]{1,5}$/, '')
+  return `${bare ? safeFilename(bare) : 'Vexora-Document'}.${ending}`
+}
+
 /** Which text becomes the file, that files go into it as they are, or what is said where there is none. */
 export type DocumentPlan = (Content & { filename: string }) | { whole: true } | { clarifyText: string }
 
@@ -156,10 +171,7 @@ export async function buildTurnPlan100(
   const words = filesSays(chat)
   const { ending } = paperKinds[kind]
   const asked = nameAsked(text, ending)
-  const named = (name: string) => {
-    const bare = (asked || name).replace(/\.[^./]{1,5}$/, '')
-    return `${bare ? safeFilename(bare) : 'Vexora-Document'}.${ending}`
-  }
+  const named = (name: string) => namedFor(text, kind, name)
   const given = textGiven(chat, text)
   const waiting = chat.pendingOp100
   chat.pendingOp100 = null
@@ -188,8 +200,12 @@ export async function buildTurnPlan100(
     return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
   }
   // The app's own question for a text is none.
-  const question = waiting ? words('noText', { name: waiting.filename }) : ''
-  const texts = resolveDoc100(chat, text).filter(({ label }) => !question.startsWith(label))
+  const questions = waiting
+    ? [words('noText', { name: waiting.filename }), words('toCome', { name: waiting.filename })]
+    : []
+  const texts = resolveDoc100(chat, text).filter(
+    ({ label }) => !questions.some((question) => question.startsWith(label)),
+  )
   const [first] = texts
   // They came with one message.
   const areTogether = texts.length > 1 && texts.every((one) => one.isSent && one.msgIndex === first!.msgIndex)
