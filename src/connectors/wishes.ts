@@ -272,7 +272,7 @@ export const wishes: Wish[] = [
     asks: true,
     offer: 'Change the connection',
     // "Which of my accounts can you see?" is answered, and changes nothing. To be asked once more harms nobody.
-    reads: ({ way = '', service }) => harmless.includes(wayIn(way, service).action),
+    reads: ({ way = '', service }) => !service || harmless.includes(wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({
       intent: 'connection_action',
       connection105: (!way && !service && connectionIn(clause)) || wayIn(way, service),

@@ -1,9 +1,9 @@
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { type Everyday, servicesWith } from '#rules/services'
 
-/** What a message wants to know or end about the services that are connected. */
+/** What a message wants to know or end about the services that are connected. `connect` without one asks which there are. */
 export interface ConnectionAsk {
-  action: 'list' | 'status' | 'disconnect' | 'revoke_always' | 'reading'
+  action: 'list' | 'connect' | 'status' | 'disconnect' | 'revoke_always' | 'reading'
   service?: string
   recipient?: string
   /** Whether the assistant may read there. */
@@ -16,6 +16,16 @@ const lists = [
   /^(?:qué (?:está|hay) conectado|qué (?:servicios|cuentas) (?:están conectad[oa]s|tengo conectad[oa]s|he conectado))$/i,
   /^(?:qu['’]est-ce qui est connecté|quels (?:services|comptes) sont connectés|quels comptes ai-je connectés)$/i,
   /^(?:(?:我)?(?:已经?)?连接了(?:哪些|什么)(?:服务|账号|应用)?|哪些(?:服务|账号|应用)(?:已经?)?连接了?)$/,
+]
+
+const choices = [
+  /^(?:(?:what|which)(?: all| else| other)?(?: (?:services|accounts|apps|tools|connectors))? (?:can|could) (?:(?:i|you|we) connect|be connected)|(?:what|which) (?:services|accounts|connectors) (?:(?:do|can) you (?:support|work with)|are (?:there|available) to connect)|(?:show|list|tell)(?: me)? (?:what|which(?: services| accounts| apps)?) (?:i|you|we) can connect)(?: to| with)?(?: (?:you|vexora|here))?$/i,
+  /^(?:(?:was|womit)(?: alles)? kann (?:ich|man)(?: (?:alles|hier|mit dir|noch|dich))* (?:verbinden|anbinden|anschließen)|welche (?:dienste|konten|apps)(?: (?:kann ich|kannst du|können wir))(?: (?:alles|hier|mit dir|noch))* (?:verbinden|anbinden|anschließen)|womit kannst du dich(?: alles)? verbinden)$/i,
+  /^(?:qué(?: (?:servicios|cuentas|aplicaciones|apps))? (?:puedo|puedes|se puede[n]?) conectar(?: (?:contigo|aquí))?|a qué(?: servicios)? te puedes conectar)$/i,
+  /^(?:(?:qu['’]est-ce que|quels (?:services|comptes)|quelles applications)(?: est-ce que)? (?:je peux|tu peux|on peut) connecter|que puis-je connecter|quels (?:services|comptes) puis-je connecter)(?: (?:ici|à vexora))?$/i,
+  /^(?:(?:(?:che )?cosa|quali (?:servizi|account|app)) (?:posso|puoi|si può|si possono) (?:collegare|connettere))(?: qui)?$/i,
+  /^(?:(?:o que|que|quais) (?:(?:serviços|contas|aplicativos|apps) )?(?:posso|podes|pode) (?:conectar|ligar))(?: aqui)?$/i,
+  /^(?:我)?(?:可以|能|能够)连接(?:哪些|什么)(?:服务|账号|应用)?$/,
 ]
 
 const statuses = [
@@ -117,6 +127,7 @@ export function connectionAsk(text: string): ConnectionAsk | null {
     .replace(polite, '')
   if (said.length > 80) return null
   if (lists.some((pattern) => pattern.test(said))) return { action: 'list' }
+  if (choices.some((pattern) => pattern.test(said))) return { action: 'connect' }
   const status = serviceIn(statuses, said)
   if (status) return { action: 'status', service: status }
   const { way, service } = reading.map((pattern) => pattern.exec(said)?.groups).find(Boolean) ?? {}

@@ -49,6 +49,14 @@ test('what is connected is told by its names', async () => {
   ])
 })
 
+test('what can be connected is told by its names, each leading there', async () => {
+  changeConnector('gmail', { state: 'connected' })
+  const answer = await tell('What can I connect?')
+  expect(answer).toMatch(/^You can connect: .*\[Outlook\]\(vexora:\/\/connect\?service=outlook\).*, \[Notion\]/)
+  expect(answer).not.toMatch(/Gmail|Teams/)
+  expect(await tell('Connect something', { action: 'connect' })).toBe(answer)
+})
+
 test('what is no service is left to the talk, unless a model has taken it for one', async () => {
   expect(await tell('Is the lamp connected?')).toBe('talk')
   expect(await tell('Is my Foo link up?', { action: 'status', service: 'Foo' })).toBe(

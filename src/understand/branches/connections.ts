@@ -3,7 +3,7 @@ import { howToConnect } from '#connectors/connect-by-talking'
 import { connSignout64, permitReads } from '#connectors/grants'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { type ConnectorsSays, connectorsSays } from '#connectors/says'
-import { signInOf } from '#connectors/sign-in'
+import { needsSetUp, signInOf } from '#connectors/sign-in'
 import { revokeAlwaysAllow125 } from '#connectors/sign-in-scopes'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -32,7 +32,7 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
     return (await import('#understand/branches/all-services')).tellAcross(asked, action)
   }
   if (action === 'journal') return (await import('#understand/branches/what-was-read')).tellJournal(asked, service)
-  if (!service?.trim()) return say(chat, says('which'))
+  if (!service?.trim()) return say(chat, action === 'connect' ? whatCanBe(says, tiles) : says('which'))
   const called = servicesCalled(service, tiles).flatMap((id) => tiles.find((tile) => tile.id === id) ?? [])
   const linked = called.filter(isLinked)
   const tile = linked[0] ?? called[0]
@@ -81,6 +81,19 @@ function stateOf({ id }: Tile): 'connected' | 'attention' | 'disconnected' {
 function whatIsConnected(says: ConnectorsSays, linked: readonly Tile[]): string {
   if (linked.length === 0) return says('none')
   return says('all', { names: linked.map((tile) => `${tile.name} (${says(`states.${stateOf(tile)}`)})`) })
+}
+
+/** Those that the server doesn't know yet can't be signed into, so they are named apart. */
+function whatCanBe(says: ConnectorsSays, tiles: readonly Tile[]): string {
+  const open = tiles.filter((tile) => signInOf(tile.id).by !== 'nothing' && !isLinked(tile))
+  const link = ({ id, name }: Tile) => `[${name}](vexora://connect?service=${id})`
+  const [ready, later] = [open.filter(({ id }) => !needsSetUp(id)), open.filter(({ id }) => needsSetUp(id))]
+  return [
+    ready.length > 0 && says('choice', { names: ready.map(link) }),
+    later.length > 0 && says('choiceLater', { names: later.map(({ name }) => name) }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
 }
 
 async function disconnect({ chat, said }: Asked, { id, name }: Tile): Promise<Dispatch> {
