@@ -3,8 +3,9 @@ import { changesOf, hasChanged } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import type { BuildJob, ByPath } from '#builder/job-record'
-import { takeBuild } from '#builder/lock'
+import { isBuilding, takeBuild } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
+import { hasProject } from '#builder/requirements'
 import { jobOf } from '#builder/same-app'
 import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
@@ -36,6 +37,18 @@ export async function undoLastEdit20(chat: Chat, message: string = ''): Promise<
   else {
     await postAssistant20(chat, builderSays(chat)('nothingToUndo'))
   }
+  return true
+}
+
+/**
+ * Hands over the app of a temporary chat once more, also after it was undone: nowhere else is there a copy. False where it has yet to be
+ * finished.
+ */
+export async function bringHere(chat: Chat): Promise<boolean> {
+  const { buildJob: job } = chat
+  if (!job || isBuilding(chat) || !(job.status === 'done' || (job.status === 'idle' && job.undo20))) return false
+  if (hasProject(chat)) await deliverBuild(chat, job, { said: builderSays(chat)('stage.isBack') })
+  else await undoBuild(chat, job, '')
   return true
 }
 

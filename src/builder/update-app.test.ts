@@ -12,6 +12,7 @@ import { iterateBuild38, planIterate38 } from '#builder/update-app'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { tend } from '#library/carry-out'
 import { callsFor, type Project } from '../../tests/support/builder-model'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -101,6 +102,13 @@ test('in a temporary chat, an app that was undone can be had back', async () => 
   ])
   await undoLastEdit20(chat)
   expect([job.files, said().at(-1)]).toEqual([files, 'Here it is again.\n\n[[ZIP]]'])
+  // "Open the shop", after it was undone once more and while it is there
+  await undoLastEdit20(chat)
+  job.projectName = 'Lamp shop'
+  for (const way of ['open', 'show']) {
+    expect(await tend(way, 'the lamp shop', '', chat)).toBe(true)
+    expect([job.files, said().at(-1)]).toEqual([files, 'Here it is again.\n\n[[ZIP]]'])
+  }
 })
 
 test('a change that names a file to read from is planned like any other', async () => {

@@ -8,6 +8,7 @@ import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { filesNamed } from '#files/files-named'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
@@ -38,6 +39,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const one = named.length > 1 ? await whichOf(named, what, chat, words) : named[0]
   if (one === null) return true
   const record = one?.record
+  if (!record && ['open', 'show', 'download'].includes(way) && (await isBroughtHere(chat, ids))) return true
   if (!record && ids.length > 0) return notFinished(words, ids[0]!)
   if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
   const file = record || way !== 'delete' ? undefined : await deleteFile(what, chat, words)
@@ -52,6 +54,12 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   // Which of them goes, only the user can say.
   if (!record) return `${await search(words, what)}${way === 'delete' ? ` ${words('notDeleted')}` : ''}`
   return does(way, record, name, chat, words)
+}
+
+/** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
+async function isBroughtHere(chat: Chat, ids: readonly string[]): Promise<boolean> {
+  const isOwn = isTemporary(chat) && ids.includes(chat.buildJob?.jobId20 ?? '')
+  return isOwn && (await import('#builder/undo')).bringHere(chat)
 }
 
 /** A file that was sent or made here, by its name. Undefined where none of them is named alone, and true where the user has gone on. */
@@ -102,7 +110,7 @@ export async function openFor(text: string, told: string, chat: Chat): Promise<s
   if (only === null) return false
   if (!only || only.id === here?.jobId20) return true
   const record = state.jobShelf20.find(({ id }) => id === only.id)
-  if (!record) return notFinished(words, only.id)
+  if (!record) return (await isBroughtHere(chat, [only.id])) || notFinished(words, only.id)
   // Its files are nowhere else yet.
   if (here && !state.jobShelf20.some(({ id }) => id === here.jobId20))
     return words('hereFirst', { name: literal(here.projectName || words('unnamed')) })
