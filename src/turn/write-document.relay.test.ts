@@ -284,7 +284,10 @@ test.each([
 ])('“%s” waits for the text, and holds that word for word', async (order, awaited) => {
   around.models.when(() => true, 'Made up.')
   const question = await around.say(order)
-  expect([question.content, nameOf(question)]).toEqual([`Send me the text, and I make **${awaited}** of it.`, undefined])
+  expect([question.content, nameOf(question)]).toEqual([
+    `Send me the text, and I make **${awaited}** of it.`,
+    undefined,
+  ])
   const made = await around.say('The rent is due on the first, and the key lies under the blue pot.', openChat()!.id)
   expect(nameOf(made)).toBe(awaited)
   expect(made.content).not.toContain('Made up')
