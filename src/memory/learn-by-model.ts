@@ -228,7 +228,7 @@ const asked = /(?:^|(?<=[,.!;:–—\n]))[^,.!;:–—\n]*[?？]\s*$/u
 
 /** What stays true of somebody: "Tom is allergic to walnuts", "o Beto é vegetariano", "Oma hat am 2. Mai Geburtstag". */
 const lasting =
-  /(?<!\p{L})(?:al+[eé]rg|intoler|vegetar|végétar|vegan|végan|diabet|diabét|asthma|asma|birthday|geburtstag|cumplea|anniversaire|complean|aniversário|pregnant|schwanger|embarazad|enceinte|incinta|grávida|married|engaged|verheiratet|heiratet|casad[oa]|se casa|mari[ée]|sposat|divorced|geschieden|divorciad|retired|moved to)|(?:allergi|unverträglichkeit)|过敏|生日|怀孕|素食/iu
+  /(?<!\p{L})(?:al+[eé]rg|intoler|vegetar|végétar|vegan|végan|diabet|diabét|asthma|asma|birthday|geburtstag|cumplea|anniversaire|complean|aniversário|pregnant|schwanger|embarazad|enceinte|incinta|grávida|married|engaged|verheiratet|heiratet|casad[oa]|se casa|mari[ée]|sposat|divorced|geschieden|divorciad|retired|moved to|loves|hates|adore|déteste|liebt|hasst|le encanta|adora|detesta)|(?:allergi|unverträglichkeit)|过敏|生日|怀孕|素食/iu
 
 /** "Just moved to Gdansk for a new job", "Wohne in Kiel und hab zwei Katzen" */
 const withoutI =

@@ -114,7 +114,9 @@ async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reaso
   if (results && wish.reads?.(found)) return 'it was looked up already'
   const isOfOthers = isSteered(turn) || asksOfKept(text) || Boolean(wish.asks && keptFor(text).length > 0)
   const share = shareSaid(order, text, saidBefore(turn, order), isOfOthers)
-  if (share === 0 || (share < 0.5 && (isOfOthers || wish.isFinal?.(found)))) return 'the user has not said so'
+  // Notes that the model has been given may once have been a mail.
+  const isStrict = isOfOthers || wish.isFinal?.(found) || keptFor(text).length > 0
+  if (share === 0 || (share < 0.5 && isStrict)) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))

@@ -70,7 +70,7 @@ test.each([
   ['What is the capital of Peru?', undefined],
 ])('after the app has asked for the text of a PDF, “%s” becomes %s', async (next, name) => {
   answers('```document\npdf | this\n```', 'Lima.')
-  expect((await around.say('Make a PDF of the text that I will paste')).content).toContain('Paste the document here')
+  expect((await around.say('Make a PDF of the text that I will paste')).content).toContain('Vexora-Document.pdf')
   expect((await around.say(next, openChat()!.id)).pdfName).toBe(name)
 })
 
