@@ -1,4 +1,4 @@
-import { calendars } from '#connectors/changes/service-meant'
+import { calendars } from '#connectors/changes/there-to-change'
 import { connState76, isAnythingConnected } from '#connectors/records'
 import { hasAnyCopy } from '#connectors/saved-copy'
 import { offer, onFirstCall } from '#core/late'

@@ -1,6 +1,7 @@
 import { askedLast, lastSaid, latestAnswer } from '#chats/latest-answer'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#connectors/changes/service-meant'
+import { changesAnother, serviceCalled, toChange } from '#connectors/changes/service-meant'
+import { allToChange, calendars } from '#connectors/changes/there-to-change'
 import { copiesSaid } from '#connectors/copies-said'
 import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'

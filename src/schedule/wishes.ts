@@ -1,5 +1,5 @@
 import { lastSaid } from '#chats/latest-answer'
-import { calendars } from '#connectors/changes/service-meant'
+import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'

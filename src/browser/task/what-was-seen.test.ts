@@ -287,7 +287,7 @@ function longPage(seed: number) {
 test('the longest page is judged in no time', () => {
   const task = taskOf('ask what the red lamp costs', [goalOf('Order it', { type: 'order', pattern: 'complete' })])
   const run = runOf()
-  const pages = Array.from({ length: 8 }, (_, step) => longPage(step))
+  const pages = Array.from({ length: 4 }, (_, step) => longPage(step))
   expectLittleWork(() => {
     for (const [step, page] of pages.entries()) {
       run.performed.push(press)

@@ -1,22 +1,15 @@
 import { lastSaid } from '#chats/latest-answer'
-import { isUsable } from '#connectors/records'
+import { calendars, changeable, isConnected } from '#connectors/changes/there-to-change'
 import type { Chat } from '#core/records'
-import { services, servicesWith } from '#rules/services'
 import { textOf } from '#rules/text'
 import { wantsWords } from '#wishes/answers'
 import { namesOutside, ordersPlan, servicesMeant, writesThere } from '#wishes/services'
-
-/** Where something can be changed by talking. Their tables are loaded once one is meant. */
-const changeable = servicesWith(({ isChanged }) => isChanged)
 
 /** By its id or name, as a model writes it: "Google Calendar". */
 export function serviceCalled(text: string): string {
   const said = text.trim().toLowerCase()
   return changeable.find(({ name }) => name.toLowerCase() === said)?.id ?? text
 }
-
-/** Outlook's services have one sign-in. */
-const isConnected = (id: string) => isUsable(id.replace(/^outlook-.*/, 'outlook'))
 
 /** What was asked last about a change, by chat: "I still need the repo". */
 const questions = new Map<string, { service: string; line: string }>()
@@ -43,12 +36,6 @@ export function notThere(message: string): { id: string; name: string } | null {
   const named = ordersChange(message) ? changeable.find(isMeant) : null
   return named && !isConnected(named.id) ? named : null
 }
-
-/** Those that are there to hold plans. */
-export const calendars = (): string[] => allToChange().filter((id) => services[id]!.keeps === 'calendar')
-
-/** All that are connected. */
-export const allToChange = (): string[] => changeable.flatMap(({ id }) => (isConnected(id) ? id : []))
 
 /** Those of them that are connected and that a message may want changed. */
 export function toChange(message: string, chat?: Chat): string[] {

@@ -1,4 +1,4 @@
-import { calendars } from '#connectors/changes/service-meant'
+import { calendars } from '#connectors/changes/there-to-change'
 import type { Chat } from '#core/records'
 import { untilQuiet } from '#core/running'
 import { state } from '#core/state'

@@ -1,0 +1,14 @@
+import { isUsable } from '#connectors/records'
+import { services, servicesWith } from '#rules/services'
+
+/** Where something can be changed by talking. Their tables are loaded once one is meant. */
+export const changeable = servicesWith(({ isChanged }) => isChanged)
+
+/** Outlook's services have one sign-in. */
+export const isConnected = (id: string): boolean => isUsable(id.replace(/^outlook-.*/, 'outlook'))
+
+/** All that are connected. */
+export const allToChange = (): string[] => changeable.flatMap(({ id }) => (isConnected(id) ? id : []))
+
+/** Those that are there to hold plans. */
+export const calendars = (): string[] => allToChange().filter((id) => services[id]!.keeps === 'calendar')
