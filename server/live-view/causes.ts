@@ -7,7 +7,7 @@ import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
-import { announcedThere, headingOf, isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { announcedThere, headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
@@ -55,7 +55,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
     announced: announcedTo(now, latest),
   }
-  if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
+  if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
   const { headings = [] } = now.page
   const isOld = (heading: string) => page.headings?.includes(heading) === true
   // The last one is nearest to what has come since, and the first one is often the name of the site.
@@ -75,7 +75,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
  */
 function announcedTo({ page }: Press, latest: Press): string[] {
   const all = new Set([...(latest.announced ?? []), ...announcedThere(latest)])
-  return [...all].filter((line) => !isIn(page.text, line)).slice(-mostAnnounced)
+  return notIn(page.text, [...all]).slice(-mostAnnounced)
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */

@@ -160,6 +160,11 @@ function isSite(line: string, url: string): boolean {
 
 /** Whole words, however they are set apart. */
 export const isIn = (text: string, part: string): boolean => spaced(text).includes(spaced(part))
+/** Those of many parts that don't stand in a text, which may be a whole page. */
+export function notIn(text: string, parts: readonly string[]): string[] {
+  const words = spaced(text)
+  return parts.filter((part) => !words.includes(spaced(part)))
+}
 const spaced = (text: string) =>
   ` ${text
     .replace(/(?<=\d)(?=\p{Lo})|(?<=\p{Lo})(?=\d)/gu, ' ')
@@ -357,9 +362,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     ...inPieces(press.painted ?? '', most.line).map((part) => `Painted there: ${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...toldThere(press.since ? { ...press, page: press.since.page } : press)
-      .filter((line) => !isIn(around, line))
-      .map((line) => `The page says: ${line}`),
+    ...notIn(around, toldThere(press.since ? { ...press, page: press.since.page } : press)).map(
+      (line) => `The page says: ${line}`,
+    ),
     ...[it, ...others.slice(0, most.others)].flatMap(whatIsSent),
   ]
     .flatMap((line) => (line ? cut(oneLine(line), most.line + 20) : []))
