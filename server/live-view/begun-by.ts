@@ -96,9 +96,8 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
   return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
 }
 
-/** By what stands on the control or near it, in any way. */
-const mayBind = (press: Press): boolean =>
-  [press.label, press.around, press.before ?? '', press.after ?? '', ...saidThere(press)].some(speaksOfDeed)
+/** By what stands on the control or near it. */
+const mayBind = (press: Press): boolean => [press.label, press.around, ...saidThere(press)].some(speaksOfDeed)
 
 /**
  * Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later. Where somebody can read

@@ -98,11 +98,11 @@ export function openReadFirst({ ask, goOn, textNow }: Surroundings): ReadFirst {
     const isOwn = siteOf(cause.page.url) === siteOf(request.url)
     const isLate = !isRecent(cause.arrivedAt ?? 0)
     if (!cause.isByPage || request.method !== 'GET' || !isOwn || isPart(request, isLate)) return false
-    if (!cause.mayBind && !(isLate && speaksOfDeed(textNow()))) return false
     const key = `fetched ${cause.at} ${!isLate}`
     const isFirst = groups.get(`page ${cause.at}`)?.state === 'waits' || !reports.has(key)
+    if (!isFirst || !(cause.mayBind || (isLate && speaksOfDeed(textNow())))) return false
     reports.set(key, 1)
-    return isFirst && groupOf(cause)?.state !== 'agreed'
+    return groupOf(cause)?.state !== 'agreed'
   }
 
   function isAmongFirst(key: string): boolean {

@@ -47,8 +47,9 @@ export function tellWords(name: string): void {
   const tell = page[name] as (text: string) => Promise<void>
   page.navigation?.addEventListener('navigate', (event) => {
     const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument
+    if (!isLeft || !page.vexoraIsShut || window !== top) return
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
     const text = document.body?.innerText ?? ''
-    if (isLeft && page.vexoraIsShut && window === top) void tell(text.slice(0, 20_000)).catch(() => undefined)
+    void tell(text.slice(0, 20_000)).catch(() => undefined)
   })
 }
