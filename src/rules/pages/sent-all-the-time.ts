@@ -1,7 +1,7 @@
 import { hash76 } from '#rules/hash'
 import { endOf } from '#rules/pages/browser-address'
 import { bare } from '#rules/pages/deed-facts'
-import { isMadeUp, kindOf, type Sending, type Value } from '#rules/pages/read-request'
+import { contentOf, isMadeUp, kindOf, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, named } from '#rules/pages/site-words'
 
 /**
@@ -112,13 +112,9 @@ export function openHabits(addressNow = () => ''): Habits {
   }
 }
 
-const wholeOf = ({ method, url, values }: Sending): string => {
-  const isTime = ([name, value]: Value) => isMadeUp(name, value) || (isNumber(value) && named.times.test(bare(name)))
-  return hash76(
-    [method, url.replace(/[?#].*/, ''), ...values.map((pair) => `${pair[0]}=${isTime(pair) ? '' : pair[1]}`)].join(
-      '\n',
-    ),
-  )
+const wholeOf = (it: Sending): string => {
+  const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
+  return hash76(contentOf({ ...it, values: it.values.filter((pair) => !isTime(pair)) }))
 }
 
 /** Its method and address. */
