@@ -854,6 +854,12 @@ test('what a press does is read also where the page has told the very same when 
   send('/state', '{"cups":1}')
   await gathered()
   expect([out, gate.held()]).toMatchObject([['{"t":3}'], [{ label: '+', isShown: true }]])
+  // One yes is for one cup.
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  begin('+', read)
+  send('/state', '{"cups":1}')
+  await gathered()
+  expect([out.length, gate.held().length]).toEqual([2, 1])
 })
 
 test('of a page that tells its site ever new things only so many are read', async () => {

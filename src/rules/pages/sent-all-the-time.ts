@@ -57,6 +57,8 @@ export function openHabits(addressNow = () => ''): Habits {
 
   return {
     agree(it) {
+      // It was an order, whatever the page has told before: the next one waits as well.
+      wholes.delete(wholeOf(it))
       const said = all.get(kindOf(it))
       if (said && said.times > 1) agreed.set(said.kind, it)
     },
