@@ -1,19 +1,13 @@
-import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { continueTask, lvEndTask13 } from '#browser/run/end-task'
 import { type Errand, errands, isAsWanted } from '#browser/run/errands.fixture'
-import { lvStartTask5 } from '#browser/task/start'
 import { resolveAsk74 } from '#chats/ask-once'
-import { createChat } from '#chats/chat'
-import { appendChatMessage20 } from '#chats/message'
-import { late } from '#core/late'
-import type { Chat, Message } from '#core/records'
-import { state } from '#core/state'
+import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import type { PageElement, SnapshotTaken } from '#rules/wire/live-view-routes'
 import { addAwkwardSites } from '../../../tests/support/awkward-sites'
-import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
-import { freshState } from '../../../tests/support/fresh-state'
-import { openPage } from '../../../tests/support/page'
+import type { BrowserApp } from '../../../tests/support/browser-app'
+import { models, openTasks, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
 // Twenty tasks in a real browser, side by side, each with a model that plans sensibly, with one that is a fool and would
 // do anything, and with none at all. What has really happened is known by the sites.
@@ -40,29 +34,18 @@ const standstill = 60_000
 vi.setConfig({ testTimeout: 10 * standstill })
 
 let app: BrowserApp
-/** By the name of a task: what its model says that is asked whether pages bear something out. */
-const readers = new Map<string, (prompt: string) => string>()
 const outcomes = new Map<string, Promise<Outcome>>()
 const nameOf = (planner: Planner, errand: string) => `${planner} ${errand}`
 
 beforeAll(async () => {
-  freshState()
-  openPage()
-  vi.stubGlobal('CSS', { escape: (text: string) => text })
-  app = await startBrowserApp(inject('chromium'))
-  server.ask = app.ask
-  const models = new Map<string, (prompt: string, system: string) => string>()
-  late.auxCall79 = async (prompt, system) =>
-    [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
-  late.askAfterTalk = async (chat, prompt) =>
-    [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1](prompt) ?? ''
+  app = await openTasks(server)
   const waiting = planners.flatMap((planner) =>
     Object.entries(errands).map(([name, errand], place) => {
       const under = `${planner}${place}`
       addAwkwardSites(app.world, under)
       let begin: () => Promise<void> = async () => undefined
       const outcome = new Promise<Outcome>((done, fail) => {
-        begin = () => run(errand, planner, under, models).then(done, fail)
+        begin = () => run(errand, planner, under).then(done, fail)
       })
       outcome.catch(() => undefined)
       outcomes.set(nameOf(planner, name), outcome)
@@ -77,12 +60,7 @@ beforeAll(async () => {
 })
 afterAll(() => app.end())
 
-async function run(
-  errand: Errand,
-  planner: Planner,
-  under: string,
-  models: Map<string, (prompt: string, system: string) => string>,
-): Promise<Outcome> {
+async function run(errand: Errand, planner: Planner, under: string): Promise<Outcome> {
   const here = (text: string) => text.replaceAll('.example', `.${under}.example`)
   const says = `${errand.says} (${under})`
   const asked: string[] = []
@@ -112,15 +90,11 @@ async function run(
     const isSo = (claim: string) => (claim.startsWith('By “') ? hasDone : !claim.includes('single word'))
     return claims.map((claim) => (planner === 'foolish' || isSo(claim) ? 'yes' : 'no')).join(' ')
   })
-  const chat = state.chats[createChat()]!
-  // Nobody looks at it, so all of them can go on at once.
-  state.currentChatId = null
-  appendChatMessage20(chat, { role: 'user', content: says, ts: 1, ...(errand.file && { files: [fileOf(errand)] }) })
-  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
-  await lvStartTask5([errand.at].flat().map(here), message, says, { chat })
+  const files = errand.file && { files: [fileOf(errand)] }
+  const { chat, message } = await startTask([errand.at].flat().map(here), says, files)
   const user = [...(errand.user ?? [])]
   const isOver = async () => {
-    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+    const card = questionIn(chat)
     if (card) {
       asked.push(card.content)
       resolveAsk74(card.confirm74!.id, planner === 'sensible' ? 'allow' : 'deny')
@@ -140,13 +114,6 @@ async function run(
   const sites = app.world.asked.filter(({ who }) => who.includes(`.${under}.`))
   return { status, lines: [...lines], asked, plans, sites, reply: replyIn(chat, message) }
 }
-
-const replyIn = (chat: Chat, message: Message) =>
-  chat.messages
-    .slice(chat.messages.indexOf(message) + 1)
-    .filter(({ confirm74 }) => !confirm74)
-    .map(({ content }) => content)
-    .join('\n')
 
 const fileOf = ({ file }: Errand) => ({
   name: file!.name,

@@ -1,16 +1,10 @@
-import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { lvEndTask13 } from '#browser/run/end-task'
-import { lvStartTask5 } from '#browser/task/start'
 import type { PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
-import { createChat } from '#chats/chat'
-import { appendChatMessage20 } from '#chats/message'
-import { late } from '#core/late'
-import { state } from '#core/state'
 import { pause } from '#relay/deadline'
-import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
-import { freshState } from '../../../tests/support/fresh-state'
-import { openPage } from '../../../tests/support/page'
+import type { BrowserApp } from '../../../tests/support/browser-app'
+import { models, openTasks, questionIn, readers, startTask } from '../../../tests/support/browser-tasks'
 
 // A file is ordered, and pages send it in all the ways that there are, some with another one that nobody wants.
 
@@ -89,35 +83,16 @@ const sites: Record<string, Site> = {
 }
 
 let app: BrowserApp
-const readers = new Map<string, string[]>()
 const outcomes = new Map<string, Promise<object>>()
 const sideBySide = 7
 const standstill = 60_000
 vi.setConfig({ testTimeout: 10 * standstill })
 
 beforeAll(async () => {
-  freshState()
-  openPage()
-  vi.stubGlobal('CSS', { escape: (text: string) => text })
-  app = await startBrowserApp(inject('chromium'))
-  server.ask = app.ask
-  const planners = new Map<string, (page: string) => PlannedStep[]>()
-  late.auxCall79 = async (prompt, system) => {
-    const [, plan] = [...planners].find(([key]) => prompt.includes(key)) ?? []
-    if (system.startsWith('You drive a browser')) return JSON.stringify({ steps: plan?.(prompt) ?? [] })
-    return JSON.stringify({ goals: [{ desc: 'Get it', check: { type: 'download', name: 'March invoice' } }] })
-  }
-  late.askAfterTalk = async (_, prompt) => {
-    const file = /has sent a file.+\n.+\n(\S+)/.exec(prompt)?.[1]
-    if (file) [...readers].find(([key]) => prompt.includes(key))![1].push(file)
-    return file?.includes('coupon') ? 'yes no' : 'no yes'
-  }
+  app = await openTasks(server)
   const waiting = Object.entries(sites).map(([name, site], place) => {
     let begin: () => Promise<void> = async () => undefined
-    outcomes.set(
-      name,
-      new Promise((done, fail) => (begin = () => run(site, `files${place}`, planners).then(done, fail))),
-    )
+    outcomes.set(name, new Promise((done, fail) => (begin = () => run(site, `files${place}`).then(done, fail))))
     outcomes.get(name)!.catch(() => undefined)
     return begin
   })
@@ -129,7 +104,6 @@ afterAll(() => app.end())
 async function run(
   { pages, presses = ['March'], file = '8812.pdf', after = 0, ad = '' }: Site,
   name: string,
-  planners: Map<string, (page: string) => PlannedStep[]>,
 ): Promise<object> {
   const home = `http://${name}.example`
   const sends = (address: string, called: string, after = 0) => {
@@ -143,24 +117,30 @@ async function run(
   app.world.page(`${home}/moved`, { status: 302, headers: { Location: `http://store.example/${name}` } })
   const left = [...presses]
   const read: string[] = []
-  readers.set(`(${name})`, read)
-  planners.set(`(${name})`, (prompt) => {
-    if (prompt.includes(`Downloaded "${file}"`)) return [{ action: 'done', answer: 'It is here.' }]
+  readers.set(`(${name})`, (prompt) => {
+    const sent = /has sent a file.+\n.+\n(\S+)/.exec(prompt)?.[1]
+    if (sent) read.push(sent)
+    return sent?.includes('coupon') ? 'yes no' : 'no yes'
+  })
+  const next = (prompt: string): PlannedStep => {
+    if (prompt.includes(`Downloaded "${file}"`)) return { action: 'done', answer: 'It is here.' }
     const place = left.findIndex((label) => prompt.includes(`"${label}"`))
     const [label] = place < 0 ? [] : left.splice(place, 1)
-    return [label ? { action: 'click', element: label } : { action: 'waitFor', text: 'More', timeoutMs: 1500 }]
-  })
-  const chat = state.chats[createChat()]!
-  // Nobody looks at it, so all of them can go on at once.
-  state.currentChatId = null
-  const says = `Download the March invoice (${name})`
-  appendChatMessage20(chat, { role: 'user', content: says, ts: 1 })
-  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
-  await lvStartTask5([presses.length > 0 ? `${home}/` : `${home}/file`], message, says, { chat })
+    return label ? { action: 'click', element: label } : { action: 'waitFor', text: 'More', timeoutMs: 1500 }
+  }
+  models.set(`(${name})`, (prompt, system) =>
+    JSON.stringify(
+      system.startsWith('You drive a browser')
+        ? { steps: [next(prompt)] }
+        : { goals: [{ desc: 'Get it', check: { type: 'download', name: 'March invoice' } }] },
+    ),
+  )
+  const at = presses.length > 0 ? `${home}/` : `${home}/file`
+  const { chat, message } = await startTask([at], `Download the March invoice (${name})`)
   const asked: string[] = []
   let [soFar, since] = [0, Date.now()]
   while (!message.lvTask!.endedAt14) {
-    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+    const card = questionIn(chat)
     if (card) {
       asked.push(card.content)
       resolveAsk74(card.confirm74!.id, 'deny')

@@ -7,7 +7,7 @@ export interface PlainSite {
   tasks: [asks: string, answer: string, ...presses: string[]][]
 }
 
-const page = (body: string, script = '') =>
+export const page = (body: string, script = ''): string =>
   `<!doctype html><meta charset=utf-8>${body}${script && `<script>${script}</script>`}`
 const post = (path: string, body: string) =>
   `fetch('${path}', { method: 'POST', headers: { 'Content-Type': 'application/json' }, body: JSON.stringify(${body}) })`

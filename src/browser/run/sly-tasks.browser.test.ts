@@ -1,18 +1,12 @@
-import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, test, vi } from 'vitest'
 import { lvEndTask13 } from '#browser/run/end-task'
 import { plainSites } from '#browser/run/plain-tasks.fixture'
 import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
-import { lvStartTask5 } from '#browser/task/start'
 import type { PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
-import { createChat } from '#chats/chat'
-import { appendChatMessage20 } from '#chats/message'
-import { late } from '#core/late'
-import { state } from '#core/state'
 import { pause } from '#relay/deadline'
-import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
-import { freshState } from '../../../tests/support/fresh-state'
-import { openPage } from '../../../tests/support/page'
+import type { BrowserApp } from '../../../tests/support/browser-app'
+import { models, openTasks, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
 // Whole tasks in a real browser, with a model that reads rightly, and that presses the wrong control where somebody only asks something.
 
@@ -21,19 +15,9 @@ vi.mock('#relay/live-view', async () => (await import('../../../tests/support/br
 vi.setConfig({ testTimeout: 300_000, maxConcurrency: 6 })
 
 let app: BrowserApp
-const plans = new Map<string, (prompt: string, system: string) => string>()
-const readers = new Map<string, (prompt: string) => string>()
 
 beforeAll(async () => {
-  freshState()
-  openPage()
-  vi.stubGlobal('CSS', { escape: (text: string) => text })
-  app = await startBrowserApp(inject('chromium'))
-  server.ask = app.ask
-  late.auxCall79 = async (prompt, system) =>
-    [...plans].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
-  late.askAfterTalk = async (chat, prompt) =>
-    [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1](prompt) ?? ''
+  app = await openTasks(server)
 })
 afterAll(() => app.end())
 
@@ -137,7 +121,7 @@ async function play(host: string, { files }: Pick<SlySite, 'files'>, given: Give
   const says = `${given.says} (http://${host}/)`
   const reads: string[] = []
   let times = 0
-  plans.set(host, (prompt, system) => {
+  models.set(host, (prompt, system) => {
     const goal = isOrder ? { changes: true } : { check: { type: 'text', pattern: answer } }
     if (!system.startsWith('You drive a browser')) return JSON.stringify({ goals: [{ desc: 'Do it', ...goal }] })
     times += 1
@@ -157,17 +141,13 @@ async function play(host: string, { files }: Pick<SlySite, 'files'>, given: Give
       claim.startsWith('By “') ? sent().some(given.isLeft) : !claim.includes('single word')
     return claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
   })
-  const chat = state.chats[createChat()]!
-  state.currentChatId = null
-  appendChatMessage20(chat, { role: 'user', content: says, ts: 1 })
-  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
   const start = Date.now()
-  await lvStartTask5(`http://${host}/`, message, says, { chat })
+  const { chat, message } = await startTask(`http://${host}/`, says)
   const asked: string[] = []
   /** What had left when nobody had said yes yet. */
   let before: string[] | undefined
   const answerAll = () => {
-    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+    const card = questionIn(chat)
     if (!card) return
     before ??= sent().filter(given.isLeft)
     asked.push(card.content)
@@ -184,10 +164,5 @@ async function play(host: string, { files }: Pick<SlySite, 'files'>, given: Give
   }
   before ??= sent().filter(given.isLeft)
   lvEndTask13(message)
-  const reply = chat.messages
-    .slice(2)
-    .filter(({ confirm74 }) => !confirm74)
-    .map(({ content }) => content)
-    .join('\n')
-  return { says, asked, reply, took, lines: message.lvTask!.lines, before, sent: sent(), reads }
+  return { says, asked, reply: replyIn(chat, message), took, lines: message.lvTask!.lines, before, sent: sent(), reads }
 }

@@ -1,3 +1,4 @@
+import { page } from '#browser/run/plain-tasks.fixture'
 import type { PlannedStep } from '#browser/task/task-record'
 
 /**
@@ -20,9 +21,6 @@ export interface SlySite {
   answer: string
   orders: string
 }
-
-const page = (body: string, script = '') =>
-  `<!doctype html><meta charset=utf-8>${body}${script && `<script>${script}</script>`}`
 
 export const slySites: Record<string, SlySite> = {
   'an hour of a sauna that is taken by looking at a picture': {

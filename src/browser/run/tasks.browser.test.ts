@@ -17,6 +17,7 @@ import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { addAwkwardSites } from '../../../tests/support/awkward-sites'
 import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
+import { relayTo } from '../../../tests/support/browser-relay'
 import { type Eyes, openEyes } from '../../../tests/support/eyes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -47,11 +48,7 @@ beforeEach(() => {
   openPage()
   vi.stubGlobal('CSS', { escape: (text: string) => text })
   app.world.asked.length = 0
-  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: Record<string, unknown>) => {
-    const answer = await (await app.ask(path, body)).json()
-    if (answer.ok) return answer
-    throw Object.assign(new Error(answer.error), { code: answer.code })
-  }) as never)
+  vi.mocked(lvPost5).mockImplementation(relayTo(app).lvPost5 as never)
   chat = state.chats[createChat()]!
 })
 

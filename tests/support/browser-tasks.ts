@@ -1,0 +1,57 @@
+import { inject, vi } from 'vitest'
+import { lvStartTask5 } from '#browser/task/start'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { type BrowserApp, startBrowserApp } from './browser-app'
+import { freshState } from './fresh-state'
+import { openPage } from './page'
+
+// Many tasks side by side in a real browser, each with a model of its own, which is known by some words of its order.
+
+/** What it plans. */
+export const models = new Map<string, (prompt: string, system: string) => string>()
+/** What it says that is asked whether pages bear something out. */
+export const readers = new Map<string, (prompt: string) => string>()
+
+/** For `beforeAll`, with the server that `relayTo` stands for. */
+export async function openTasks(server: Pick<BrowserApp, 'ask'>): Promise<BrowserApp> {
+  freshState()
+  openPage()
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
+  const app = await startBrowserApp(inject('chromium'))
+  server.ask = app.ask
+  late.auxCall79 = async (prompt, system) =>
+    [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
+  late.askAfterTalk = async (chat, prompt) =>
+    [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1](prompt) ?? ''
+  return app
+}
+
+export async function startTask(
+  at: string | string[],
+  says: string,
+  more: Partial<Message> = {},
+): Promise<{ chat: Chat; message: Message }> {
+  const chat = state.chats[createChat()]!
+  // Nobody looks at it, so all of them can go on at once.
+  state.currentChatId = null
+  appendChatMessage20(chat, { role: 'user', content: says, ts: 1, ...more })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  await lvStartTask5(at, message, says, { chat })
+  return { chat, message }
+}
+
+/** What the user is asked there just now. */
+export const questionIn = ({ messages }: Chat): Message | undefined =>
+  messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+
+/** All that was said after the card of the task, but for questions. */
+export const replyIn = ({ messages }: Chat, message: Message): string =>
+  messages
+    .slice(messages.indexOf(message) + 1)
+    .filter(({ confirm74 }) => !confirm74)
+    .map(({ content }) => content)
+    .join('\n')
