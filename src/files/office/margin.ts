@@ -1,6 +1,6 @@
 import type { OfficePackage } from '#files/office/package'
-import { readXml } from '#files/xml'
-import { oneLine, shorten } from '#rules/text'
+import { readXml, type XmlListener } from '#files/xml'
+import { oneLine, safely, shorten } from '#rules/text'
 
 /** Beside each comment stand the first words that it is about. */
 const mostWords = 80
@@ -20,15 +20,15 @@ interface Change {
 
 /**
  * What stands beside the text of a Word file: its comments, and what somebody has proposed to change. In a contract, people
- * ask about just that. The text itself is read as if all of it were accepted.
+ * ask about just that. The text itself is read as if all of it were accepted. `hear` listens while it is read.
  */
-export function marginOf(office: OfficePackage): string {
-  const comments = commentsIn(office)
+export function marginOf(office: OfficePackage): { hear: XmlListener; told(): string } {
+  const comments = safely(() => commentsIn(office), new Map<string, Comment>())
   const changes: Change[] = []
   const open = new Set<string>()
   const marks: { author: string; isOut: boolean }[] = []
   let [isText, isSame] = [false, false]
-  readXml(office.part('word/document.xml'), {
+  const hear: XmlListener = {
     open(name, { 'w:id': id = '', 'w:author': author = '' }) {
       isText = name === 'w:t' || name === 'w:delText'
       if (name === 'w:p') isSame = false
@@ -50,14 +50,15 @@ export function marginOf(office: OfficePackage): string {
       isText = false
       if (name === 'w:ins' || name === 'w:del') marks.pop()
     },
-  })
-  const said = [...comments.values()].map(({ author, text, about }) => {
-    return `• ${author}${about.trim() ? ` on “${shorten(oneLine(about), mostWords)}”` : ''}: ${oneLine(text)}`
-  })
-  return [
-    ...(said.length > 0 ? ['[Comments in the margin]', ...said] : []),
-    ...(changes.length > 0 ? ['[Tracked changes, read above as if they were accepted]', ...changes.map(told)] : []),
-  ].join('\n')
+  }
+  const told = () =>
+    [
+      ...(comments.size > 0 ? ['[Comments in the margin]', ...Array.from(comments.values(), lineOfComment)] : []),
+      ...(changes.length > 0
+        ? ['[Tracked changes, read above as if they were accepted]', ...changes.map(lineOfChange)]
+        : []),
+    ].join('\n')
+  return { hear, told }
 }
 
 function commentsIn(office: OfficePackage): Map<string, Comment> {
@@ -83,7 +84,10 @@ function commentsIn(office: OfficePackage): Map<string, Comment> {
   return comments
 }
 
-function told({ author, out, put }: Change): string {
+const lineOfComment = ({ author, text, about }: Comment) =>
+  `• ${author}${about.trim() ? ` on “${shorten(oneLine(about), mostWords)}”` : ''}: ${oneLine(text)}`
+
+function lineOfChange({ author, out, put }: Change): string {
   const [gone, now] = [out, put].map((words) => `“${oneLine(words)}”`)
   if (!out.trim()) return `• ${author} put in ${now}`
   return put.trim() ? `• ${author} put ${now} in the place of ${gone}` : `• ${author} took out ${gone}`

@@ -3,8 +3,8 @@ import { dataUrlOf } from '#files/data-url'
 import { marginOf } from '#files/office/margin'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
-import { localName, readXml } from '#files/xml'
-import { oneLine, safely } from '#rules/text'
+import { localName, readXml, type XmlListener } from '#files/xml'
+import { oneLine } from '#rules/text'
 
 export function readWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, extract)
@@ -22,16 +22,18 @@ export function readPrintedWord(file: File): Promise<OfficeResult> {
       return new Set(paths.map(textOf).filter(Boolean))
     }
     // What stands below is numbered as the text names it.
-    const body = textOf('word/document.xml')
+    const body = textOf(main)
     const notes = ['word/footnotes.xml', 'word/endnotes.xml'].filter((path) => office.has(path)).map(textOf)
     const texts = [...edges('header'), body, ...notes, ...edges('footer')]
     return { text: texts.filter(Boolean).join('\n'), ...(marks.isPartHidden && { isPartHidden: true }) }
   })
 }
 
+const main = 'word/document.xml'
+
 function extract(office: OfficePackage) {
   const parts = [
-    ['word/document.xml', ''],
+    [main, ''],
     ...office.paths.filter((path) => /^word\/(?:header|footer)\d+\.xml$/.test(path)).map((path) => [path, '']),
     ['word/footnotes.xml', '[Footnotes]'],
     ['word/endnotes.xml', '[Endnotes]'],
@@ -39,14 +41,13 @@ function extract(office: OfficePackage) {
   if (parts.length === 0) throw new Unreadable('no-document')
   const levels = headingLevels(office)
   const notesAt: NotesAt = new Map()
+  const margin = marginOf(office)
   const texts = parts.flatMap(([path, label]) => {
-    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt)
+    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, path === main ? margin.hear : undefined)
     return text ? [label && `${label}\n`, text].join('') : []
   })
-  const margin = safely(() => marginOf(office), '')
-  if (margin) texts.push(margin)
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
-  return { text: texts.join('\n'), media65, images65: picturesOf(office, media65) }
+  return { text: [...texts, margin.told()].filter(Boolean).join('\n'), media65, images65: picturesOf(office, media65) }
 }
 
 /** The numbers of footnotes, by what the file calls them. */
@@ -113,12 +114,13 @@ const emptyCells = (count: string | number = 0) =>
 
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
-/** The text of one part: a line for each paragraph and each row of a table. */
+/** The text of one part: a line for each paragraph and each row of a table. `beside` hears all of it too. */
 export function docxXmlToText20(
   part: Iterable<Uint8Array>,
   levels: Levels = new Map(),
   marks?: Marks,
   notesAt?: NotesAt,
+  beside?: XmlListener,
 ): string {
   const lines: string[] = []
   let hidden = 0
@@ -160,6 +162,7 @@ export function docxXmlToText20(
 
   readXml(part, {
     open(name, attributes) {
+      beside?.open(name, attributes)
       if (hidden > 0 || passedOver.has(name)) hidden += 1
       else if (name === 'w:p') {
         paragraphs += 1
@@ -196,12 +199,14 @@ export function docxXmlToText20(
       else if (tables === 1 && name === 'w:gridSpan') span = Number(attributes['w:val']) || 1
     },
     text(piece) {
+      beside?.text(piece)
       if (isInstruction) field += piece
       if (!isText || hidden > 0 || isPageNumber()) return
       if (isVanished) marks!.isPartHidden = true
       else text += piece
     },
     close(name) {
+      beside?.close(name)
       if (hidden > 0) hidden -= 1
       else if (name === 'w:p') {
         paragraphs -= 1
