@@ -409,25 +409,18 @@ class Sheet {
     const texts = Array.from({ length: count }, (_, column) =>
       looked.map((row) => (row[column] ?? []).map(({ text }) => text).join('')),
     )
-    const widest = (some: readonly string[], size: number) =>
-      largestOf(
-        some.map((text) => this.letters.width(text, 'own', size, { bold: true })),
-        12,
-      ) + 14
-    const leastAt = (size: number) =>
-      texts.map((some) =>
-        Math.min(
-          this.room / 2,
-          widest(
-            some.flatMap((text) => text.split(/\s+|(?<=[-/])/)),
-            size,
-          ),
-        ),
-      )
+    // Letters of twice the size are twice as wide.
+    const widest = (some: readonly string[]) =>
+      largestOf(some.map((text) => this.letters.width(text, 'own', 1, { bold: true })))
+    const words = texts.map((some) => widest(some.flatMap((text) => text.split(/\s+|(?<=[-/])/))))
+    const roomFor = (width: number, size: number) => Math.max(12, width * size) + 14
+    const leastAt = (size: number) => words.map((width) => Math.min(this.room / 2, roomFor(width, size)))
     const sumOf = (widths: readonly number[]) => widths.reduce((sum, width) => sum + width, 0)
     const size = [9.5, 8.5, 7.5].find((one) => sumOf(leastAt(one)) <= this.room) ?? 7.5
     const least = leastAt(size)
-    const wanted = texts.map((some, column) => Math.max(least[column]!, Math.min(260, widest(some, size) * 1.05)))
+    const wanted = texts.map((some, column) =>
+      Math.max(least[column]!, Math.min(260, roomFor(widest(some), size) * 1.05)),
+    )
     const [needed, sum] = [sumOf(least), sumOf(wanted)]
     if (needed >= this.room) return { size, widths: least.map((width) => (width * this.room) / needed) }
     const share = (this.room - needed) / Math.max(1, sum - needed)

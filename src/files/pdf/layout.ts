@@ -1,4 +1,4 @@
-import { readingOrder } from '#files/pdf/columns'
+import { inColumns, readingOrder } from '#files/pdf/columns'
 import {
   type Cells,
   linesOf,
@@ -98,12 +98,11 @@ const saidIn = (row: readonly string[]) => row.filter(Boolean).join(' | ')
 
 /** Null where it has other columns than the table before it, or a head of its own. */
 function restOf(cells: Cells, before: Cells, head: string): Cells | null {
-  const [rows, others] = [rowsOf(cells), rowsOf(before)]
-  const [first, ...below] = rows as [string[], ...string[][]]
+  const [first, ...below] = rowsOf(cells) as [string[], ...string[][]]
   const isRepeated = saidIn(first) === head
   const hasHead = !isRepeated && !first.some(isFigure) && below.some((row) => row.some(isFigure))
-  const columns = rowsOf([...before, ...cells])[0]!.length
-  if (hasHead || columns !== Math.max(first.length, others[0]!.length)) return null
+  const columnsIn = (some: Cells) => inColumns(some)[0]!.length
+  if (hasHead || columnsIn([...before, ...cells]) !== Math.max(first.length, columnsIn(before))) return null
   return isRepeated ? cells.slice(1) : cells
 }
 
@@ -174,7 +173,7 @@ function partsOf(lines: readonly Placed[][], usual: Look, page: number): Part[] 
   for (let at = 0; at < lines.length; ) {
     const { end, cells } = tableAt(lines, at)
     if (cells) parts.push({ kind: 'table', cells })
-    else for (const line of lines.slice(at, end)) before = addLine(parts, lineOf(line), before, { usual, width })
+    else for (const line of all.slice(at, end)) before = addLine(parts, line, before, { usual, width })
     if (cells) before = undefined
     at = end
   }
