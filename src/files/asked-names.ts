@@ -11,8 +11,11 @@ const phrasings = [
 
 /** The name that a file is to have by the user's words, with the given ending where there is one. Else empty. */
 export function parseNamedFile(text: string, ending: string = ''): string {
-  const found = phrasings.map((phrasing) => phrasing.exec(text)?.[1]).find(Boolean) ?? ''
-  const clean = found
+  return asFileName(phrasings.map((phrasing) => phrasing.exec(text)?.[1]).find(Boolean) ?? '', ending)
+}
+
+function asFileName(said: string, ending: string): string {
+  const clean = said
     .trim()
     .replace(/[\\/:*?"<>|]/g, '')
     .replace(/\s+/g, ' ')
@@ -23,8 +26,12 @@ export function parseNamedFile(text: string, ending: string = ''): string {
 /** The same, and also where it is a PDF “called Summer” or goes “into trip.zip”. */
 export function nameAsked(text: string, ending: string): string {
   const given = nameGiven(text)
-  return given ? parseNamedFile(`call it "${given}"`, ending) : parseNamedFile(text, ending)
+  if (!given) return parseNamedFile(text, ending)
+  return given.length > longestGiven ? '' : asFileName(given, ending)
 }
+
+/** More words are a sentence that goes on. */
+const longestGiven = 60
 
 const units: Readonly<Record<string, number>> = { k: 1024, m: 1024 ** 2, g: 1024 ** 3 }
 const amount = String.raw`(?<!\d)(\d+(?:[.,]\d+)?)\s*([kmg])[bo]\b`
