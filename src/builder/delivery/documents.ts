@@ -29,9 +29,10 @@ export interface CompileOutcome {
   failures: { path: string; err: string }[]
 }
 
+const ofDeck = /\.deck\.spec\.json$/i
 const endings = [
   ['workbook', /\.workbook\.spec\.json$/i, '.xlsx'],
-  ['deck', /\.deck\.spec\.json$/i, '.pptx'],
+  ['deck', ofDeck, '.pptx'],
   ['document', /\.document\.spec\.json$/i, '.docx'],
 ] as const
 
@@ -125,13 +126,13 @@ async function make(job: BuildJob, entry: SpecEntry, isFirstDeck: boolean, isByH
 }
 
 const manifestOf = (specPath: string, isFirstDeck: boolean): string =>
-  isFirstDeck ? 'deck.json' : specPath.replace(/\.deck\.spec\.json$/i, '.deck.json')
+  isFirstDeck ? 'deck.json' : specPath.replace(ofDeck, '.deck.json')
 
 /** Slides that a model has left out of a deck without saying so. It puts them back before the deck is made. */
 export function slidesLost(job: BuildJob, specPath: string): string {
-  const decks = documentSpecPaths116(job).filter(({ kind }) => kind === 'deck')
-  const place = decks.findIndex((deck) => deck.specPath === specPath)
-  const previous = place < 0 ? null : earlier(textOf(job.files?.[manifestOf(specPath, place === 0)]))
+  if (!ofDeck.test(specPath)) return ''
+  const firstDeck = documentSpecPaths116(job).find(({ kind }) => kind === 'deck')
+  const previous = earlier(textOf(job.files?.[manifestOf(specPath, specPath === firstDeck?.specPath)]))
   const spec = safely<DeckSpec | null>(() => JSON.parse(textOf(job.files?.[specPath])), null)
   const there = new Set([...(spec?.slides ?? []).map(({ id }) => id), ...(spec?.removedSlideIds ?? [])].map(String))
   const gone = spec ? (previous?.slides?.filter(({ id }) => !there.has(String(id))) ?? []) : []
@@ -153,10 +154,4 @@ function parsed(text: string): object {
   }
 }
 
-function earlier(manifest: string): Manifest | null {
-  try {
-    return JSON.parse(manifest)
-  } catch {
-    return null
-  }
-}
+const earlier = (manifest: string) => safely<Manifest | null>(() => JSON.parse(manifest), null)

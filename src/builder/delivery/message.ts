@@ -6,7 +6,7 @@ import { opensFirst } from '#builder/delivery/result-buttons'
 import { named, shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
-import type { BuildJob } from '#builder/job-record'
+import type { BuildJob, LaneResult } from '#builder/job-record'
 import { isUsedAsPage, programsOf } from '#builder/programs'
 import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat } from '#core/records'
@@ -42,9 +42,11 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
   const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words('result.oldOnline')] : [])]
+  const tried = triedOf(job)
+  const notSeen = unseen(job, tried, words)
   return [
-    [said || headline(job, changes, words), unseen(job, words)].filter(Boolean).join(' '),
-    result(online || '', words, needsWeb(job)),
+    [said || headline(job, changes, notSeen !== '', words), notSeen].filter(Boolean).join(' '),
+    result(online || '', words, tried.needsWeb === true),
     ...startLines(job, words),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
@@ -52,20 +54,20 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     .join('\n\n')
 }
 
-const needsWeb = (job: BuildJob) => isAsChecked(job) && job.runtimeChecks20?.needsWeb === true
+/** Nothing where its files have changed since, for which each of them is read. */
+const triedOf = (job: BuildJob): Partial<LaneResult> => (isAsChecked(job) && job.runtimeChecks20) || {}
 
 /** A page is looked at with its button. Of a program, nobody would know before they have installed it. */
-function unseen(job: BuildJob, words: BuilderSays): string {
-  const { status, wants, isSilent } = (isAsChecked(job) && job.runtimeChecks20) || {}
+function unseen(job: BuildJob, { status, wants, isSilent, needsWeb }: Partial<LaneResult>, words: BuilderSays): string {
   if (isSilent) return words('silent')
-  if (needsWeb(job)) return words('needsWeb')
+  if (needsWeb) return words('needsWeb')
   return status === 'not-run' && !wants && programsOf(job).length > 0 ? words('untried') : ''
 }
 
-function headline(job: BuildJob, changes: Changes | null, words: BuilderSays): string {
+function headline(job: BuildJob, changes: Changes | null, isUnseen: boolean, words: BuilderSays): string {
   const names = named(job)
   if (job.ready75?.approved) return words('result.asItIs', names)
-  if (!changes) return words(unseen(job, words) ? 'written' : 'ready', names)
+  if (!changes) return words(isUnseen ? 'written' : 'ready', names)
   if (hasChanged(changes)) return words('updated', names)
   return job.gutKept93?.length ? words('result.stayed', names) : words('unchanged', names)
 }
@@ -75,7 +77,7 @@ export function completionDetails({ chat, job, changes, hosted }: Facts): string
   const words = builderSays(chat)
   const page = isUsedAsPage(job) && hostedEntry75(job)
   const keep = page ? [words('result.keep', { page: shown(page) })] : []
-  const told = unseen(job, words)
+  const told = unseen(job, triedOf(job), words)
   return [...particulars(job, changes, words).filter((line) => line !== told), ...keep, ...hostedLines75(hosted, words)]
     .map((line) => `- ${line}`)
     .join('\n')
