@@ -38,22 +38,15 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const named = found.map((record) => ({ id: record.id!, title: record.name, record }))
   const one = named.length > 1 ? await whichOf(named, what, chat, words) : named[0]
   if (one === null) return true
-  const record = one?.record
-  if (!record && ['open', 'show', 'download'].includes(way) && (await isBroughtHere(chat, ids))) return true
-  if (!record && ids.length > 0) return notFinished(words, ids[0]!)
-  if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
-  const file = record || way !== 'delete' ? undefined : await deleteFile(what, chat, words)
-  if (file !== undefined) return file
-  if (!record && ['show', 'open'].includes(way)) {
-    const shown = await fileNamed(what)
-    if (shown) {
-      await files.open(shown.id)
-      return words('shown', { name: literal(shown.name) })
-    }
-  }
-  // Which of them goes, only the user can say.
-  if (!record) return `${await search(words, what)}${way === 'delete' ? ` ${words('notDeleted')}` : ''}`
-  return does(way, record, name, chat, words)
+  if (one) return does(way, one.record, name, chat, words)
+  const opens = way === 'open' || way === 'show'
+  if ((opens || way === 'download') && (await isBroughtHere(chat, ids))) return true
+  if (ids.length > 0) return notFinished(words, ids[0]!)
+  if (way.endsWith('line')) return words('unknown', { what: literal(what) })
+  // Which of several goes, only the user can say.
+  if (way === 'delete')
+    return (await deleteFile(what, chat, words)) ?? `${await search(words, what)} ${words('notDeleted')}`
+  return (opens && (await openFile(what, words))) || search(words, what)
 }
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
@@ -206,11 +199,13 @@ async function notFinished(says: LibrarySays, id: string): Promise<string> {
 }
 
 /** "The invoice", where only one file is called like that. Each change of a file is one more of the same name: the latest counts. */
-async function fileNamed(what: string): Promise<{ id: string; name: string } | null> {
+async function openFile(what: string, words: LibrarySays): Promise<string | null> {
   const kept = (await fileStore20.listAll()).toSorted((one, other) => other.ts - one.ts)
   const { files: found, unclear = [] } = filesNamed(kept, what)
   const [latest, ...others] = [...found, ...unclear]
-  return latest && others.every(({ name }) => name === latest.name) ? latest : null
+  if (!latest || others.some(({ name }) => name !== latest.name)) return null
+  await files.open(latest.id)
+  return words('shown', { name: literal(latest.name) })
 }
 
 /** A picture, a file or a note: the Library finds it by what it says. */
