@@ -53,7 +53,7 @@ type Found = Mention & { build: Named }
 /** The "counter of glasses" may be called "Water, a glass each hour", and is no counter of steps. */
 function ofOthers(found: readonly Found[]): readonly Found[] {
   const words = found.flatMap(({ isOfOther }) => isOfOther?.word ?? [])
-  const meant = builds().filter(({ title }) => words.some((word) => findMeant([{ id: '', title }], word).length > 0))
+  const meant = builds().filter((build) => isMeant(build, words))
   const both = found.filter(({ build }) => meant.some(({ id }) => id === build.id))
   if (both.length > 0) return both
   if (meant.length > 0) return meant.map((build) => ({ build, words, weight: 1, isPlace: false }))
@@ -78,9 +78,11 @@ export function otherNamed(text: string, { jobId20, projectName = '' }: BuildJob
   if (!isApp) return null
   const others = builds().filter(({ id, title }) => id !== jobId20 && title !== projectName)
   const telling = own.filter((word) => !isFiller(word))
-  const alike = others.filter(({ title }) => telling.some((word) => findMeant([{ id: '', title }], word).length > 0))
+  const alike = others.filter((build) => isMeant(build, telling))
   return alike.length > 0 ? alike : others
 }
+
+const isMeant = (build: Named, words: readonly string[]) => words.some((word) => findMeant([build], word).length > 0)
 
 /**
  * The apps that a message wants changed where that may be another than the one at hand. None: it is that one. Several, and that one
