@@ -128,6 +128,15 @@ test('a name is known among words of another language', async () => {
   expect(await say('lösche die App Trinkgeldrechner')).toContain('Deleted "Trinkgeldrechner"')
 })
 
+test('an app that is named whole is meant before others that share a word with it, or only say that they are apps', async () => {
+  const others = ['Timer', 'Egg timer', 'Notes', 'App for runners'].map((name) => record(name, name))
+  state.jobShelf20.push(...others)
+  for (const name of ['Egg timer', 'Notes'])
+    expect(await tend('share', `the ${name.toLowerCase()} app`, '', chat)).toMatch(
+      new RegExp(`${name}.* is not online`),
+    )
+})
+
 test('of two apps with one name the user picks one, by a button or in words', async () => {
   const hour = 3_600_000
   const older = record('js', 'To-do list', { at: Date.now() - hour, fileBodies: { 'a.js': '' } })
