@@ -96,6 +96,9 @@ export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' 
   return longestFirst.reduce((text, part) => text.replace(part, ' '), content).trim()
 }
 
+export const wordsOfUser = (messages: readonly Message[]): string[] =>
+  messages.flatMap((message) => (message.role === 'user' ? withoutPasted(message) : []))
+
 /** Of a chat that came in: whoever speaks there as the user names no site to which anything may go from here. */
 export function notOfUser<Said extends Pick<Message, 'role' | 'content' | 'pasted'>>(message: Said): Said {
   const { role, content } = message

@@ -1,7 +1,6 @@
 import { latestAnswer } from '#chats/latest-answer'
-import { holdsOthersWords, withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
-import type { Message } from '#core/records'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
@@ -51,15 +50,16 @@ export interface Judged {
 export async function judge(turn: Judging, orders: readonly Written[], text: string = turn.text): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
   const own = writtenIn(turn, text)
+  const hasRead = readBy(turn)
   for (const order of orders) {
     const clause = clauseFor(order, text)
-    const found = isSteered(turn)
+    const found = hasRead.others
       ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, own)
       : order.found
     const one = { ...order, found, clause }
     const isAdded =
-      isSteered(turn) && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
-    const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own)))
+      hasRead.others && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
+    const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead))
     const reason = turn.generation.stopped ? null : await look()
     if (!reason) {
       judged.wanted.push(one)
@@ -69,9 +69,9 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     // A button says what it does, and not with whose words.
     const isOfOthers =
       reason === 'a page or a mail may want it' ||
-      (reason === 'the user has not said so' && (isSteered(turn) || keptFor(text).length > 0)) ||
+      (reason === 'the user has not said so' && hasRead.kept) ||
       // "Tell me each morning what is new there" orders nothing that a page wants.
-      (reason === 'nobody has written the message' && isSteered(turn) && !ordersByItself(one, own, turn.chat))
+      (reason === 'nobody has written the message' && hasRead.others && !ordersByItself(one, own, turn.chat))
     judged.left.push({ ...one, isOfOthers })
   }
   return judged
@@ -100,42 +100,51 @@ function clauseFor({ wish, found }: Written, text: string): string {
   return isWhole ? text : clauseOf(found, text)
 }
 
-/** What the user has kept may once have been a mail, and whoever asks about it orders nothing. */
-const asksOfKept = (text: string): boolean => wantsWords(text) && keptFor(text).length > 0
+/** What a model may have before it, beside the user's own words, when it orders something. */
+interface HasRead {
+  others: boolean
+  /** That, or what the user keeps: a note may once have been a mail. */
+  kept: boolean
+}
+
+/** It goes through the whole chat and all that is kept, so one look is for all orders of a message. */
+function readBy(turn: Judging): HasRead {
+  const others = isSteered(turn)
+  return { others, kept: others || keptFor(turn.text).length > 0 }
+}
 
 /** `own` is the clause among the words that the user has written: a mail that was pasted has clauses, too. */
-async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reason | null> {
+async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRead): Promise<Reason | null> {
   const { message, text, chat, toolContext, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
   if (saysOnly(text, 'please')) return 'the user only says thanks'
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return 'there is nothing that it could be done with'
+  const isLookUp = wish.reads?.(found) === true
   // After a look-up many a model orders it again.
-  if (results && wish.reads?.(found)) return 'it was looked up already'
-  const isOfOthers = isSteered(turn) || asksOfKept(text) || Boolean(wish.asks && keptFor(text).length > 0)
-  const share = shareSaid(order, text, saidBefore(turn, order), isOfOthers)
-  // Notes that the model has been given may once have been a mail.
-  const isStrict = isOfOthers || wish.isFinal?.(found) || keptFor(text).length > 0
-  if (share === 0 || (share < 0.5 && isStrict)) return 'the user has not said so'
+  if (results && isLookUp) return 'it was looked up already'
+  // Whoever asks about what they keep orders nothing.
+  const isOfOthers = hasRead.others || (hasRead.kept && (wantsWords(text) || wish.asks === true))
+  const share = shareSaid(order, text, saidBefore(turn, order, hasRead), isOfOthers)
+  // "Save the ref in my notes" may have become "moving van booking reference: HX204".
+  const isSaid = share >= 0.5
+  if (share === 0 || (!isSaid && (hasRead.kept || wish.isFinal?.(found)))) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
-  const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
+  const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
   const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
   const ofUser = { ...order, clause: own }
-  if (isOfOthers && !wish.reads?.(found) && !isOwn && !(isMeant && isStated(ofUser))) {
+  if (isOfOthers && !isLookUp && !isOwn && !(isMeant && isStated(ofUser))) {
     const isOrdered = await remembered(turn, ofUser, () => isOfOwnWords(turn, ofUser))
     if (isOrdered === null) return 'nobody could tell'
     if (!isOrdered) return 'a page or a mail may want it'
     // "Wake me up before you go-go" is built like an order, too, and its hour is the model's own.
     if (own === clause && wish.isMeant?.(found, text, chat) !== false) return null
   }
-  // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that. "Don't log it yet" wants nothing
-  // at all.
+  // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that. "Don't log it yet"
+  // wants nothing at all.
   const isSorted = toolContext === undefined && !forbids(clause)
-  const isLookedUp = wish.reads?.(found) && (isMeant || isSorted)
-  // "Save the ref in my notes" may have become "moving van booking reference: HX204".
-  const isSaid = share >= 0.5
-  if (isLookedUp || (!wish.reads?.(found) && isMeant && isTold && isSaid)) return null
+  if (isLookUp ? isMeant || isSorted : isMeant && isTold && isSaid) return null
   // Whoever has the model may have it order what it likes, and say yes to that as well.
   if (wish.isFinal?.(found) && !isMeant && asksOnly(ofUser, own)) return 'the user has not said so'
   const isWanted = (await remembered(turn, order, () => confirmed(turn, order), 'now')) ?? isFree(order)
@@ -160,17 +169,15 @@ export const isStated = ({ wish, found, clause }: Ordered): boolean =>
   wish.isStated?.(found, clause) === true && !forbids(clause)
 
 /** A mail or a page may have named what is to be deleted. */
-function saidBefore(turn: Judging, { wish, found }: Ordered): string {
+function saidBefore(turn: Judging, { wish, found }: Ordered, { others }: HasRead): string {
   const { chat, message, toolContext = '', fileContext = '' } = turn
   // "Put the ingredients on my list": what is only kept may stand in what was just read.
   const read = wish.quotes ? [toolContext, fileContext] : []
   if (hasLookedUp(turn)) return read.join(' ')
   // "And the gas as well" may go on from what was ordered before a little talk.
-  const before = chat.messages.slice(isSteered(turn) ? -5 : -9).filter((one) => one !== message)
+  const before = chat.messages.slice(others ? -5 : -9).filter((one) => one !== message)
   const isOfUserAlone = wish.isFinal?.(found) && holdsOthersWords(chat)
-  const saidBy = (one: Message) =>
-    !isOfUserAlone ? (one.content ?? '') : one.role === 'user' ? withoutPasted(one) : []
-  return [...read, ...before.flatMap(saidBy)].join(' ')
+  return [...read, ...(isOfUserAlone ? wordsOfUser(before) : before.map(({ content }) => content))].join(' ')
 }
 
 const patience = 30_000

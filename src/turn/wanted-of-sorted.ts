@@ -1,4 +1,4 @@
-import { withoutPasted } from '#chats/others-words'
+import { wordsOfUser } from '#chats/others-words'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
@@ -85,8 +85,8 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
 
 /** "Do you mean: …?" is asked with the user's words, and not with those of a mail. */
 function isOfUsers(reading: string, { chat, text }: PreparedTurn): boolean {
-  const said = chat.messages.flatMap((one) => (one.role === 'user' ? withoutPasted(one) : []))
-  return isProven({ wish: { name: '', told: {} }, found: { what: reading } }, text, said.join(' '))
+  const said = wordsOfUser(chat.messages).join(' ')
+  return isProven({ wish: { name: '', told: {} }, found: { what: reading } }, text, said)
 }
 
 /**

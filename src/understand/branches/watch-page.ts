@@ -1,5 +1,5 @@
 import { lv102 } from '#browser/live/record'
-import { withoutPasted } from '#chats/others-words'
+import { withoutPasted, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -80,8 +80,7 @@ function readAsk({ text: whole, chat, understanding }: Asked): WatchAsk {
 /** "This page" is the one beside the chat, or the last one that was named in it. */
 function pageSpokenOf(chat: Chat): string {
   if (lv102.url && lv102.chatId === chat.id && lv102.open) return watchUrlFromText106(lv102.url)
-  const own = chat.messages.flatMap((message) => (message.role === 'user' ? withoutPasted(message) : []))
-  return watchUrlFromText106(own.findLast((text) => addressesSaid(text).length > 0) ?? '')
+  return watchUrlFromText106(wordsOfUser(chat.messages).findLast((text) => addressesSaid(text).length > 0) ?? '')
 }
 
 /** The answer tells how often that is. */
