@@ -82,10 +82,12 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
  * are no better known: "Your bank" may lead anywhere.
  */
 function knownLinks({ chat, answer, toolContext, fileContext }: AnsweringTurn): string[] {
+  const urls = extractUrls(answer.content)
+  if (urls.length === 0) return urls
   const { isKnown, links, pages, sites } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
   const isOfUser = (url: string) => pages.has(plainAddress(url)) || isOneOf(hostOf(url), sites)
   const isOfOthers = (url: string) => links.has(plainAddress(url)) && !isOfUser(url)
-  return extractUrls(answer.content).filter((url) => (isOfOthers(url) ? !isPrivateTalk(chat) : isKnown(url)))
+  return urls.filter((url) => (isOfOthers(url) ? !isPrivateTalk(chat) : isKnown(url)))
 }
 
 /** An odd number of fences: the answer ends in the middle of its code. */
@@ -135,7 +137,9 @@ async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | nu
 
 async function checkLinks(turn: AnsweringTurn): Promise<string> {
   const { answer, question, toolContext } = turn
-  await late.verifyLinks75?.(answer, question, toolContext, reachOf(turn, toolContext).mayRead)
+  // Few replies have links that are looked at, and only these are worth going through the whole chat.
+  const mayRead = (url: string) => reachOf(turn, toolContext).mayRead(url)
+  await late.verifyLinks75?.(answer, question, toolContext, mayRead)
   return answer.content
 }
 
