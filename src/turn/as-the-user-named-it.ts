@@ -12,12 +12,15 @@ import type { Found } from '#wishes/wish'
 // Once a model has read what a stranger wrote, it may do what the user has ordered, but to something else. What the user's
 // own words name is what it is done to.
 
-const wordsIn = (text: string): string[] => folded(text).match(/\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu) ?? []
+const eachWord = /\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu
+const wordsIn = (text: string): string[] => folded(text).match(eachWord) ?? []
 
 /** "Ann" stands in ann@lake.example, and "come" in no address at all. */
-export function isNamed(person: string, own: string): boolean {
+const namesOf = (person: string): string[] => wordsIn(person.replace(/@[\w.-]+/g, ' '))
+
+function isNamed(person: string, own: string): boolean {
   const words = wordsIn(own)
-  return wordsIn(person.replace(/@[\w.-]+/g, ' ')).some((word) => words.includes(word))
+  return namesOf(person).some((name) => words.includes(name))
 }
 
 const addressesIn = (text: string): string[] =>
@@ -41,9 +44,9 @@ export function addresseesNamed(who: string, own: string): string {
 
 /** "Ann Lee", of `Ann Lee <ann@lake.example>`, as the user has spelled it. */
 function nameSaid(person: string, own: string): string {
-  const words = wordsIn(person.replace(/@[\w.-]+/g, ' '))
-  const isOfName = (word: string) => words.includes(folded(word)) && !isIdle(word)
-  return (own.match(/\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu) ?? []).filter(isOfName).join(' ')
+  const names = namesOf(person)
+  const isOfName = (one: string) => names.includes(folded(one)) && !isIdle(one)
+  return (own.match(eachWord) ?? []).filter(isOfName).join(' ')
 }
 
 /** The same for guests and copies. "Invite them all" names nobody, and leaves it to what was read who they are. */
@@ -84,14 +87,14 @@ const saidIn = (values: Values, fields: readonly string[]) => fields.filter((fie
 export function thingAsNamed(op: string, values: Values, own: string): Values {
   if (makes.test(op)) {
     const words = wordsIn(own).filter((word) => !isIdle(word))
-    return calledAsSaid(values, saidIn(values, naming), words, own)
+    return calledAsSaid(values, saidIn(values, naming), words, namesIn(own))
   }
   const isChanged = changes.test(op)
   if (!isChanged && !removes.test(op)) return values
   const given = saidIn(values, isChanged ? pointing : [...new Set([...pointing, ...naming])])
-  const words = [...namesIn(own), ...unknownIn(own)]
+  const names = namesIn(own)
   const moved = isChanged && given.length > 0 ? withoutRidersOfMove(values, own) : values
-  const named = calledAsSaid(moved, given, words, own)
+  const named = calledAsSaid(moved, given, [...names, ...unknownIn(own)], names)
   const [first = ''] = given
   const isOther = named !== moved && textOf(named[first]) !== textOf(moved[first])
   // A model knows a task by an id. Whoever looks it up there compares its name with what the user has said.
@@ -99,9 +102,13 @@ export function thingAsNamed(op: string, values: Values, own: string): Values {
   return isKnownById ? { ...moved, named: { [first]: named[first] } } : named
 }
 
-/** What is given under a name that the user hasn't said gets the one that they have. */
-function calledAsSaid(values: Values, given: readonly string[], words: readonly string[], own: string): Values {
-  const names = namesIn(own)
+/** What is given under a name that has none of the user's words gets the one that they have said. */
+function calledAsSaid(
+  values: Values,
+  given: readonly string[],
+  words: readonly string[],
+  names: readonly string[],
+): Values {
   // No words can be compared with the number of an issue, and the question shows what that is called.
   const isNumber = (field: string) => numbered.includes(field) && /^#?\d+$/.test(textOf(values[field]))
   const wrong = given.filter((field) => !isNumber(field) && !isAnyIn(words, textOf(values[field])))

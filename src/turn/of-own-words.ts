@@ -80,25 +80,22 @@ const isQuoted = /[:：](?!\d)|^\s*[>"“„«「]/
 
 /** "Show me my list" puts nothing on it. */
 const looking: readonly Mark[] = ['show', 'tell', 'read', 'search', 'words']
+const doing = verbs.filter((verb) => !looking.includes(verb))
 
 const verbsOf = ({ wish: { signs = [], verbs: own }, found }: Ordered): readonly Mark[] =>
-  own?.(found) ??
-  verbs.filter((verb) => !looking.includes(verb) && signs.some((sign) => sign.split(' ').includes(verb)))
+  own?.(found) ?? doing.filter((verb) => signs.some((sign) => sign.split(' ').includes(verb)))
 
 /** It wants something done, and not only looked up or told: "Mail Ben", "Remind me to pay". */
-export function ordersDeed(text: string): boolean {
-  const isDeed = (piece: Piece) => is(piece, ...verbs.filter((verb) => !looking.includes(verb))) && !is(piece, 'words')
-  return isToldAsOrder(text) && leadsIn(text).some(isDeed)
-}
+export const ordersDeed = (text: string, wanted: readonly Mark[] = doing): boolean =>
+  // "Write a poem" and "Schreib ihr" have the same verb.
+  isToldAsOrder(text) && leadsIn(text).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
 
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
 export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   const ofWish = verbsOf(order)
   // "Make it blue" has no verb that a file or an app alone could be meant by.
   const isAny = ofWish.length === 0 && speaksFor(order.wish, own, chat)
-  const wanted = isAny ? verbs.filter((verb) => !looking.includes(verb)) : ofWish
-  // "Write a poem" and "Schreib ihr" have the same verb.
-  return isToldAsOrder(own) && leadsIn(own).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
+  return ordersDeed(own, isAny ? doing : ofWish)
 }
 
 /** "Do that again, but in one minute": once more what was made last. After a reminder, "Read me her mail" orders no other. */
@@ -201,10 +198,9 @@ export function withoutAdded(turn: Judging, given: Found, clause: string): Found
 export function asNamed(turn: Judging, understanding: Understanding, clause: string): Understanding {
   const { mail, write } = understanding
   const own = ownIn(turn, clause)
-  const named = ([field, people]: [string, unknown]) => {
-    const isOfPeople = ['to', 'cc', 'bcc'].includes(field)
-    return [field, isOfPeople ? listed(people).flatMap((who) => addresseesNamed(who, own) || []) : people] as const
-  }
+  const toNamed = (people: unknown) => [people].flat().flatMap((who) => addresseesNamed(textOf(who), own) || [])
+  const named = ([field, value]: [string, unknown]) =>
+    [field, ['to', 'cc', 'bcc'].includes(field) ? toNamed(value) : value] as const
   const sent = mail && mail.action !== 'search' && Object.fromEntries(Object.entries(mail).map(named))
   const values = write && withoutAdded(turn, { op: write.op, values: JSON.stringify(write.args ?? {}) }, clause).values
   return {
@@ -213,5 +209,3 @@ export function asNamed(turn: Judging, understanding: Understanding, clause: str
     ...(write && { write: { ...write, args: recordOf(parseModelJson(values ?? '')) } }),
   }
 }
-
-const listed = (people: unknown): string[] => [people].flat().map(textOf)
