@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import { tellsMove, timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
-import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { type Reminder, reminderNamed, reminderTold, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { folded, is, type Mark, said } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -18,8 +18,8 @@ declare module '#core/generation' {
 
 /** The reminder that "it" means: the one that was set or told last. */
 export function spokenOf(chat?: Chat): Reminder | undefined {
-  const { reminderId, id20 = '' } = lastSaid(chat) ?? {}
-  return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
+  const { reminderId, id20 } = lastSaid(chat) ?? {}
+  return reminderId ? reminderNamed(reminderId) : reminderTold(id20)
 }
 
 /** "Again", where something else was said since: what came last, if that was within the hour. */

@@ -7,7 +7,7 @@ import { createWidget104 } from '#render/widget-record'
 import type { DeliveryFormat } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 import { postedContains102 } from '#schedule/is-posted'
-import { reminderNamed } from '#schedule/reminders-here'
+import { reminderTold } from '#schedule/reminders-here'
 
 /** What comes into a chat by itself: a reminder, a result, a question about a goal. */
 export interface Delivery {
@@ -32,18 +32,16 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   if (!chat) return Promise.resolve(null)
   const { content, fields } = formed(delivery)
   if (delivery.quotes) chat.othersRead = true
-  const about = {
-    ...{ ...(id20 && { id20 }), origin107: 'scheduled' as const },
-    // "Remind me of what she wants": a reminder may say it in her words.
-    ...(isSetIn(chat, id20) ? {} : { tellsKept: true as const }),
-  }
-  const post = async () => postAssistant20(chat, content, { ...fields, ...about })
+  const about: Partial<Message> = { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' }
+  // "Remind me of what she wants": a reminder may say it in her words.
+  if (!isSetIn(chat, id20)) about.tellsKept = true
+  const post = async () => postAssistant20(chat, content, about)
   return guard('Posting into a chat', post, null)
 }
 
 /** Where a reminder was set, its words are nothing new. What a watched page says always is. */
-function isSetIn(chat: Chat, id20: string = ''): boolean {
-  const reminder = reminderNamed(/^due-(.+)-\d+$/.exec(id20)?.[1])
+function isSetIn(chat: Chat, id20?: string): boolean {
+  const reminder = reminderTold(id20)
   const isSaying = reminder?.kind === 'reminder' || reminder?.kind === 'commitment'
   return isSaying && chat.messages.some((one) => one.reminderId === reminder.localId && !one.isListed)
 }

@@ -153,6 +153,10 @@ export function reminderNamed(id: string | null | undefined): Reminder | undefin
   return id ? schedulerMirrorRead20().find(({ localId, workerId }) => id === workerId || id === localId) : undefined
 }
 
+/** The one that a message tells, by the id that `messageIdOf` gives that. */
+export const reminderTold = (messageId: string = ''): Reminder | undefined =>
+  reminderNamed(/^due-(.+)-\d+$/.exec(messageId)?.[1])
+
 /** What has come within a day can still be meant: "again in ten minutes", "tomorrow, same time". */
 export const cameWithinDay = (): Reminder[] =>
   schedulerMirrorRead20().filter(({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < dayMs)

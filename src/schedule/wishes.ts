@@ -121,10 +121,9 @@ const isAllOf = (name: string, title: string): boolean =>
 
 /** By what it is about, or by its hour: "the one at 18:00". "Probe" is the one that has just come, and no "Probefahrt". */
 function remindersCalled(name: string): { id: string }[] {
-  const closest = new Set(findMeant([...waiting(), ...cameWithinDay()].map(titled), name).map(({ id }) => id))
-  const named = findMeant(waiting().map(titled), name).filter(
-    ({ id, title }) => closest.has(id) && isAllOf(name, title),
-  )
+  const there = waiting().map(titled)
+  const closest = findMeant([...there, ...cameWithinDay().map(titled)], name)
+  const named = closest.filter((one) => there.includes(one) && isAllOf(name, one.title))
   const hour = named.length === 0 && isAllOf(name, '') ? timeIn(`at ${name}`)?.said.clock : undefined
   if (!hour) return named
   const isThen = ({ nextTs }: Reminder) => {
