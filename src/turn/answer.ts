@@ -97,14 +97,11 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
     turn.answer.content = ''
     delete turn.answer.failure
   }
-  if (dispatch.otherwise && turn.answer.failure) {
-    turn.answer.content = dispatch.otherwise
-    delete turn.answer.failure
-  }
-  if (turn.answer.failure?.kind === 'settings') {
-    const known = (await import('#memory/known-of-user')).knownFor(text)
-    if (known) {
-      turn.answer.content = known
+  if (turn.answer.failure) {
+    const isUnset = turn.answer.failure.kind === 'settings'
+    const told = dispatch.otherwise || (isUnset && (await import('#memory/known-of-user')).knownFor(text))
+    if (told) {
+      turn.answer.content = told
       delete turn.answer.failure
     }
   }

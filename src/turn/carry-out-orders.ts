@@ -50,8 +50,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)
-    if (block && line && line !== before) line.ordered = block
-    if (line && line !== before && !deed.changes && showsRecord(understanding)) line.tellsKept = true
+    if (line && line !== before) {
+      if (block) line.ordered = block
+      if (!deed.changes && showsRecord(understanding)) line.tellsKept = true
+    }
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
       turn.done = [...(turn.done ?? []), block ?? text]

@@ -82,20 +82,13 @@ function goOnAfterReload(): void {
   if (!left || !isMainTab()) return
   for (const { id, orders } of listOf(JSON.parse(left)).map(recordOf)) {
     const chat = state.chats[textOf(id)]
-    const waited = listOf(orders)
-      .map(recordOf)
-      .map(({ text, writtenAt }) => ({ text: textOf(text), writtenAt: Number(writtenAt) }))
-    const isOwn =
-      chat &&
-      takeUnsent(
-        chat,
-        waited.map(({ text }) => text),
-      )
-    if (isOwn)
-      waiting.set(
-        chat,
-        waited.map((order) => ({ ...order, chatId: chat.id, files: [], fresh: true })),
-      )
+    if (!chat) continue
+    const waited = listOf(orders).map((order): Order => {
+      const { text, writtenAt } = recordOf(order)
+      return { text: textOf(text), writtenAt: Number(writtenAt), chatId: chat.id, files: [], fresh: true }
+    })
+    const texts = waited.map(({ text }) => text)
+    if (takeUnsent(chat, texts)) waiting.set(chat, waited)
   }
 }
 

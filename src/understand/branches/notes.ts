@@ -93,13 +93,9 @@ async function thingsMeant({ chat, text, generation }: Asked): Promise<string> {
   const lines = [...orders.flatMap(({ found }) => found.what ?? []), ...rest.split('\n')]
   const bare = (line: string) => line.replace(/^\s*(?:[-*•]|\d+[.)])\s+/, '').replace(/[.:]\s*$/, '')
   const things = lines.flatMap((line) => thingsIn(bare(line))).filter((thing) => !isOfTalk(thing))
-  const isNamed = things.length > 0 && things.every((thing) => thing.split(/\s+/).length <= mostWords)
-  return isNamed
-    ? things
-        .slice(0, mostThings)
-        .map((thing) => `- ${thing}`)
-        .join('\n')
-    : ''
+  if (things.some((thing) => thing.split(/\s+/).length > mostWords)) return ''
+  const named = things.slice(0, mostThings).map((thing) => `- ${thing}`)
+  return named.join('\n')
 }
 const mostWords = 8
 

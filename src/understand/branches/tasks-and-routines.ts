@@ -341,11 +341,12 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
   const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
   const isWork = task.kind === 'task' || task.kind === 'watch'
   const [about] = moved
+  const called = isReworded ? text : title
   return say(
     chat,
     isWork
-      ? tell('fromNowOn', { when: newTime, title: isReworded ? text : title })
-      : tell('moved', { when: newTime, text: ended(isReworded ? text : title) }),
+      ? tell('fromNowOn', { when: newTime, title: called })
+      : tell('moved', { when: newTime, text: ended(called) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
 }
