@@ -91,9 +91,8 @@ let lastAsked = 0
  */
 async function fillUp(): Promise<void> {
   const cache = await caches.open(cacheName)
-  const kept = new Set((await cache.keys()).map(({ url }) => url))
   for (const { at, isLater } of __PARTS__) {
-    if (kept.has(absolute(at))) continue
+    if (await cache.match(absolute(at))) continue
     while (isLater && Date.now() - lastAsked < quietMs) await new Promise((goOn) => setTimeout(goOn, quietMs))
     await store(cache, absolute(at))
   }
@@ -190,18 +189,17 @@ async function findCopy(request: Request): Promise<Response | undefined> {
   return copy ?? fromParts(cache, request)
 }
 
+/** By their paths: a worker begins anew with nearly each page, and a thousand whole addresses would hold it up. */
 const places = new Map(
-  __PARTS__.flatMap(({ at, files }) =>
-    files.map(([name, start, end]) => [absolute(name), { at: absolute(at), start, end }] as const),
-  ),
+  __PARTS__.flatMap(({ at, files }) => files.map(([name, start, end]) => [name, { at, start, end }] as const)),
 )
 const opened = new Map<string, Promise<Blob>>()
 const types: Readonly<Record<string, string>> = { css: 'text/css', woff2: 'font/woff2' }
 
 /** What was wanted once is stored by itself, where the browser also keeps what it has compiled. */
 async function fromParts(cache: Cache, request: Request): Promise<Response | undefined> {
-  const place = places.get(request.url)
-  const part = place && (await cache.match(place.at))
+  const place = places.get(new URL(request.url).pathname)
+  const part = place && (await cache.match(absolute(place.at)))
   if (!part) return undefined
   const headers = new Headers(part.headers)
   for (const name of ['Content-Encoding', 'Content-Length', 'ETag']) headers.delete(name)
