@@ -32,7 +32,8 @@ export function getSummary67(): { text: string; clean: boolean } {
   return { text, clean: !text || chat?.summary67Clean === true }
 }
 
-const categories = ['identity', 'preferences', 'relationships', 'notes'] as const
+/** Of the texts that tell of the user as a whole. */
+export const categories = ['identity', 'preferences', 'relationships', 'notes'] as const
 
 /** The long-term memory as prompts carry it. Each category has its share, so that a long one leaves room for the rest. */
 export function coreMemory(): string {

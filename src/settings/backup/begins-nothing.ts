@@ -3,44 +3,34 @@ import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State } from '#core/state'
 import { listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
+import type { Instructing } from '#settings/backup/held-back'
 import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
 import type { RunRecord } from '#studio/types'
 
-/** What comes back as it was: nothing of it does, sends or permits anything by itself. */
+/** What comes back as it was: nothing of it does, sends or permits anything by itself, or tells a model to. */
 type Kept =
-  | 'personas20'
   | 'activePersona20'
   | 'tone20'
   | 'singleModel76'
   | 'preferredModel76'
-  | 'assistantName76'
-  | 'vaultModels87'
   | 'myChromeExtId19'
   | 'browserProfile77'
   | 'browserProfiles107'
   | 'agentStatus'
   | 'jobShelf20'
   | 'currentChatId'
-  | 'projects'
-  | 'channels76'
   | 'devices150'
-  | 'longTerm'
-  | 'facts'
   | 'factMeta72'
   | 'formerFacts85'
-  | 'pendingFacts87'
   | 'notes74'
   | 'studyShelf91'
   | 'goals104'
   | 'tracked104'
-  | 'feed104'
   | 'library105'
   | 'ideas105'
   | 'meetings105'
-  | 'translationGlossary76'
   | 'providersConfig20'
-  | 'customModelName85'
   | 'customKeySaved85'
   | 'customKeySavedAt85'
   | 'nodeOverride129'
@@ -70,7 +60,11 @@ type Kept =
   | 'speakDeliveries117'
   | 'podcastCatalog117'
 
-type Settled = { readonly [Name in Exclude<keyof State, Kept>]: (value: State[Name], isOwn: boolean) => State[Name] }
+type Settle<Name extends keyof State> = (value: State[Name], isOwn: boolean) => State[Name]
+/** What instructs waits for the user as a whole, and some of it does something as well. */
+type Settled = { readonly [Name in Exclude<keyof State, Kept | Instructing>]: Settle<Name> } & {
+  readonly [Name in Instructing]?: Settle<Name>
+}
 
 /**
  * Restoring brings back what was. It begins nothing and allows nothing: anybody may have written the file, and whoever has

@@ -2,6 +2,7 @@ import { isSame } from '#core/copy-and-compare'
 import type { LongTerm, Project } from '#core/records'
 import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
+import { categories } from '#memory/memory'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
 import { textOf, withoutUnseen } from '#rules/text'
@@ -28,18 +29,16 @@ const personas = list<State['personas20'][number]>('Personas', ({ name, instruct
 )
 const hooks = list<State['hooks147']['list'][number]>('', ({ name, message }) => (message ? `${name}: ${message}` : ''))
 
-const nothing = { identity: '', preferences: '', relationships: '', notes: '' } satisfies LongTerm
-type Category = keyof typeof nothing
-const categories = Object.keys(nothing) as Category[]
+type Category = (typeof categories)[number]
 const between: Partial<Record<Category, string>> = { preferences: '; ' }
 
-const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
+const kinds = {
   longTerm: {
     title: 'About you',
     part(given, here) {
       const isNew = (name: Category) => given[name].trim() !== '' && given[name].trim() !== here[name].trim()
       const only = (isWanted: (name: Category) => boolean) =>
-        Object.fromEntries(categories.map((name) => [name, isWanted(name) ? given[name] : ''])) as typeof nothing
+        Object.fromEntries(categories.map((name) => [name, isWanted(name) ? given[name] : ''])) as unknown as LongTerm
       return { kept: { ...given, ...only((name) => !isNew(name)) }, held: only(isNew) }
     },
     join: (here, held) => ({
@@ -126,7 +125,10 @@ const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
     tell: ({ brief }) => [brief],
   },
   translationGlossary76: list('Translation glossary', ({ source, translated }) => `${source} = ${translated}`),
-}
+} satisfies { readonly [Name in keyof State]?: Kind<State[Name]> }
+
+/** What of the state tells models how to act. */
+export type Instructing = keyof typeof kinds
 
 function word(title: string): Kind<string> {
   return {
@@ -178,7 +180,7 @@ function both(here: string, held: string, sign = '\n'): string {
   return [here, ...(here.includes(held) ? [] : [held])].filter((text) => text.trim()).join(sign)
 }
 
-const names = Object.keys(kinds) as (keyof State)[]
+const names = Object.keys(kinds) as Instructing[]
 
 /** Takes out of what a file brings, and gives, all that has to wait. */
 export function holdBack(data: Record<string, unknown>): Held {
@@ -196,9 +198,9 @@ export function holdBack(data: Record<string, unknown>): Held {
   return all
 }
 
-const kindOf = (name: keyof State) => kinds[name] as unknown as Kind<unknown>
+const kindOf = (name: Instructing) => kinds[name] as unknown as Kind<unknown>
 
-const textsOf = (name: keyof State, held: unknown) =>
+const textsOf = (name: Instructing, held: unknown) =>
   kindOf(name)
     .tell(held)
     .filter((text) => text.trim())

@@ -3,6 +3,7 @@ import { settleRestored } from '#chats/settle-copy'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
+import { categories } from '#memory/memory'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { VOICE_LIBRARY76 } from '#voice/voices'
@@ -21,7 +22,6 @@ export const limits = {
 
 const unsafe = ['__proto__', 'constructor', 'prototype']
 const tones = ['balanced', 'concise', 'warm'] as const
-const longTermNames = ['identity', 'preferences', 'relationships', 'notes'] as const
 
 type Known = Pick<State, 'chats' | 'longTerm' | 'facts' | 'factMeta72'>
 
@@ -118,7 +118,7 @@ function mergeMemory(memory: Record<string, unknown>, known: Known) {
   const factMeta72 = Object.assign(Object.create(null), known.factMeta72)
   let [memories, kept] = [0, 0]
   const brought = recordOf(memory.longTerm)
-  for (const name of longTermNames) {
+  for (const name of categories) {
     const text = brought[name]
     if (typeof text !== 'string' || !text.trim()) continue
     if (longTerm[name].trim()) kept += 1
