@@ -521,7 +521,7 @@ const eachWeek: Step = (reader) => {
 }
 
 const from = /^(?:from|von|vom|del?|du|dal?)$/
-const until = /^(?:to|till|until|through|thru|bis|a|à|au|al|até|[-–—])$/
+const until = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|[-–—]|到|至)$/u
 
 /** "Monday to Friday", "lunes a viernes", "Mo–Fr" */
 const isStretch = (reader: Reader) =>
@@ -828,7 +828,7 @@ const beginning: Step = (reader) => {
   const named = isMonth ? { from: { date: { mo: reader.take('month')!, d: 1 } } } : startIn(reader)
   // "From Monday to Friday" is a stretch, and "from July to send it" isn't.
   const [link, end] = pieces.slice(reader.at)
-  const isStretch = stretch.test(link?.form ?? '') && (end?.words.length || end?.date || end?.clock)
+  const isStretch = until.test(link?.form ?? '') && (end?.words.length || end?.date || end?.clock)
   if (!named || isStretch) return false
   Object.assign(said, named)
   return true
@@ -852,7 +852,6 @@ function startIn(reader: Reader): Pick<Said, 'from'> | null {
 const startNames = ['plusDays', 'plusMonths', 'date']
 const weekdayNames = ['weekdays', 'isNext', 'isNextWeek']
 const goesOn = ['clock', 'part', 'every', 'weekdays', 'step']
-const stretch = /^(?:to|till|until|through|thru|bis|al?|hasta|à|au|jusqu\p{L}*|fino|até|ate|-|到|至)$/u
 
 function leadsToStart(reader: Reader): boolean {
   const form = () => reader.pieces[reader.at]?.form ?? ''
