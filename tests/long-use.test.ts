@@ -9,11 +9,17 @@ async function held(page: Page): Promise<{ heap: number; listeners: number; node
   await page.locator('#welcome').waitFor()
   const tools = await page.context().newCDPSession(page)
   await tools.send('Performance.enable')
-  for (let round = 0; round < 3; round += 1) await tools.send('HeapProfiler.collectGarbage')
-  const { metrics } = await tools.send('Performance.getMetrics')
+  const collected = async () => {
+    await tools.send('HeapProfiler.collectGarbage')
+    const { metrics } = await tools.send('Performance.getMetrics')
+    const value = (name: string) => metrics.find((metric) => metric.name === name)!.value
+    return { heap: value('JSHeapUsedSize'), listeners: value('JSEventListeners'), nodes: value('Nodes') }
+  }
+  // Of messages that are no longer shown, each round finds only the next one free.
+  let [before, now] = [await collected(), await collected()]
+  while (now.nodes < before.nodes - 10) [before, now] = [now, await collected()]
   await tools.detach()
-  const value = (name: string) => metrics.find((metric) => metric.name === name)!.value
-  return { heap: value('JSHeapUsedSize'), listeners: value('JSEventListeners'), nodes: value('Nodes') }
+  return now
 }
 
 test('fifty turns in a row leave nothing behind but their words', async ({ page, models }) => {

@@ -1,4 +1,3 @@
-import { calendars } from '#connectors/changes/there-to-change'
 import { connState76, isAnythingConnected } from '#connectors/records'
 import { hasAnyCopy } from '#connectors/saved-copy'
 import { offer, onFirstCall } from '#core/late'
@@ -46,11 +45,6 @@ nowDoes(
   'messages',
   () => connState76('gmail') === 'connected',
   'A mail is sent by the app, after the user has seen it, when they say in a message to whom it goes and what it says: you cannot send one yourself, nor call anyone.',
-)
-nowDoes(
-  'calendars',
-  () => calendars().length > 0,
-  'The app enters, moves and deletes events in the connected calendar when the user orders it, after they have seen the change.',
 )
 addNativeTools({
   connection_status: {

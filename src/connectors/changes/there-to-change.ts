@@ -1,4 +1,5 @@
 import { isUsable } from '#connectors/records'
+import { nowDoes } from '#models/abilities'
 import { services, servicesWith } from '#rules/services'
 
 /** Where something can be changed by talking. Their tables are loaded once one is meant. */
@@ -12,3 +13,10 @@ export const allToChange = (): string[] => changeable.flatMap(({ id }) => (isCon
 
 /** Those that are there to hold plans. */
 export const calendars = (): string[] => allToChange().filter((id) => services[id]!.keeps === 'calendar')
+
+// Said here, since the first screen does without the table of services.
+nowDoes(
+  'calendars',
+  () => calendars().length > 0,
+  'The app enters, moves and deletes events in the connected calendar when the user orders it, after they have seen the change.',
+)
