@@ -5,7 +5,7 @@ import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { withoutDates } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
-import { folded, is, type Piece, said, says } from '#wishes/said'
+import { folded, is, isThe, type Piece, said, says } from '#wishes/said'
 
 /** Which entry of the log is meant where one is to be put right or taken out. */
 
@@ -76,9 +76,7 @@ function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolea
   // "No, 3.50"
   if (!first) return isMended && (isLatest || isOldSaid)
   const isNamed = [first, ...rest].some(isName)
-  const isThatOne = is(first, 'it')
-    ? isLatest || isOldSaid
-    : isNamed && (isMended || (is(first, 'article') && !is(first, 'some')))
+  const isThatOne = is(first, 'it') ? isLatest || isOldSaid : isNamed && (isMended || isThe(first))
   const isOver = isOldSaid || rest.some((piece) => is(piece, 'been', 'price'))
   const isAll = [first, ...rest].every(
     (piece) => isName(piece) || is(piece, 'it', 'little', 'been', 'price') || namesUnit(piece.text),

@@ -1,15 +1,12 @@
 import { expect, test } from 'vitest'
 import { findMeant } from '#memory/find-record'
 
-const people =
-  'Pranzo con Mario, Cena con Maria, Jantar com Ana, Jantar com Anabela, Kaffee mit Marta, Tee mit Martina, Anna, Yoga'
-const notes = `Einkaufsliste, Boiler, Rechnung Strom November, Rechnung Wasser, Ricette di Natale, Casa nuova, Caso Rossi, Plombier, Plomb de pêche,
+const records =
+  `Pranzo con Mario, Cena con Maria, Jantar com Ana, Jantar com Anabela, Kaffee mit Marta, Tee mit Martina, Anna, Yoga,
+  Einkaufsliste, Boiler, Rechnung Strom November, Rechnung Wasser, Ricette di Natale, Casa nuova, Caso Rossi, Plombier, Plomb de pêche,
   Recipes, Receipts, Garden party, Partner contact, Kinderärztin Dr. Moll, Kindergeburtstag, Was nach Kroatien mit muss, Пицца: тесто, Olga, Boar hunt`
-
-const meant = (all: string, name: string) => {
-  const records = all.split(/,\s+/).map((title) => ({ id: title, title }))
-  return findMeant(records, name).map(({ title }) => title)
-}
+    .split(/,\s+/)
+    .map((title) => ({ id: title, title }))
 
 test.each([
   ['Mario', ['Pranzo con Mario']],
@@ -20,9 +17,6 @@ test.each([
   ['Hanna', []],
   ['tea', []],
   ['the annual meeting', []],
-])('among people, “%s” means %j', (name, titles) => expect(meant(people, name)).toEqual(titles))
-
-test.each([
   ['die Boilernotiz', ['Boiler']],
   ['Stromrechnung', ['Rechnung Strom November']],
   ['die Rechnungen', ['Rechnung Strom November', 'Rechnung Wasser']],
@@ -39,4 +33,6 @@ test.each([
   ['the other thing', []],
   ['Wasserski', []],
   ['the boarding pass', []],
-])('among notes, “%s” means %j', (name, titles) => expect(meant(notes, name)).toEqual(titles))
+])('“%s” means %j', (name, titles) => {
+  expect(findMeant(records, name).map(({ title }) => title)).toEqual(titles)
+})

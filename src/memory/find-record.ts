@@ -2,6 +2,7 @@ import { inLatin } from '#rules/language/in-latin'
 import { isForeign } from '#rules/language/languages'
 import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
+import { remembered } from '#rules/remembered'
 import { folded, isFiller, isWordOf, type Mark, said } from '#wishes/said'
 
 /**
@@ -53,37 +54,37 @@ export function findMeant<T extends Titled>(
 ): T[] {
   const { isIt, begins, isSame, holdsAll, isWithin } = likenessesOf(name)
   const words = tellingWords(name)
-  const holds = (there: readonly string[], sought: readonly string[], isOne: Alike = isAkin) =>
+  // Each likeness looks at all titles again.
+  const wordsOf = remembered(tellingWords, records.length)
+  const holds = (there: readonly string[], sought: readonly string[], isOne: Alike) =>
     sought.length > 0 && sought.every((word) => there.some((one) => isOne(one, word)))
+  const isTitled =
+    (isOne: Alike): Likeness<T> =>
+    ({ title }) =>
+      holds(wordsOf(title), words, isOne)
+  // Which of the words say that it is a note nobody knows in every language.
+  const isOtherTongue = isForeign(name) || otherLetters.test(name)
   return closest(records, [
     ...isIt,
     isSame,
     // Ana is no Anabela, as long as there is an Ana.
-    ({ title }) => holds(tellingWords(title), words, isEqual),
+    isTitled(isEqual),
     // "Swahili" may be the goal to learn it as well as the note "Swahili words".
     (one) => begins(one) || holdsAll(one),
     isWithin,
-    ({ title }) => words.some((word) => isMadeOf(word, tellingWords(title))) && holds(tellingWords(title), words),
+    (one) => words.some((word) => isMadeOf(word, wordsOf(one.title))) && isTitled(isAkin)(one),
     // "Plombier" is the plumber, and a "plomb" only where there is none.
-    ...likeness.map(
-      (isOne): Likeness<T> =>
-        ({ title }) =>
-          holds(tellingWords(title), words, isOne),
-    ),
-    ({ title }) => holds(words, tellingWords(title)),
+    isTitled((there, word) => isInflected(there, word) || isEndedElse(there, word)),
+    isTitled(isSaidOf),
+    isTitled(isLike),
+    ({ title }) => holds(words, wordsOf(title), isAkin),
     (record) => {
       const text = `${record.title} ${textOf(record)}`
       // Long notes are many words, and few of them hold one that is sought.
-      const isLike = likeness.at(-1)
       return holds(wordsOf103(inLatin(folded(text))), words, isLike) && holds(tellingWords(text), words, isLike)
     },
-    // Which of the words say that it is a note nobody knows in every language.
-    ...(isForeign(name) || otherLetters.test(name)
-      ? [
-          ({ title }: T) =>
-            tellingWords(title).some((one) => words.some((word) => isEqual(one, word) || isEndedElse(one, word))),
-        ]
-      : []),
+    ({ title }) =>
+      isOtherTongue && wordsOf(title).some((one) => words.some((word) => isEqual(one, word) || isEndedElse(one, word))),
   ])
 }
 
@@ -91,15 +92,11 @@ const otherLetters = /[^\p{Script=Latin}\p{Script=Han}\P{L}]/u
 
 type Alike = (one: string, other: string) => boolean
 const isEqual: Alike = (one, other) => one === other
-/** "Bank" is said of the "Bankberatung". "Wasserski" says more than "Wasser", and is something else. */
-const isWithinWord: Alike = (there, word) => there.length > word.length && isPartOf(there, word)
-const saysMore: Alike = (there, word) => word.length > there.length && isPartOf(there, word)
-const likeness: readonly Alike[] = [
-  (there, word) => isInflected(there, word) || isEndedElse(there, word),
-  (there, word) => isWithinWord(there, word) || isInflected(there, word),
-  (there, word) =>
-    isWithinWord(there, word) || isInflected(there, word) || (isMostlySame(there, word) && !saysMore(there, word)),
-]
+/** "Bank" is said of the "Bankberatung". */
+const isSaidOf: Alike = (there, word) =>
+  isInflected(there, word) || (there.length > word.length && isPartOf(there, word))
+/** "Wasserski" says more than "Wasser", and is something else. */
+const isLike: Alike = (there, word) => isSaidOf(there, word) || (isMostlySame(there, word) && !isPartOf(there, word))
 
 const small = /(?:chen|lein|z?inh[oa]|c?it[oa]|ill[oa]|ett[oa])s?$/u
 const stemOf = (word: string) => word.replace(small, '')
@@ -174,12 +171,7 @@ export interface Mention {
 export function mentionOf(title: string, sentence: string): Mention | null {
   const telling = wordsOf103(folded(title)).filter((word) => !isLink(word) && !general.has(word))
   const thing = thingIn(title)
-  const words = said(sentence).pieces.flatMap(({ text, marks }) =>
-    wordsOf103(folded(text)).flatMap((word) =>
-      // "Das Vokabeldings" is the thing for them.
-      (ofGeneral.exec(word)?.slice(1) ?? [word]).map((word) => ({ word, marks })),
-    ),
-  )
+  const words = wordsSaid(sentence)
   const heard = telling.filter((word) => words.some((one) => isSaidFor(one.word, word)))
   const ways = words.flatMap(({ word }, at) => {
     const isNamed =
@@ -199,6 +191,18 @@ export function mentionOf(title: string, sentence: string): Mention | null {
     ...(other && { isOfOther: other }),
   }
 }
+
+/** One sentence is held against the titles of all apps. */
+const wordsSaid = remembered(
+  (sentence): readonly SaidWord[] =>
+    said(sentence).pieces.flatMap(({ text, marks }) =>
+      wordsOf103(folded(text))
+        // "Das Vokabeldings" is the thing for them.
+        .flatMap((word) => ofGeneral.exec(word)?.slice(1) ?? word)
+        .map((word) => ({ word, marks })),
+    ),
+  20,
+)
 
 const ofGeneral = /^(\p{L}{4,}?)s?(dings|app|spiel|programm|seite|projekt)$/u
 const genitive =

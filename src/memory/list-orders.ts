@@ -93,16 +93,11 @@ function without(note: Note | undefined, what: string, things: readonly string[]
       return found && others.length === 0 ? found.id : []
     })
   const kept = exceptedIn(what)
-  const left = kept === null ? [] : linesOf(thingsIn(kept, clause))
+  const named = linesOf(kept === null ? things : thingsIn(kept, clause))
   // What is to stay has to be there: nothing goes by mistake.
-  if (kept !== null && left.length === 0) return null
-  const gone = kept === null ? linesOf(things) : lines.filter((line) => !left.includes(line))
-  const text = isAll
-    ? ''
-    : lines
-        .filter((line) => !gone.includes(line))
-        .join('\n')
-        .trim()
+  if (kept !== null && named.length === 0) return null
+  const left = lines.filter((line) => named.includes(line) === (kept !== null))
+  const text = isAll ? '' : left.join('\n').trim()
   // What doesn't stand there is named.
   const isThere = text !== note.text.trim()
   return {
@@ -220,14 +215,12 @@ const leadsToNeed = (piece: Piece | undefined) =>
  * belongs there, and "clear it" means all that stands there. "Put it on the list" names a thing.
  */
 export function findsThings(message: string): boolean {
-  const { pieces } = said(message)
-  const isOpen = pieces.some((piece, at) => at > 0 && leadsToNeed(piece) && isOfTalk(message.trim().slice(piece.start)))
   // Of a language without lists of words a model knows more.
   if (says(message, 'wipe') || isForeign(message)) return true
-  return (
-    says(message, 'list') &&
-    (isOpen || says(message, 'make', 'contents') || (says(message, 'it') && !says(message, 'put', 'take')))
-  )
+  if (!says(message, 'list')) return false
+  if (says(message, 'make', 'contents') || (says(message, 'it') && !says(message, 'put', 'take'))) return true
+  const { pieces, text } = said(message)
+  return pieces.some((piece, at) => at > 0 && leadsToNeed(piece) && isOfTalk(text.slice(piece.start)))
 }
 
 const beforeDay =

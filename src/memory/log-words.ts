@@ -196,16 +196,13 @@ function daysOf(text: string, readings: readonly Reading[]): string[] {
   })
 }
 
-const around = new Set([
-  ...listed(
+const around = new Set(
+  listed(
     `night, i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
-    für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con?, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
-    sur, ho, per, ieri, fürs, ums, aufs, ans, ins, übers, beim, zum, zur, eu, ontem, com?, please, times, last, myself, that, gefahren, gegangen, a, my, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago, put, mis, mettre`.replaceAll(
-      '?',
-      '',
-    ),
+    für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
+    sur, ho, per, ieri, fürs, ums, aufs, ans, ins, übers, beim, zum, zur, eu, ontem, com, please, times, last, myself, that, gefahren, gegangen, a, my, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago, put, mis, mettre`,
   ),
-])
+)
 /** "In 52 minutes" tells more of it. */
 const within = /^in$/i
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g

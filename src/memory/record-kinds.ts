@@ -157,14 +157,16 @@ export interface Hit extends Titled {
  */
 export function recordsCalled(name: string, way: string): Hit[] {
   const there = kinds.flatMap((kind) =>
-    Object.hasOwn(kind.ways, way) ? kind.records().map(({ id, title }) => ({ kind, id, title })) : [],
+    Object.hasOwn(kind.ways, way)
+      ? kind.records().map((one) => ({ kind, id: one.id, title: one.title, changed: changedAt(one) }))
+      : [],
   )
-  const isSaid = ({ kind }: Hit) => says(name, kind.mark)
+  const ofKind = there.filter(({ kind }) => says(name, kind.mark))
+  if (isLatest(name) && ofKind.length > 0)
+    return ofKind.toSorted((one, other) => other.changed - one.changed).slice(0, 1)
   const found = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
-  const latest = isLatest(name) ? latestOf(there.filter(isSaid)) : undefined
-  if (latest) return [latest]
-  const ofKind = found(there.filter(isSaid))
-  return ofKind.length > 0 ? ofKind : found(there)
+  const named = found(ofKind)
+  return named.length > 0 ? named : found(there)
 }
 
 /** "The latest note", and not "the last will" */
@@ -172,12 +174,9 @@ const isLatest = (name: string) =>
   says(name, 'last') &&
   said(name).pieces.every((piece) => is(piece, 'little', 'last', 'own', 'end', ...kinds.map(({ mark }) => mark)))
 
-function latestOf(hits: readonly Hit[]): Hit | undefined {
-  const timeOf = ({ kind, id }: Hit) => {
-    const { at, updatedAt, createdAt } = recordOf(kind.records().find((one) => one.id === id))
-    return Number(at ?? updatedAt ?? createdAt) || 0
-  }
-  return hits.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
+function changedAt(record: Titled): number {
+  const { at, updatedAt, createdAt } = recordOf(record)
+  return Number(at ?? updatedAt ?? createdAt) || 0
 }
 
 /** What is ordered of the one that is meant. Of several the user is asked which, and where there is none they hear that. */

@@ -21,7 +21,7 @@ import { afterLast, joinsTwo, movedAsWritten, ofChore, ofEvent, reminderOf, rout
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
-import { folded, is, says, said as words } from '#wishes/said'
+import { folded, is, isThe, says, said as words } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -199,10 +199,9 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
 const isOfOneThere = (clause: string) =>
-  words(clause).pieces.some((piece, at, pieces) => {
-    const before = pieces[at - 1]
-    return is(piece, 'planned') && (says(clause, 'take', 'stop') || (is(before, 'article') && !is(before, 'some')))
-  })
+  words(clause).pieces.some(
+    (piece, at, pieces) => is(piece, 'planned') && (says(clause, 'take', 'stop') || isThe(pieces[at - 1])),
+  )
 
 /** "Turn off the alarm tomorrow" sets none, and "Build a countdown" or "Make a page with a countdown" wants an app. */
 function ends(message: string): boolean {

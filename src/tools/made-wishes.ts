@@ -1,6 +1,6 @@
 import { passwordAsked } from '#tools/password-asked'
 import { toolArguments } from '#wishes/intents'
-import { is, said, says } from '#wishes/said'
+import { is, isThe, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -35,8 +35,7 @@ const ofTurning = [
 const asWanted =
   /^(?:(?:and|with|of|mit|con|de|avec|without|with no|ohne|sin|sans|und|y|et|,)\s|\d|segur|nuev|fuert|sûr|fort|$)/i
 
-const isThereAlready = (name: string) =>
-  said(name).pieces.some((piece) => is(piece, 'own') || (is(piece, 'article') && !is(piece, 'some')))
+const isThereAlready = (name: string) => said(name).pieces.some((piece) => is(piece, 'own') || isThe(piece))
 
 /** "A password", "four new ones": a few words before it may tell of what kind. */
 const wantsNew = (message: string): boolean =>

@@ -241,8 +241,7 @@ const mostOfHeading = 4
 /** The others are of a user's own life as well: results, traffic, a schedule, the last one. */
 const topics =
   /^(?:news|headlines|timetable|standings|nachrichten|schlagzeilen|kinoprogramm\p{L}*|öffnungszeiten|fahrplan|spielstand|noticias|titulares|clasificación|actualités|classement|notizie|classifica|notícias|manchetes|classificação)$/iu
-const mood =
-  /^(?:good|great|bad|big|sad|gute|schlechte|tolle|buenas|malas|bonnes?|mauvaises?|buone|cattive|boas|más|i|im|i'm|my|we|ich|wir|je|yo|io|eu)$/iu
+const mood = /^(?:good|great|bad|big|sad|gute|schlechte|tolle|buenas|malas|bonnes?|mauvaises?|buone|cattive|boas)$/iu
 
 /** "Opening hours?" after the phone number of the city hall: they are those of the same place. */
 function wholeQuery(what: string, chat?: Chat): string {

@@ -1,4 +1,4 @@
-import { is, type Mark, type Piece, said, says } from '#wishes/said'
+import { is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** What an order means that names nothing of its own: "that", "this recipe", "the steps for changing a tyre". */
 
@@ -70,7 +70,7 @@ const endsInThis = /\s(?:this|that|it|das|es|esto|eso|ça|cela|questo|isto|isso)
 
 /** The "answer" of "Save this answer as a PDF" is there, and that of "Write an answer" isn't. */
 export const isThere = (pieces: readonly Piece[], at: number): boolean =>
-  is(pieces[at], 'talk') || (is(pieces[at], 'writing') && at > 0 && (isThis(pieces[at - 1]) || isThe(pieces[at - 1]!)))
+  is(pieces[at], 'talk') || (is(pieces[at], 'writing') && at > 0 && (isThis(pieces[at - 1]) || isThe(pieces[at - 1])))
 
 const ofKeeping: readonly Mark[] = [
   ...([
@@ -100,9 +100,6 @@ const wordsOf = (thing: string): Piece[] =>
         ? piece.text.split(' ').flatMap((word) => said(word).pieces)
         : piece,
   )
-
-/** "The recipe" is there, and "a recipe" isn't. */
-const isThe = (piece: Piece) => is(piece, 'article') && !is(piece, 'some')
 
 /** "Great tips for packing" is about tips, and ends with what they are for. */
 function writingIn(words: readonly Piece[]): { rest: readonly Piece[] } | null {

@@ -132,6 +132,9 @@ export function is(piece: Piece | undefined, ...marks: readonly Mark[]): boolean
   return marks.some((mark) => piece?.marks.has(mark))
 }
 
+/** "The recipe" is there, and "a recipe" isn't. */
+export const isThe = (piece: Piece | undefined): boolean => is(piece, 'article') && !is(piece, 'some')
+
 /** With what a text begins, behind "Hello" and "please". */
 export function firstOf(pieces: readonly Piece[], ...idle: readonly Mark[]): Piece | undefined {
   return pieces.find((piece) => !is(piece, 'please', 'end', ...idle))
