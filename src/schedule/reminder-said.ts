@@ -268,8 +268,8 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   if (time) return { text: bareThing(what), args }
   const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
   const first = words(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
-  // "What was the film where he forgets everything every day?" asks once.
-  const isOnce = first?.marks.has('asks') && only!.start > 0
+  // "What was the film where he forgets everything every day?" asks once, and "Thursdays at 7 is choir" not at all.
+  const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
   const isOfList = is(first, 'put', 'take') && says(text, 'list')
   return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
 }

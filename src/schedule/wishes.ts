@@ -179,7 +179,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   if (says(move ?? '', 'no') && lastSaid(chat)?.isListed) return null
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
-  if (wants === 'list') return what && !way ? null : { wants }
+  if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
   const last = spokenOf(chat)
   const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name)

@@ -9,11 +9,30 @@ import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
 import { parts, type Sense } from '#rules/time/time-words'
 
 /** "That I have to call Tom" is "call Tom". */
-const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte))$/iu
+const duty =
+  /^(?:(?:i (?:have to|need to|must|should|want to)|tengo que|debo|je dois|devo|tenho (?:que|de))\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte))$/iu
+
+/** "Dass ich Mama anrufe" is "Mama anrufen", and "dass ich frei habe" tells of no duty. */
+const asDuty = (thing: string) =>
+  thing
+    .replace(duty, '$1$2')
+    .replace(deedOfMine, (whole, rest: string, verb: string) =>
+      states.test(verb) ? whole : `${rest} ${wholeVerb(verb)}`,
+    )
+const deedOfMine = /^ich ((?:(?! und | oder |, ).)+) (\p{Ll}{3,})$/iu
+const states = /^(?:hab|habe|hatte|bin|war|kann|darf|mag|werde|wurde|weiß|komme?|möchte?)$/iu
+
+/** "Anrufen", of "anrufe" and "anruf"; "sammeln", of "sammle"; "füttern", of "füttere" and "fütter". */
+function wholeVerb(said: string): string {
+  if (/en$/.test(said)) return said
+  if (/[^aeiouäöülrh]le$/.test(said)) return said.replace(/le$/, 'eln')
+  if (/[^i]ere$/.test(said)) return said.replace(/ere$/, 'ern')
+  return /(?:e|[^e]er|el)$/.test(said) && !/eel$|iel$/.test(said) ? `${said}n` : `${said}en`
+}
 
 /** What joins the wish and the thing. */
 const link =
-  /^(?:to|that|about|of|for|für|para que|para|pra|pour|per(?= (?:il|la|lo|i|gli|le)(?!\p{L})| l['’])|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
+  /^(?:to|that|about|of|for|für|para que|para|pra|pour|per(?= (?:il|la|lo|i|gli|le)(?!\p{L})| l['’])|da?ran,?\s*dass|da?ran,?|dass|che|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
 
 /** These words lead to something else than a time, or ask for what was said. */
 const conditions =
@@ -144,7 +163,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (/\p{Script=Han}\s*[,，]/u.test(parted.thing)) return null
   const { time } = parted
   if (time?.said.clock && isMorning) time.said.part ??= 9
-  const thing = parted.thing.replace(beginning, '').replace(link, '').trim().replace(duty, '$1$2')
+  const thing = asDuty(parted.thing.replace(beginning, '').replace(link, '').trim())
   const args = time && argumentsFor(time, thing, now, zone)
   // "At 8 and at 8 tomorrow"
   if (time?.said.moreClocks && !args) return null

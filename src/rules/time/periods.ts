@@ -226,7 +226,7 @@ export function withoutDates(text: string): string {
 export function withoutPeriods(text: string): string {
   names ??= allNames()
   // "Aujourd'hui" is no single word here.
-  days ??= languages.flatMap(latestDays).map(([name]) => ({ text: plain(name) }))
+  days ??= latestDays().map(([name]) => ({ text: plain(name) }))
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,

@@ -12,6 +12,7 @@ test.each([
   ['我们周五决定了什么?', '2026-03-06'],
   ['金曜日に何を決めた?', '2026-03-06'],
   ['Und gestern?', '2026-03-09'],
+  ['was hab ich heut ausgegeben', '2026-03-10'],
   ['What was agreed on Tuesday', '2026-03-10'],
   ['What did we agree today?', '2026-03-10'],
   ['What did we decide in the project sync?', null],

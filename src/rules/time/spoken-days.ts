@@ -1,5 +1,6 @@
 import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 import { addDays, type Day, weekdayOf } from '#rules/time/calendar'
+import { timeWords } from '#rules/time/time-words'
 
 /** The platform knows how each of them calls its days. */
 const languages = listedLanguages('en de es fr it pt nl da sv nb fi pl cs ro hu tr ru uk el ar he hi id vi th zh ja ko')
@@ -26,18 +27,27 @@ function allNames(): Named[] {
       // The first of January 2024 was a Monday.
       for (let day = 1; day <= 7; day += 1) found.set(form.format(Date.UTC(2024, 0, day)), day)
     }
-    for (const [name, day] of latestDays(language)) found.set(name, day)
   }
+  for (const [name, day] of latestDays()) found.set(name, day)
   const whole = (word: SearchWord): SearchWord => (word.as === 'beginning' ? { ...word, as: 'word' } : word)
   return Array.from(found, ([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
 }
 
 /** What today and yesterday are called. "Ma" is today in Hungarian, and elsewhere a name or the beginning of "many". */
-export function latestDays(language: string): [name: string, day: number][] {
-  const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
-  const names = [0, -1].map((day): [string, number] => [form.format(day, 'day'), day])
-  return names.filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
+export function latestDays(): [name: string, day: number][] {
+  const inBooks = languages.flatMap((language) => {
+    const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+    return [0, -1].map((day): [string, number] => [form.format(day, 'day'), day])
+  })
+  return [...inBooks, ...typedDays].filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
 }
+
+/** "Heut" and "2day" stand in no book. */
+const typedDays = Array.from(timeWords).flatMap(([form, words]): [string, number][] => {
+  const [day, ...others] = words
+  const isLatest = day?.sense === 'day' && (day.value === 0 || day.value === -1)
+  return isLatest && others.length === 0 ? [[form, day.value!]] : []
+})
 
 /** The latest day that a text calls by its name, in any of many languages: "on Friday", "gestern", "周五". */
 export function pastDayIn(text: string, today: Day): Day | null {

@@ -9,7 +9,7 @@ import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
-import { isHour, shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -69,7 +69,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const tell = scheduleSays(asked.said)
   const order = understanding.reminderOrder
-  if (order?.wants === 'list') return listReminders(asked, order.when)
+  if (order?.wants === 'list') return listReminders(asked, order)
   if (order?.wants === 'clear') return clearReminders(asked)
   const wish: Wish = understanding.schedule105 ?? {}
   const action = order ? undefined : wish.action
@@ -172,6 +172,9 @@ const idHere = ({ copy }: Task) => copy?.localId
 const namesDayAlone = (reference: string): boolean =>
   said(reference).pieces.every((piece) => is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'))
 
+const withoutTimes = (name: string): string =>
+  timesIn(name).reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, name)
+
 async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
   const tell = scheduleSays(said)
   const { tasks, hasAnswered } = await openTasks()
@@ -188,10 +191,13 @@ function comesAt(task: Task, said: string): string {
   return when && ` (${when})`
 }
 
-async function listReminders({ chat, said: text }: Asked, question: string = ''): Promise<Dispatch> {
+async function listReminders({ chat, said: text }: Asked, { when: question = '', task = '' }): Promise<Dispatch> {
   const zone = userZone()
-  const { tasks } = await openTasks()
-  const day = spanOfList(question)
+  const all = (await openTasks()).tasks
+  // "When is the dentist again?" wants that one, whatever else comes on its day.
+  const named = namesDayAlone(task) ? [] : tasksNamed(all, withoutTimes(task))
+  const tasks = named.length > 0 ? named : all
+  const day = named.length > 0 ? null : spanOfList(question)
   const tell = scheduleSays(text)
   if (day) return listDay(chat, tasks, day, text, question)
   if (tasks.length === 0) return say(chat, tell('none'))
@@ -474,8 +480,12 @@ function asBefore(spoken: SpokenTime | null, former: number, zone: string): Spok
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
 function newRule(task: Task, when: string, said: string, there?: string): ScheduleRule | string {
   const rule = ruleIn(task, when, said, there ?? userZone())
-  if (!there || typeof rule === 'string') return rule
-  return ruleFromElsewhere(rule, there, userZone(), Date.now()) ?? scheduleSays(said)('unclearTime', { said: when })
+  if (typeof rule === 'string') return rule
+  const meant = there ? ruleFromElsewhere(rule, there, userZone(), Date.now()) : rule
+  if (!meant) return scheduleSays(said)('unclearTime', { said: when })
+  // What was done already today, or put off to a time of its own, doesn't come once more at the new hour.
+  const { skips } = task.copy?.rule ?? {}
+  return skips && meant.kind !== 'once' ? { skips, ...meant } : meant
 }
 
 function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string): ScheduleRule | string {
