@@ -11,7 +11,7 @@ export function importParsedChat129(title: string, messages: ParsedMessage[], mo
   const now = Date.now()
   const named = messages.map((message) => {
     const id = newMessageId20()
-    return notOfUser({ ...message, id20: id, id })
+    return notOfUser({ ...message, id20: id, id, brought: true as const })
   })
   Object.assign(chat, { messages: named, imported129: true, created: now, updated: now, ...more })
   switchChat(chat.id)

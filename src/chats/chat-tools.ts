@@ -1,4 +1,4 @@
-import { holdsOthersWords } from '#chats/others-words'
+import { cameFromOthers, holdsOthersWords } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/read-accounts'
 import {
   type ChatExcerpts,
@@ -94,7 +94,7 @@ async function listChats(_: Record<string, unknown>, chatId: string): Promise<To
   // Whoever has shared a chat has given it its title.
   takeOver(
     chatId,
-    rows.flatMap(({ id }) => (state.chats[id]?.imported129 ? id : [])),
+    rows.flatMap(({ id }) => (state.chats[id] && cameFromOthers(state.chats[id]) ? id : [])),
   )
   const lines = rows.map(
     ({ id, title, messages, archived }, index) =>

@@ -3,6 +3,7 @@ import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
+import { keptOf, unreadIn } from '#chats/others-words'
 import { chatsSays } from '#chats/says'
 import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
@@ -167,9 +168,10 @@ export async function sayMore(chat: Chat, message: Message, text: string): Promi
 
 /** A mail in it stays somebody else's, and another may have been pasted meanwhile. */
 function reword(chat: Chat, message: Message, content: string): void {
-  const pasted = broughtIn(content, message.pasted)
+  const [pasted, given] = [broughtIn(content, message.pasted), keptOf(unreadIn(message), content)]
   message.content = content
-  delete message.pasted
+  for (const former of ['pasted', 'given', 'brought'] as const) delete message[former]
+  if (given.length > 0) message.given = given
   if (pasted.length === 0) return
   message.pasted = pasted
   chat.othersRead = true

@@ -54,7 +54,7 @@ function mayLookAt(address: string, message: Message): boolean {
   if (isOurs || username || password || Array.from(searchParams.keys()).some(isSecret)) return false
   // A model can have a message written in the user's name, too.
   const isTyped = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
-  const isOwn = isTyped && !chatOf(message)?.imported129
+  const isOwn = isTyped && !message.brought && !chatOf(message)?.imported129
   if (!isOwn && !loadsByItself(address, message)) return false
   return gateFetch20(address).decision === 'SAFE'
 }

@@ -13,6 +13,8 @@ declare module '#core/records' {
     pasted?: string[]
     /** What a link or another app has put into the composer. */
     given?: string[]
+    /** It stands in a chat that somebody else may have written, as one from a file or a shared link. */
+    brought?: true
     /** Addresses in an answer that stood in what was read for it. */
     quotedLinks?: string[]
     /** Once strangers have had their say, those that a model hasn't made up. Of all others the address is in view. */
@@ -95,6 +97,14 @@ export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' 
   const longestFirst = pasted.toSorted((one, other) => other.length - one.length)
   return longestFirst.reduce((text, part) => text.replace(part, ' '), content).trim()
 }
+
+/** What whoever sends a message may never have read: also that of a chat from elsewhere, when it is to be answered once more. */
+export const unreadIn = ({ content, given = [], brought }: Pick<Message, 'content' | 'given' | 'brought'>): string[] =>
+  brought ? [content] : given
+
+/** Whoever has shared a chat has given it its title, too. */
+export const cameFromOthers = ({ imported129, messages }: Pick<Chat, 'imported129' | 'messages'>): boolean =>
+  imported129 === true || messages.some(({ brought }) => brought)
 
 export const wordsOfUser = (messages: readonly Message[]): string[] =>
   messages.flatMap((message) => (message.role === 'user' ? withoutPasted(message) : []))

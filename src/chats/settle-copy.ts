@@ -47,7 +47,7 @@ const ofChat: Brought<Chat> = {
 const ofMessage: Brought<Message> = {
   ...all(
     'kept',
-    'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given',
+    'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given, brought',
     'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, voiceAudio63, files, fileText',
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
     'finishedAt83, attempts72, sources, lookedUp, thinking129, summedUp, narration76, truncated, stopped',
@@ -170,9 +170,9 @@ export const settleCopy = (chat: Chat): Chat => settled(chat, ofChat, true)
 
 /**
  * Out of a file, which may be old or somebody else's: what was on its way then goes out when the user presses "Try again",
- * and what is said there gives no orders.
+ * and what is said there gives no orders. `isOwn` where the user's own device has kept it.
  */
-export function settleRestored(chat: Chat): Chat {
+export function settleRestored(chat: Chat, isOwn = false): Chat {
   const waiting = new Set(listOf(chat.queuedTurns70).map((row) => recordOf(row).msgId20))
   const last = chat.messages.at(-1)
   const isUnsent = (message: Message) =>
@@ -181,7 +181,10 @@ export function settleRestored(chat: Chat): Chat {
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
   settled(chat, ofChat, false)
-  chat.messages.forEach(notOfUser)
+  for (const message of chat.messages) {
+    notOfUser(message)
+    if (!isOwn) message.brought = true
+  }
   for (const message of unsent) message.sendState20 = 'failed'
   return chat
 }

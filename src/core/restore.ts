@@ -86,8 +86,8 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     const chat = chatIn(id, envelope)
     if (!isRecord(envelope) || !chat) continue
     // What a paired device is still at work on stays its own, and all else waits for the user.
-    const settle = isPaired150() ? late.settleCopy : late.settleRestored
-    const theirs = isHere(id) ? chat : ((await settle?.(chat)) ?? chat)
+    const settle = () => (isPaired150() ? late.settleCopy?.(chat) : late.settleRestored?.(chat, true))
+    const theirs = isHere(id) ? chat : ((await settle()) ?? chat)
     if (!isHere(id)) state.chats[id] = theirs
     else if (!joinChat(state.chats[id]!, theirs)) continue
     isNew = true

@@ -1,5 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
-import { withoutPasted } from '#chats/others-words'
+import { unreadIn, withoutPasted } from '#chats/others-words'
 import { readyToSay } from '#core/says'
 import { save } from '#core/storage'
 import { sitesIn } from '#rules/safety/reach'
@@ -17,13 +17,14 @@ import { clausesOf } from '#wishes/clauses'
 const isDeed = (clause: string): boolean => ordersDeed(clause) && !/^\W*(?:check\s.{0,9}\bout|watch)\b/i.test(clause)
 
 /**
- * What a link or another app has put into the composer may be sent without having been read. Where it wants something done, the
- * user is asked; with their yes it is their own.
+ * What a link or another app has put into the composer may be sent without having been read, and so may a message of a chat
+ * that somebody has shared. Where it wants something done, the user is asked; with their yes it is their own.
  */
 export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended'> {
   const { chat, text } = turn
   const message = turn.message!
-  const own = withoutPasted({ content: text, pasted: message.given ?? [] })
+  const given = unreadIn(message)
+  const own = withoutPasted({ content: text, pasted: given })
   const isAlone = !/[\p{L}\p{N}]/u.test(own) || saysThanks(own)
   const isWhole = isAlone && isOfUser(message)
   const isSlash = isGesture(text)
@@ -45,13 +46,14 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
       return 'ended'
     }
     delete message.pasted
+    delete message.given
+    delete message.brought
     if (isSlash && (await runGesture(chat, text, message))) return 'ended'
   } else if (isWhole && !wantsWords(text) && sitesIn(text).length === 0) {
     // It may be an order in words that no list holds: a model is to answer, and does nothing for it.
-    message.pasted = message.given ?? []
+    message.pasted = given
     chat.othersRead = true
   }
-  delete message.given
   save(chat)
   return turn
 }

@@ -1,6 +1,7 @@
 import { broughtIn, forgetGiven, givenIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
+import { unreadIn } from '#chats/others-words'
 import { chatsSays } from '#chats/says'
 import { nameByMessage } from '#chats/titles'
 import type { Generation } from '#core/generation'
@@ -59,7 +60,8 @@ export function obeySlash(turn: TurnInChat): After<TurnInChat> {
   const { chat, text, order } = turn
   const { fresh, messageId, background, fromQueue, fromComposer } = order
   // Sent, edited or repeated by the user, and not taken up by itself.
-  const isByHand = (fresh || (messageId && !background && !fromQueue)) && !(isGesture(text) && givenIn(text).length > 0)
+  const unread = () => givenIn(text).length > 0 || unreadIn(answered(turn) ?? { content: '' }).length > 0
+  const isByHand = (fresh || (messageId && !background && !fromQueue)) && !(isGesture(text) && unread())
   const gesture = isByHand ? runGesture(chat, text, answered(turn)) : null
   if (!gesture) return turn
   nameByMessage(chat, text)

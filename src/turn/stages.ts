@@ -1,3 +1,4 @@
+import { unreadIn } from '#chats/others-words'
 import { onFirstCall } from '#core/late'
 import { nextQuietTurn } from '#core/next-turn'
 import { bringSoon } from '#core/soon'
@@ -36,7 +37,9 @@ export const stages: Stage[] = new Way<Turn>()
   .next('an order that begins with a slash', obeySlash)
   .next('registration', register)
   .next('the user’s message', record)
-  .next('an order that came with a link', (turn) => (turn.message?.given ? takeGiven(turn) : turn))
+  .next('an order that came with a link', (turn) =>
+    turn.message && unreadIn(turn.message).length > 0 ? takeGiven(turn) : turn,
+  )
   .next('what it tells by itself', takeNote)
   .next('its files', takeFiles)
   .next('a chat that only sorts messages', sortMessage)

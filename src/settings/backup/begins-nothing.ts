@@ -77,7 +77,7 @@ const settled: Settled = {
       Object.entries(chats).map(([id, chat]) => [
         id,
         // A model that reads there takes no orders from what others may have written.
-        { ...settleRestored(chat), ...(!isOwn && { othersRead: true as const }) },
+        { ...settleRestored(chat, isOwn), ...(!isOwn && { othersRead: true as const }) },
       ]),
     ),
   connectors76: (all, isOwn) => {

@@ -54,7 +54,8 @@ test('what is imported stands until the page loads it, and takes no saved key to
   const { chats, ...rest } = JSON.parse(localStorage.getItem(STORAGE)!)
   expect(rest).toEqual({ formatVersion: 4, customEndpoint85: 'https://evil.example', customKeySaved85: false })
   // What is said there may be a stranger's.
-  expect(chats).toEqual({ b: { ...file.chats.b, othersRead: true } })
+  const messages = file.chats.b.messages.map((message) => ({ ...message, brought: true }))
+  expect(chats).toEqual({ b: { ...file.chats.b, messages, othersRead: true } })
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)
   vi.useRealTimers()
