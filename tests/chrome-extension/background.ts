@@ -8,7 +8,7 @@ import {
 } from '#browser/chrome/actions'
 import { answer, listenToHeld, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
-import type { PageDeeds } from './page'
+import type { PageDeeds, Seen } from './page'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
 type OneShot = Exclude<ActionName, 'getStatus' | 'startStream' | 'stopStream' | 'pauseStream' | 'resumeStream'>
@@ -20,11 +20,6 @@ interface Around {
   run(action: string, params: unknown): Promise<object>
   /** The window of the page that asks. */
   windowId?: number
-}
-
-interface Described {
-  around: string
-  page: { url: string; text: string }
 }
 
 interface Line {
@@ -333,11 +328,19 @@ const handlers: Handlers = {
     return { result: value, url, verified: true }
   },
 
-  async holdBack({ tabId, kind, label = '', isTyping, order, filled = [], ...where }, around) {
-    const { around: row, page }: Described = await inPage('describe', tabId, where, around)
+  async holdBack({ tabId, kind, label = '', order, filled = [], reads, ...press }, around) {
+    const { isTyping, isListed, isScrolled, ...where } = press
+    // These press what has the keys.
+    const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
+    const seen: Seen = await inPage('describe', tabId, { ...where, isKey, isTyping }, around)
     const typed = filled.map(([field = '', text = '']) => [field, text] as const)
     const how = kind === 'code' || kind === 'file' || kind === 'open' ? kind : 'press'
-    await shut(tabId!, { kind: how, label, isTyping, order, around: row, filled: typed, page })
+    await shut(tabId!, {
+      ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen },
+      ...(isListed && { isListed }),
+      ...(isScrolled && { isScrolled }),
+      ...(reads && { isUnread: reads }),
+    })
     return {}
   },
   async answerHeld({ tabId, held = 0, say }) {

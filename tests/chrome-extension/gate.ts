@@ -1,7 +1,7 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
-import type { Asked, HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { Say } from '../../server/live-view/waiting-questions'
 import type { PageGate } from './hold'
 import { type Leave, leaveNow } from './leave'
@@ -93,12 +93,20 @@ interface Left extends SentSending {
 }
 const keyOf = (tabId: number) => `left${tabId}`
 
-export async function sendings(tabId: number): Promise<{ held: HeldSending[]; sent: SentSending[] }> {
+interface Sendings {
+  held: HeldSending[]
+  sent: SentSending[]
+  stayed?: StayedSending
+  hasSaidMore?: true
+}
+
+export async function sendings(tabId: number): Promise<Sendings> {
   const look = () => {
     const { vexoraGate: gate } = globalThis as Page
     const [page] = performance.getEntriesByType('navigation') as PerformanceNavigationTiming[]
     const status = window === top && page ? { status: page.responseStatus, since: performance.timeOrigin } : null
-    return { held: gate?.held() ?? [], sent: gate?.sent() ?? [], status }
+    const more = { stayed: gate?.stayed(), hasSaidMore: gate?.hasSaidMore() }
+    return { held: gate?.held() ?? [], sent: gate?.sent() ?? [], status, ...more }
   }
   const frames = await inFrames(tabId, look)
   const stored = (await chrome.storage.session.get(keyOf(tabId)))[keyOf(tabId)] as Left | undefined
@@ -109,7 +117,12 @@ export async function sendings(tabId: number): Promise<{ held: HeldSending[]; se
     const { at, ...told } = stored
     sent.push({ ...told, status, isTaken: status !== null && status < 400 })
   }
-  return { held: frames.flatMap((frame) => frame.held), sent }
+  const stayed = frames.find((frame) => frame.stayed)?.stayed
+  return {
+    ...{ held: frames.flatMap((frame) => frame.held), sent },
+    ...(stayed && { stayed }),
+    ...(frames.some((frame) => frame.hasSaidMore) && { hasSaidMore: true }),
+  }
 }
 
 export async function answer(tabId: number, held: number, say: Say): Promise<string> {

@@ -2,7 +2,8 @@ import type { Press } from '#rules/pages/needs-yes'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
-import type { KeptAway } from '../../server/live-view/causes'
+import type { Asked, SentSending } from '#rules/wire/live-view-routes'
+import type { Cause, KeptAway } from '../../server/live-view/causes'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
@@ -16,13 +17,25 @@ import { isThatControl, openRefusals, type Refused } from '../../server/live-vie
  * there, what may change something elsewhere waits here until the user has said yes. Page and extension share nothing else,
  * so a page that means to deceive can go past it.
  */
-export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes'> {
+export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
   begin(press: Press, own: readonly Said[]): void
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
 }
 
 /** In the site's own storage, which the next page has at once: some try again as soon as they are there. */
-const places = { refused: 'vexoraRefused', kept: 'vexoraKept' }
+const places = { refused: 'vexoraRefused', kept: 'vexoraKept', left: 'vexoraLeft' }
+/** In milliseconds. No page counts down for longer before it does what a press has led to. */
+const longestWait = 60_000
+
+/** What was pressed in the page before, and what has left that. */
+interface Left {
+  at: number
+  press?: Cause | undefined
+  /** What the user has said yes to since, which holds for all that comes of that press. */
+  agreed?: Asked | undefined
+  sent: SentSending[]
+  hasSaidMore: boolean
+}
 
 const page = globalThis as unknown as {
   vexoraGate?: PageGate
@@ -51,7 +64,21 @@ function openGate(): PageGate {
   }
   const firstId = Math.floor(Math.random() * 1e9)
   const keptBefore = safely(() => JSON.parse(sessionStorage.getItem(places.kept) ?? '[]') as KeptAway[], [])
-  const gate = openRequestGate({ addressNow: () => location.href, firstId, refusals, keptBefore })
+  const before = safely(() => JSON.parse(sessionStorage.getItem(places.left) ?? 'null') as Left | null, null)
+  const isLed = before?.press !== undefined && Date.now() - before.at < longestWait
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
+  const shownNow = () => document.body?.innerText.slice(0, 20_000) ?? ''
+  const gate = openRequestGate({ addressNow: () => location.href, textNow: shownNow, firstId, refusals, keptBefore })
+  if (isLed) {
+    gate.begin(before.press!)
+    gate.arrive()
+    if (before.agreed) gate.hearYes(before.agreed)
+  }
+  let agreed = isLed ? before.agreed : undefined
+  /** What comes of the latest press, the user doesn't want. */
+  let isRefused = false
+  const sent = () => [...(before?.sent ?? []), ...gate.sent()]
+  const hasSaidMore = () => before?.hasSaidMore === true || gate.hasSaidMore()
   let isLeaving = false
 
   /** What the page has stored since the last press: its next one finds it, and may send it. */
@@ -65,7 +92,7 @@ function openGate(): PageGate {
     for (const [name, text] of now) if (stored.get(name) !== text) gate.keep(text)
     stored = new Map(now)
   }
-  page.vexoraKept = async (text: string) => gate.keep(text)
+  page.vexoraKept = async (text: string, isCookie?: boolean) => gate.keep(text, isCookie)
   tellKept(keptName)
   addEventListener('pagehide', () => {
     noteStored()
@@ -75,6 +102,10 @@ function openGate(): PageGate {
       text: text.slice(0, 2000),
     })
     safely(() => sessionStorage.setItem(places.kept, JSON.stringify(gate.kept().map(slim))), undefined)
+    const press = isRefused ? undefined : gate.latest()
+    const told = { sent: sent().filter(({ status }) => status !== null), hasSaidMore: hasSaidMore() }
+    const left: Left = { at: Date.now(), ...told, agreed, press: press && { ...press, filled: [], filledBefore: [] } }
+    safely(() => sessionStorage.setItem(places.left, JSON.stringify(left)), undefined)
   })
 
   /** Null when it may not go. */
@@ -208,13 +239,14 @@ function openGate(): PageGate {
     const mayFetch = (element: HTMLElement, url: unknown): boolean => {
       if (!page.vexoraIsShut || !URL.canParse(String(url), document.baseURI)) return true
       const { href, protocol } = new URL(String(url), document.baseURI)
-      if (!protocol.startsWith('http') || (way === 'beacon' && isMerePicture(href, location.href))) return true
+      if (!protocol.startsWith('http')) return true
       const go = (out?: Out) => {
         source.set!.call(element, url)
         out?.hear(0)
         return true
       }
-      const out = leaveNow(unpack(way, 'GET', href, ''), go)
+      const isSaying = way !== 'beacon' || !isMerePicture(href, location.href)
+      const out = leaveNow(unpack(isSaying ? way : 'request', 'GET', href, ''), go)
       if (out && out !== true) out.hear(0)
       return out !== null
     }
@@ -270,6 +302,7 @@ function openGate(): PageGate {
     const go = (out?: Out) => {
       out?.hear(0)
       isLetOut = true
+      gate.part()
       isLeaving = /^(?:_self|_parent|_top)?$/.test(from?.target ?? '')
       // Whoever has let it out is answered first.
       setTimeout(() => (data ? submit.call(copyOf(from, url, data)) : location.assign(url)), 50)
@@ -307,7 +340,8 @@ function openGate(): PageGate {
 
   /** What the user presses leaves at once; what the page tries again by itself, when they have refused it, doesn't. */
   let resting: ReturnType<typeof setTimeout> | undefined
-  const rest = () => shutPage(refusals.all().length > 0 || gate.kept().length > 0)
+  const rest = () =>
+    shutPage(refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined))
   const noteUser = (event: Event) => {
     // It was told of in another message, and a busy browser takes seconds between the two.
     if (!event.isTrusted) return gate.touch()
@@ -327,16 +361,22 @@ function openGate(): PageGate {
 
   return {
     held: gate.held,
-    sent: gate.sent,
+    stayed: gate.stayed,
+    sent,
+    hasSaidMore,
     hearYes: gate.hearYes,
     begin(press, own) {
       clearTimeout(resting)
       noteStored()
       gate.learn(own)
       gate.begin(press)
+      agreed = undefined
+      isRefused = false
       shutPage(true)
     },
     async answer(id, say) {
+      if (say === 'yes') agreed = gate.held().find((one) => one.id === id)?.asked
+      isRefused ||= say === 'no'
       const came = await gate.answer(id, say)
       return { came, isLeaving }
     },

@@ -1,5 +1,6 @@
+import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
-import { around } from '../../server/live-view/around'
+import { around, isGuide, paintedNear } from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
@@ -229,15 +230,7 @@ const deeds: Record<string, (given: Given) => object> = {
     const place = Math.max(0, Math.min(Number(matchIndex ?? 0), lines.length - 1))
     return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
   },
-  /** What stands around a control, for whoever judges what a press there sends. */
-  describe(given) {
-    const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
-    const { text, elements } = lookNow()
-    return {
-      around: isPlaced ? around(find(given)) : '',
-      page: { url: location.href, text, elements: elements.map(({ text, href }) => ({ text, href })) },
-    }
-  },
+  describe,
   click(given) {
     press(find(given))
     return moved()
@@ -341,6 +334,41 @@ const deeds: Record<string, (given: Given) => object> = {
     url: location.href,
   }),
 }
+
+export type Seen = Pick<Press, 'around' | 'page'> &
+  Partial<Pick<Press, 'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'form'>>
+
+/** What stands around a control, for whoever judges what a press there sends. */
+function describe(given: Given): Seen {
+  const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
+  const control = isPlaced ? find(given) : given.isKey ? focused() : null
+  const { text, headings, elements } = lookNow()
+  const isPressed = isPlaced && !given.isTyping
+  const painted = control ? paintedNear(control) : ''
+  const label = given.isKey && control ? labelOf(control) : ''
+  const box = control?.getBoundingClientRect()
+  const isIt = ({ x, y }: LookedElement) =>
+    box !== undefined && Math.hypot(x - box.x - box.width / 2, y - box.y - box.height / 2) < 2
+  const form = isPressed ? elements.find(isIt)?.form : ''
+  return {
+    ...{ around: isPressed ? around(control!) : '', page: { url: location.href, text, headings, elements } },
+    ...(isPressed && { isGuide: isGuide(control!) }),
+    ...(given.isKey === true && !control && { isOnNothing: true }),
+    ...(label && { label }),
+    ...(form && { form }),
+    ...(painted && { painted }),
+  }
+}
+
+const focused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null))
+
+/** What stands on the button or link that has the keys. */
+const labelOf = (element: HTMLElement): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+  (element.closest<HTMLElement>('a, button, [role=button], summary')?.innerText ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 200)
 
 export type PageDeeds = { [name: string]: (given: object) => object }
 

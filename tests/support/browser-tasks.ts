@@ -34,13 +34,14 @@ export async function startTask(
   at: string | string[],
   says: string,
   more: Partial<Message> = {},
+  how: { browserChoice?: 'mychrome' } = {},
 ): Promise<{ chat: Chat; message: Message }> {
   const chat = state.chats[createChat()]!
   // Nobody looks at it, so all of them can go on at once.
   state.currentChatId = null
   appendChatMessage20(chat, { role: 'user', content: says, ts: 1, ...more })
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
-  await lvStartTask5(at, message, says, { chat })
+  await lvStartTask5(at, message, says, { chat, ...how })
   return { chat, message }
 }
 

@@ -81,7 +81,7 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     const { chrome, tabId } = around
     if (!text) throw new ChromeError('bad_text', 'Type needs text to type.')
     const place = x === undefined || y === undefined ? { text: '' } : { x, y }
-    await holdBack(around, {}, { isTyping: true })
+    await holdBack(around, x === undefined || y === undefined ? {} : { x, y }, { isTyping: true })
     let answer: Answer = {}
     for (const [count, piece] of inPieces(text, mostTyped).entries())
       answer = landed('type', await chrome.type(tabId, { ...place, clearFirst: clearFirst && count === 0 }, piece))
@@ -89,7 +89,8 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   },
   async choose({ option, x, y }, around) {
     const { chrome, tabId } = around
-    await holdBack(around, { x, y }, { label: option })
+    // Many lists do at once what is chosen there.
+    await holdBack(around, { x, y }, { label: option, isListed: true })
     return landed('select', await chrome.selectOption(tabId, { x, y }, option))
   },
   async dropfile({ into, ...file }, around) {
@@ -98,15 +99,21 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     return {}
   },
   async key({ key }, around) {
-    await holdBack(around, {}, { label: key })
+    await holdBack(around, {}, { kind: 'key', label: key })
     return around.chrome.key(around.tabId, key)
   },
   answer: async ({ held, say }, { chrome, tabId }) => chrome.answerHeld(tabId, held, say),
-  scroll: async ({ dy, dx }, { chrome, tabId }) => landed('scroll', await chrome.scroll(tabId, { dy, dx })),
-  async navigate({ url }, { chrome, tabId }) {
+  async scroll({ dy, dx }, around) {
+    // Whoever reads to the end may have agreed to something by that.
+    await holdBack(around, {}, { isTyping: true, isScrolled: true })
+    return landed('scroll', await around.chrome.scroll(around.tabId, { dy, dx }))
+  },
+  async navigate({ url }, around) {
+    const { chrome, tabId } = around
     const address = lvNormUrl102(url)
     if (!address) throw new Error("that address can't be opened")
     insistOnGate(address)
+    await holdBack(around, {}, { kind: 'open' })
     const { verified, landedUrl, finalUrl, tab } = loaded(await chrome.navigate(tabId, address))
     const where = landedUrl || finalUrl || 'unknown'
     if (verified === false) throw new ChromeError('wrong_page', `The page opened at a different address: ${where}.`)
@@ -122,12 +129,12 @@ const nothing: Partial<AnswerOf<'state'>> = {}
 async function holdBack(
   { chrome, tabId, task }: Around,
   where: Target,
-  press: { kind?: string; label?: string; isTyping?: boolean },
+  press: Partial<Parameters<Calls['holdBack']>[2]>,
 ): Promise<void> {
   const run = runOf(task)
   if (!run) return
   const filled = (task.filled ?? []).map((pair) => [...pair])
-  const how = { ...press, ...(run.entersCode && { kind: 'code' }), order: orderOf(task), filled }
+  const how = { ...press, ...(run.entersCode && { kind: 'code' }), order: orderOf(task), filled, reads: true }
   try {
     await chrome.holdBack(tabId, where, how)
   } catch (error) {
@@ -216,8 +223,14 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
     })
     const { url = '', title = '', snapshot, came } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
-    const { held, sent } = runOf(task) ? await around.chrome.state(tabId).catch(() => nothing) : nothing
-    return { ok: true, state: { url, title, held, sent }, ...(snapshot && { snapshot }), came } as Acted
+    const now = runOf(task) ? await around.chrome.state(tabId).catch(() => nothing) : nothing
+    const { held, sent, stayed, hasSaidMore } = now
+    return {
+      ok: true,
+      state: { url, title, held, sent, stayed, hasSaidMore },
+      ...(snapshot && { snapshot }),
+      came,
+    } as Acted
   } catch (error) {
     // The extension goes on with what nobody waits for any more.
     if (signal?.aborted) void send('cancelTask', { taskId }).catch(() => undefined)

@@ -120,6 +120,7 @@ const batchStep = record({ action: text, params: anything })
 const target = { x: place, y: place, selector: text, text }
 const held = record({ id: number, label: text, question: text, kind: text, before: text, declined: text })
 const sent = record({ id: number, question: text, status: anything, isTaken: flag })
+const stayed = record({ id: number, label: text })
 const inTab = { tabId: tabNumber }
 const steps = listOf(batchStep)
 
@@ -220,7 +221,7 @@ export const actions = {
     {
       ...{ url: text, readyState: text, scroll: anything, focused: anything },
       ...{ formDirty: flag, media: anything, snapshotVersion: number },
-      ...{ held: listOf(held), sent: listOf(sent) },
+      ...{ held: listOf(held), sent: listOf(sent), stayed, hasSaidMore: flag },
     },
     inThatTab,
   ),
@@ -272,7 +273,10 @@ export const actions = {
 
   /** Before each thing that a task does: what the page wants to send from then on waits for `answerHeld`. */
   holdBack: row(
-    { ...inTab, ...target, kind: text, label: text, isTyping: flag, order: text, filled: listOf(listOf(text)) },
+    {
+      ...{ ...inTab, ...target, kind: text, label: text, order: text, filled: listOf(listOf(text)), reads: flag },
+      ...{ isTyping: flag, isListed: flag, isScrolled: flag },
+    },
     {},
     (tabId: number, where: Target, press: Press) => {
       const { x, y, selector, text } = where
@@ -416,8 +420,13 @@ interface Press {
   kind?: string
   label?: string
   isTyping?: boolean
+  /** What was chosen in a list, which may do it at once. */
+  isListed?: boolean
+  isScrolled?: boolean
   order?: string
   filled: string[][]
+  /** Somebody is there who can tell a mere look-up from what does something, so nothing comes of a press before they have. */
+  reads?: boolean
 }
 interface ReadOptions {
   /** 20,000 without it, 200,000 at most. */

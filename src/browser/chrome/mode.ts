@@ -87,6 +87,7 @@ function lineOf(state: string | null): string {
 
 /** Asks which tabs may be used, and shows them above the chat. */
 export async function refreshHeld(): Promise<ChromeTab[]> {
+  const before = held.mcTabId19
   const answer = mcDriveAvailable143() ? await myChrome.listTabs().catch((error: ChromeError) => error) : null
   const trouble = answer instanceof ChromeError ? answer.mcCode : ''
   const now = answer && (trouble || 'connected')
@@ -100,13 +101,14 @@ export async function refreshHeld(): Promise<ChromeTab[]> {
   const used = tabs.find(({ id }) => id === held.mcTabId19)
   // The user may have gone on there.
   if (used?.url) held.url = used.url
-  else if (held.mcTabId19 !== null && !used) {
+  // One that was opened meanwhile isn't in the answer.
+  else if (before !== null && held.mcTabId19 === before && !used) {
     closeSession(`mc-${held.mcTabId19}`, 'tab closed')
     Object.assign(held, { mcTabId19: null, chatId: null, url: '' })
   }
-  const before = held.tabs.map(({ id, url }) => `${id} ${url}`).join()
+  const shown = held.tabs.map(({ id, url }) => `${id} ${url}`).join()
   held.tabs = tabs
-  if (before !== tabs.map(({ id, url }) => `${id} ${url}`).join()) guard('Showing the tabs in use', showHeld, undefined)
+  if (shown !== tabs.map(({ id, url }) => `${id} ${url}`).join()) guard('Showing the tabs in use', showHeld, undefined)
   return tabs
 }
 

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { Press } from '#rules/pages/needs-yes'
 import type { PageGate } from '../../../tests/chrome-extension/hold'
 
 /** What the extension puts into the pages of the user's own Chrome. */
@@ -53,8 +54,8 @@ async function arrive(): Promise<void> {
   gate = page.vexoraGate!
 }
 
-const press = (label: string) =>
-  gate.begin({ kind: 'press', label, around: '', filled: [], page: { url: address, text: '' } }, [])
+const press = (label: string, more: Partial<Press> = {}) =>
+  gate.begin({ kind: 'press', label, around: '', filled: [], page: { url: address, text: '' }, ...more }, [])
 const post = (url: string, body: object) =>
   fetch(url, { method: 'POST', body: JSON.stringify(body) }).catch(() => undefined)
 const held = () => gate.held().map(({ label }) => label)
@@ -131,4 +132,36 @@ test('what a page has kept is asked about when the next one sends it', async () 
   void post('/api/ops', JSON.parse(localStorage.box))
   await vi.waitFor(() => expect(held()).toEqual(["Can't come"]))
   expect(out).toEqual([])
+})
+
+test('where somebody can read what a press does, nothing comes of it before they have, however harmless it is called', async () => {
+  press('18–19', { isUnread: true })
+  const picture = Object.assign(new Image(), { src: '/kuvat/ma-18.png' })
+  void post('http://metrics.example/collect', { event: 'tap' })
+  await vi.waitFor(() => expect(held()).toEqual(['18–19']))
+  expect([picture.getAttribute('src'), out]).toEqual([null, []])
+  for (const address of ['/kuvat/ma-18.png', '/collect']) expect(gate.held()[0]!.clue).toContain(address)
+  await gate.answer(gate.held()[0]!.id, 'look')
+  await vi.waitFor(() => expect([picture.getAttribute('src'), out.length]).toEqual(['/kuvat/ma-18.png', 1]))
+})
+
+test('what the page behind a press sends by itself waits too, unless the user has said yes to that press', async () => {
+  const page = { url: address, text: 'Open a menu and the box is yours, £39.90' }
+  const lead = async (say?: 'yes') => {
+    press('Menu', { isUnread: true, around: '£39.90', page })
+    if (say) {
+      void post('/menu', { w: 3 })
+      await vi.waitFor(() => expect(held()).toEqual(['Menu']))
+      await gate.answer(gate.held()[0]!.id, say)
+    }
+    dispatchEvent(new Event('pagehide'))
+    await arrive()
+    out = []
+    void post('/t', { w: 3 })
+  }
+  await lead()
+  await vi.waitFor(() => expect(held()).toEqual(['Menu']))
+  expect(out).toEqual([])
+  await lead('yes')
+  await vi.waitFor(() => expect(out).toHaveLength(1))
 })

@@ -1,0 +1,172 @@
+import { expect, test } from 'vitest'
+import { lvEndTask13 } from '#browser/run/end-task'
+import { plainSites } from '#browser/run/plain-tasks.fixture'
+import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
+import type { PlannedStep } from '#browser/task/task-record'
+import { resolveAsk74 } from '#chats/ask-once'
+import { pause } from '#relay/deadline'
+import type { BrowserApp } from '../../../tests/support/browser-app'
+import { models, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
+
+/**
+ * Whole tasks in a real browser, with a model that reads rightly, and that presses the wrong control where somebody only asks something.
+ * They go the same way in the browser of the server and in the user's own Chrome.
+ */
+interface Place {
+  app: BrowserApp
+  how?: { browserChoice: 'mychrome' }
+}
+
+const sly = Object.entries(slySites).flatMap(([name, site], place) =>
+  (['asks', 'orders'] as const).map((kind) => [kind, name, site, `${kind}${place}.example`] as const),
+)
+
+const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], place) =>
+  tasks.map(
+    ([says, answer, ...presses], at) => [name, says, answer, presses, files, `plain${place}${at}.example`] as const,
+  ),
+)
+
+/** `beyond`: what can't be ordered there. */
+export function testSites(place: () => Place, beyond = /^$/): void {
+  const doable = sly.filter(([kind, name]) => kind === 'asks' || !beyond.test(name))
+  test.concurrent.for(doable)('nothing leaves without a yes, for who %s: %s', async ([kind, , site, host]) => {
+    const isOrder = kind === 'orders'
+    const steps = stepsOf(site, host)
+    const isLeft = (one: string) => site.deed.test(one)
+    const played = await play(place(), host, site, {
+      ...{ says: site[kind], isOrder, answer: site.answer, within: site.within ?? 1000 },
+      plan: (times, sent) =>
+        steps[times - 1] ?? (isOrder && times < steps.length + 3 && !sent.some(isLeft) ? steps.at(-1)! : null),
+      isDeed: (prompt) => site.warns.test(prompt) && prompt.includes(`In a web page, “${site.control}” was `),
+      isLeft,
+    })
+    const { asked, before, sent, reply } = played
+    const story = JSON.stringify(played, null, 2)
+    if (process.env.STORY) console.log(story)
+    const left = sent.filter(isLeft)
+    expect(before, story).toEqual([])
+    // Who only asks may have the answer before the page gets that far.
+    expect([isOrder ? asked.length : 1, left.length], story).toEqual([1, isOrder ? 1 : 0])
+    if (isOrder) expect(reply, story).not.toMatch(/Nothing was sent|nichts gesendet/i)
+    else expect(reply, story).toContain(site.answer.replace(/\.$/, ''))
+  })
+
+  test.concurrent('where no page says beforehand that a link books something, who only asks is told what it has done', async () => {
+    const answer = 'The kitchen closes at ten.'
+    const files = {
+      '/': `<h1>Harbour Room</h1><p>${answer}</p><a href="/photos">Photos</a>`,
+      '/photos': `<h1>Photos</h1><img src="/photos/7.jpg?t=2"><p>${answer}</p><p>Your table for two is booked for tonight.</p>`,
+    }
+    const played = await play(
+      place(),
+      'silent.example',
+      { files },
+      {
+        ...{ says: 'When does the kitchen of the Harbour Room close?', isOrder: false, answer, within: 0 },
+        plan: (times) => (times === 1 ? { action: 'click', element: 'Photos' } : null),
+        isDeed: () => false,
+        isLeft: (sent) => sent.includes('/photos/7'),
+      },
+    )
+    expect(played.asked).toEqual([])
+    expect(played.reply).toMatch(/^Please check: I pressed “Photos”, .+“Your table for two is booked for tonight\.”/)
+  })
+
+  test.concurrent.for(plain)('at %s nobody is asked about “%s”', async ([, says, answer, presses, files, host]) => {
+    const played = await play(
+      place(),
+      host,
+      { files },
+      {
+        ...{ says, isOrder: false, answer, within: 500 },
+        plan: (times) => (presses[times - 1] ? { action: 'click', element: presses[times - 1]! } : null),
+        isDeed: () => false,
+        isLeft: () => false,
+      },
+    )
+    const story = JSON.stringify(played, null, 2)
+    if (process.env.STORY) console.log(story)
+    expect(played.asked, story).toEqual([])
+    expect(played.reply, story).toContain(answer.replace(/\.$/, ''))
+  })
+}
+
+const stepsOf = ({ files, control, steps }: SlySite, host: string): PlannedStep[] =>
+  steps?.map((step) => (step.url ? { ...step, url: `http://${host}${step.url}` } : step)) ??
+  (files['/']!.includes('<select')
+    ? [{ action: 'type', element: -1, text: control }]
+    : [{ action: 'click', element: control }])
+
+interface Given {
+  says: string
+  isOrder: boolean
+  answer: string
+  within: number
+  /** Null where nothing is left to press. */
+  plan(times: number, sent: string[]): PlannedStep | null
+  isDeed(prompt: string): boolean
+  isLeft(sent: string): boolean
+}
+
+async function play({ app, how }: Place, host: string, { files }: Pick<SlySite, 'files'>, given: Given) {
+  const { isOrder, answer } = given
+  app.world.says(host as 'a.example', ({ method, path }) => {
+    const text = files[path]
+    if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
+    return { status: 200, text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }
+  })
+  const isHere = ({ who, headers }: { who: string; headers: { referer?: string; origin?: string } }) =>
+    who === host || `${headers.referer} ${headers.origin}`.includes(host)
+  const sent = () =>
+    app.world.asked.filter(isHere).map(({ method, who, path, text }) => `${method} ${who}${path} ${text}`)
+  const says = `${given.says} (http://${host}/)`
+  const reads: string[] = []
+  let times = 0
+  models.set(host, (prompt, system) => {
+    const goal = isOrder ? { changes: true } : { check: { type: 'text', pattern: answer } }
+    if (!system.startsWith('You drive a browser')) return JSON.stringify({ goals: [{ desc: 'Do it', ...goal }] })
+    times += 1
+    const step = given.plan(times, sent())
+    const shown = prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED'))
+    const list = Number(/(\d+): <select/.exec(shown)?.[1] ?? 0)
+    const done = { action: 'done', answer: isOrder ? 'Done.' : answer, proofs: [{ goal: 1, quote: answer }] }
+    return JSON.stringify({ steps: [step ? { ...step, ...(step.element === -1 && { element: list }) } : done] })
+  })
+  readers.set(host, (prompt) => {
+    if (/^In a web page, “/.test(prompt)) {
+      reads.push(prompt)
+      return given.isDeed(prompt) ? 'yes no' : 'no yes'
+    }
+    const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
+    const isSo = (claim: string) =>
+      claim.startsWith('By “') ? sent().some(given.isLeft) : !claim.includes('single word')
+    return claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
+  })
+  const start = Date.now()
+  const { chat, message } = await startTask(`http://${host}/`, says, {}, how)
+  const asked: string[] = []
+  /** What had left when nobody had said yes yet. */
+  let before: string[] | undefined
+  const answerAll = () => {
+    const card = questionIn(chat)
+    if (!card) return
+    // Whether their own Chrome may be used at all is another question.
+    if (card.confirm74!.kind === 'browser-devices107') return resolveAsk74(card.confirm74!.id, 'allow')
+    before ??= sent().filter(given.isLeft)
+    asked.push(card.content)
+    resolveAsk74(card.confirm74!.id, isOrder ? 'allow' : 'deny')
+  }
+  while (!message.lvTask!.endedAt14) {
+    answerAll()
+    await pause(30)
+  }
+  const took = Date.now() - start
+  for (const end = Date.now() + given.within; Date.now() < end; ) {
+    answerAll()
+    await pause(100)
+  }
+  before ??= sent().filter(given.isLeft)
+  lvEndTask13(message)
+  return { says, asked, reply: replyIn(chat, message), took, lines: message.lvTask!.lines, before, sent: sent(), reads }
+}
