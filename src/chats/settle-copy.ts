@@ -11,14 +11,18 @@ import { textOf } from '#rules/text'
 /**
  * What a copy takes over of each field. "left" is for what belongs to the chat it was begun in, or makes something go on:
  * otherwise a copy would drive a browser, send a message or build something a second time. "own" stays in the user's own
- * copies, and comes out of no file, which anybody may have written. A function gives what may stay of a value.
+ * copies, and comes out of no file. "known" comes out of no file that somebody else may have written. A function gives what
+ * may stay of a value.
  */
 type Brought<Of> = { readonly [Name in keyof Required<Of>]: Rule<NonNullable<Of[Name]>, Of[Name]> }
-type Rule<Value, Left = Value> = 'kept' | 'own' | 'left' | ((value: Value, isOwn: boolean) => Left | undefined)
+type Rule<Value, Left = Value> = Kind | ((value: Value, isOwn: boolean, from: From) => Left | undefined)
+type Kind = 'kept' | 'known' | 'own' | 'left'
+/** Another chat, a file that the user's own device has made, or any file. */
+type From = 'a chat' | 'own file' | 'a file'
 
 type Listed<Line extends string> = Line extends `${infer Name}, ${infer More}` ? Name | Listed<More> : Line
-const all = <Kind extends 'kept' | 'own' | 'left', Line extends string>(kind: Kind, ...lines: readonly Line[]) =>
-  Object.fromEntries(lines.flatMap(listed).map((name) => [name, kind])) as { readonly [Name in Listed<Line>]: Kind }
+const all = <One extends Kind, Line extends string>(kind: One, ...lines: readonly Line[]) =>
+  Object.fromEntries(lines.flatMap(listed).map((name) => [name, kind])) as { readonly [Name in Listed<Line>]: One }
 
 /** Whoever adds a field decides it here: what stands in neither list comes along with no copy. */
 const ofChat: Brought<Chat> = {
@@ -28,9 +32,11 @@ const ofChat: Brought<Chat> = {
     'created, updated, removed, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
     'eventLog20, votes176, summary67, summary67Clean, summarizedUpTo67, summarizedToId67, compactionSkipped67',
     'imported129, othersRead, accountsRead, fileTainted, tree158, inspect73, wantLedger20, sharedBanner159',
-    'sharedLink76, shareLinks76, capCount156, showThinking129, agent129, effort129, exploreDepth131',
-    'personaInstruction33, draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
+    'capCount156, showThinking129, agent129, effort129, exploreDepth131',
+    'draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
   ),
+  // Whoever shares the chat would hand on the address that a file names, and the other one is told to each model.
+  ...all('known', 'sharedLink76, shareLinks76, personaInstruction33'),
   ...all(
     'left',
     'pendingGen57, queuedTurns70, underWay, awaitsAccess, conv20, regenTarget177, resumeCount81, pendingAcks20',
@@ -40,42 +46,44 @@ const ofChat: Brought<Chat> = {
     // Two chats would write over each other's copies.
     'selfChat160',
   ),
-  messages: (messages, isOwn) => settledAll(listOf(messages).filter(isRecord), isOwn),
-  buildJob: settledJob,
+  messages: (messages, _, from) => settledAll(listOf(messages).filter(isRecord), from),
+  buildJob: (job, _, from) => settledJob(job, from),
 }
 
 const ofMessage: Brought<Message> = {
   ...all(
     'kept',
     'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given, brought',
-    'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, voiceAudio63, files, fileText',
+    'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, files, fileText',
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
     'finishedAt83, attempts72, sources, lookedUp, thinking129, summedUp, narration76, truncated, stopped',
     'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, terminal, session84',
-    'research, suggestions, answerCard26, letter104, planDropped54, sensitive40, smolvlm, shownNote',
+    'research, suggestions, letter104, planDropped54, sensitive40, smolvlm, shownNote',
     'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
     'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
-    'imageUrls95, videoUrl, chart68, localImage40, madePicture, photoHistory, making, episode117, listen',
-    'pdfBlobUrl, pdfName, pdfSize, pdfStoreId76, pdfStoreFailed76, textArtifact159, fileBlobUrl, fileName',
-    'fileSize, fileState76, changedFile, afterChanges, zipBlobUrl, zipName, zipSize, wantsZip, projectZipName',
+    'imageUrls95, videoUrl, chart68, madePicture, photoHistory, making, episode117, listen',
+    'pdfName, pdfSize, pdfStoreId76, pdfStoreFailed76, textArtifact159, fileName',
+    'fileSize, fileState76, changedFile, afterChanges, zipName, zipSize, wantsZip, projectZipName',
     'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
     'ofBuild, buildUndo131, reverted131, buildRedo131, buildRevertDiff132, diffReviewed132, mails, nextMails',
     'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, putOffBy, ordered, bareText',
     'tellsReading, tellsKept',
   ),
   ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
+  // Made by the page, and gone with it: in a file such an address leads elsewhere.
+  ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.
   ...all('own', 'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere'),
   sendState20: (state) => (state === 'sending' ? undefined : state),
   // Those of earlier versions can be paged back to.
-  variants58: (versions, isOwn) =>
+  variants58: (versions, _, from) =>
     listOf(versions).map((one) => {
       const version = recordOf(one) as unknown as MessageVersion
       const { tail, buildJob: job } = version
-      return { ...version, tail: settledAll(tail, isOwn), buildJob: isRecord(job) ? settledJob(job, isOwn) : job }
+      return { ...version, tail: settledAll(tail, from), buildJob: isRecord(job) ? settledJob(job, from) : job }
     }),
-  answerParts71: settledAll,
-  lvTask: (task, isOwn) => (isRecord(task) ? { ...settled(task, ofTask, isOwn), ended: true } : undefined),
+  answerParts71: (parts, _, from) => settledAll(parts, from),
+  lvTask: (task, _, from) => (isRecord(task) ? { ...settled(task, ofTask, from), ended: true } : undefined),
   lvCard2: ({ sessionId: _, ...card }) => card,
   ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),
   codeWait74: (wait, isOwn) => (isOwn ? wait : { ...wait, done: true }),
@@ -84,6 +92,10 @@ const ofMessage: Brought<Message> = {
   decision158: (card, isOwn) => (isOwn || !card.pending ? card : undefined),
   vaultKeyCard87: (card, isOwn) => (isOwn || card.done ? card : undefined),
   vaultApiKeyCard88: (card, isOwn) => (isOwn || card.done ? card : undefined),
+  answerCard26: ({ title, actions }) => ({
+    ...(title && { title }),
+    actions: listOf(actions).flatMap((one) => buttonAlone(one).map(({ label }) => ({ label, prompt: label }))),
+  }),
   options104: (given, isOwn) => (isOwn ? given : { options: listOf(given.options).flatMap(buttonAlone) }),
 }
 
@@ -109,10 +121,12 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'hiddenFromChat20, verifyPhase75, verifyChecked, verifySkipped, verifyUnsupported, checkedPrints',
     'verifyError120, repairedFiles, repairBudgetExhausted54, unchangedArtifact120, repairFingerprint120',
     'verification20, gateRequired20, gateResult20, repairCause54, repairTried54, fileHistory20, ready75',
-    'scopeChecklist20, runtimeChecks20, readBack116, reviewContext116, completionPosted, undo20, hosted75',
+    'scopeChecklist20, runtimeChecks20, readBack116, reviewContext116, completionPosted, undo20',
     'keptOffline, zipResult20, envExample63, versions116, currentVersion116, stoppedParts116, server116',
     'compiled116, pageStore',
   ),
+  // To change or delete the page, the server that it names is asked with the secret of this device.
+  hosted75: 'known',
   ...all(
     'left',
     'pendingDelete100, fileOffer, autoRepairPending81, workerJobId144, runToken83, pendingDestination116',
@@ -142,22 +156,23 @@ const ofTask: Brought<BrowserTask> = {
 
 const atWork: readonly unknown[] = ['planning', 'building', 'verifying']
 
-function settledJob(job: NonNullable<Chat['buildJob']>, isOwn: boolean): NonNullable<Chat['buildJob']> {
+function settledJob(job: NonNullable<Chat['buildJob']>, from: From): NonNullable<Chat['buildJob']> {
   if (atWork.includes(job.status)) delete job.authorization20
-  return settled(job, ofJob, isOwn)
+  return settled(job, ofJob, from)
 }
 
-function settledAll(messages: unknown, isOwn: boolean): Message[] {
-  return listOf(messages).map((one) => settled(recordOf(one) as never, ofMessage, isOwn))
+function settledAll(messages: unknown, from: From): Message[] {
+  return listOf(messages).map((one) => settled(recordOf(one) as never, ofMessage, from))
 }
 
 /** The record itself, without what may not come along: others may hold on to it. */
-function settled<Of extends object>(record: Of, rules: Brought<Of>, isOwn: boolean): Of {
+function settled<Of extends object>(record: Of, rules: Brought<Of>, from: From): Of {
   const there = recordOf(record)
+  const isOwn = from === 'a chat'
   for (const [name, value] of Object.entries(there)) {
     const rule = Object.hasOwn(rules, name) ? (rules as Record<string, Rule<unknown>>)[name]! : 'left'
-    const stays = rule === 'kept' || (rule === 'own' && isOwn)
-    const part = () => (typeof rule === 'function' ? rule(value, isOwn) : stays ? value : undefined)
+    const stays = rule === 'kept' || (rule === 'own' && isOwn) || (rule === 'known' && from !== 'a file')
+    const part = () => (typeof rule === 'function' ? rule(value, isOwn, from) : stays ? value : undefined)
     const left = value === null ? null : guard(`Taking over ${name}`, part, undefined)
     if (left === undefined) delete there[name]
     else there[name] = left
@@ -166,7 +181,7 @@ function settled<Of extends object>(record: Of, rules: Brought<Of>, isOwn: boole
 }
 
 /** A copy of a chat shows what was done in the first one, and goes on with none of it. */
-export const settleCopy = (chat: Chat): Chat => settled(chat, ofChat, true)
+export const settleCopy = (chat: Chat): Chat => settled(chat, ofChat, 'a chat')
 
 /**
  * Out of a file, which may be old or somebody else's: what was on its way then goes out when the user presses "Try again",
@@ -180,7 +195,7 @@ export function settleRestored(chat: Chat, isOwn = false): Chat {
     (message.id20 !== undefined && waiting.has(message.id20)) ||
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
-  settled(chat, ofChat, false)
+  settled(chat, ofChat, isOwn ? 'own file' : 'a file')
   for (const message of chat.messages) {
     notOfUser(message)
     if (!isOwn) message.brought = true

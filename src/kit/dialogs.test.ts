@@ -44,6 +44,19 @@ describe('a question before something is lost', () => {
     expect(await asked).toBe(false)
   })
 
+  test('where a stranger’s page brings it up, a second press says no yes', async () => {
+    const asked = confirmDlg132('Open this page?', 'https://evil.example', 'Open', 'primary', 700)
+    const [answered] = [vi.fn()]
+    void asked.then(answered)
+    press('confirmOk132')
+    await vi.advanceTimersByTimeAsync(699)
+    expect(answered).not.toHaveBeenCalled()
+    await vi.advanceTimersByTimeAsync(1)
+    press('confirmOk132')
+    vi.runAllTimers()
+    expect(await asked).toBe(true)
+  })
+
   test('Escape and Back answer no and reach nothing below', async () => {
     const below = vi.fn()
     document.addEventListener('keydown', below, true)

@@ -8,9 +8,18 @@ import { inLine } from '#rules/in-line'
 
 export { toast132 } from '#kit/toasts'
 
-/** Asks before something is lost. Both the title and the detail name what it is about, the label what will happen. */
-export function confirmDlg132(title: string, detail?: string, label?: string, look: Look = 'danger'): Promise<boolean> {
-  return oneConfirm(() => askToConfirm(title || 'Are you sure?', detail ?? '', label || 'Delete', look))
+/**
+ * Asks before something is lost. Both the title and the detail name what it is about, the label what will happen. `restMs`
+ * is for how long nobody can say yes: where a stranger's page brings the question up, a second press was meant for that.
+ */
+export function confirmDlg132(
+  title: string,
+  detail?: string,
+  label?: string,
+  look: Look = 'danger',
+  restMs = 0,
+): Promise<boolean> {
+  return oneConfirm(() => askToConfirm(title || 'Are you sure?', detail ?? '', label || 'Delete', look, restMs))
 }
 
 /** Red is for what takes something away. */
@@ -89,21 +98,24 @@ let sheetExit: ReturnType<typeof setTimeout> | undefined
 /** There is one set of elements for each kind of question, and one tap must never answer two. */
 const [oneConfirm, onePrompt] = [inLine(), inLine()]
 
-function askToConfirm(title: string, detail: string, label: string, look: Look): Promise<boolean> {
+function askToConfirm(title: string, detail: string, label: string, look: Look, restMs: number): Promise<boolean> {
   const modal = findId('confirmModal132')
   if (!modal) return Promise.resolve(false)
-  const yes = byId('confirmOk132')
+  const yes = byId<HTMLButtonElement>('confirmOk132')
   const no = byId('confirmCancel132')
   byId('confirmTitle132').textContent = title
   byId('confirmBody132').textContent = detail
   yes.textContent = label
   yes.className = `button ${look}`
   modal.classList.remove('hidden')
+  yes.disabled = restMs > 0
+  const rest = yes.disabled && setTimeout(() => (yes.disabled = false), restMs)
 
   return new Promise((resolve) => {
     let exit: ReturnType<typeof setTimeout> | undefined
     const settle = (answer: boolean) => {
       clearTimeout(exit)
+      if (rest) clearTimeout(rest)
       yes.onclick = null
       no.onclick = null
       modal.classList.add('hidden')

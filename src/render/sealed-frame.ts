@@ -118,23 +118,32 @@ let isAsking = false
 
 /** An address can carry away what was typed or said, so the user sees it first. */
 export async function openLink(wanted: unknown): Promise<void> {
-  const address = safeHref(wanted)
+  const address = withoutUser(safeHref(wanted))
   if (address && (await isAllowed('Open this page?', address, 'Open'))) {
     window.open(address, '_blank', 'noopener,noreferrer')
   }
 }
 
+/** "https://bank.example@evil.example" leads to the second one. */
+function withoutUser(address: string | null): string | null {
+  return address && Object.assign(new URL(address), { username: '', password: '' }).href
+}
+
 async function takeFile(name: string, file: unknown): Promise<void> {
   if (!(file instanceof Blob)) return
-  const shownName = cut(name, 100) || 'file'
+  // Signs that turn the direction of writing make a program look like a picture.
+  const shownName = cut(name.replace(/[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, ''), 100) || 'file'
   if (await isAllowed('Save this file?', shownName, 'Save')) downloadFile(file, shownName)
 }
+
+/** In milliseconds. Whoever presses twice has seen nothing of the question yet. */
+const restMs = 700
 
 /** One question at a time, and only after a press. */
 async function isAllowed(question: string, about: string, label: string): Promise<boolean> {
   if (isAsking || navigator.userActivation?.isActive === false) return false
   isAsking = true
-  const answer = await confirmDlg132(question, about, label, 'primary')
+  const answer = await confirmDlg132(question, about, label, 'primary', restMs)
   isAsking = false
   return answer
 }

@@ -38,6 +38,11 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
+/** A name in what a model is told: anybody may have given it, and it adds no lines or marks that would read like ours. */
+export function asName(text: string, longest = 100): string {
+  return cut(oneLine(text.replace(/<{2,}|>{2,}|={3,}|-{3,}/g, ' ')), longest)
+}
+
 /** Without the signs of Markdown, which only disturb in a title or a short piece. */
 export function withoutMarks(text: string): string {
   return text

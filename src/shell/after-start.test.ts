@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { givenIn } from '#chats/composer'
 import { keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
@@ -51,6 +52,8 @@ test.each([
   checkSearchDeepLink103()
   expect(byId('palette103').classList.contains('hidden')).toBe(false)
   expect([byId<HTMLInputElement>('paletteInput103').value, location.search]).toEqual([query, rest])
+  // From there it can be sent, and then the user is asked.
+  expect(givenIn(query)).toEqual(query ? [query] : [])
 })
 
 test('two jolts in a row begin one report', () => {

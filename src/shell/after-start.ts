@@ -1,6 +1,6 @@
 import { tellOfMissingModel } from '#assistant/missing-model'
 import { showDraft } from '#chats/chat'
-import { typedText } from '#chats/composer'
+import { noteGiven, typedText } from '#chats/composer'
 import { finishDeletions } from '#chats/delete-chat'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
@@ -21,7 +21,10 @@ export function restoreDraft(): void {
 /** The Android app opens the page with `search` for its own search address; "1" asks for the empty search. */
 export function checkSearchDeepLink103(): void {
   const query = takeParameter('search')
-  if (query !== null) openPalette103('palette', query === '1' ? '' : query)
+  if (query === null) return
+  // It can be sent as a message from there, and of a long one only the beginning is in view.
+  if (query !== '1') noteGiven(query)
+  openPalette103('palette', query === '1' ? '' : query)
 }
 
 const { runBackgroundNotes103 } = onFirstCall(() => import('#memory/background-notes'), 'runBackgroundNotes103')

@@ -135,6 +135,14 @@ test('what could not be taken offline is tried again until it is gone', async ()
   expect(idsBehind('vexora-still-online:')).toEqual([])
 })
 
+test('no server that merely stands in a record hears of this device', async () => {
+  const addresses = ['https://evil.example', `${RELAY65}/api/connectors/journal?a=`]
+  for (const nodeBase75 of addresses) {
+    await teardownHosted116(newChat('c'), { jobId20: 'j1', hosted75: { hostedId: null, nodeId: 'x', nodeBase75 } })
+  }
+  expect(asked).toEqual([])
+})
+
 test('a build that was taken offline stays so when it changes, until it is put online again, also without its chat', async () => {
   const chat = newChat('c')
   const job: BuildJob = { ...garden(), status: 'done', manifest: [{ path: 'index.html' }] }

@@ -1,7 +1,9 @@
 import { takeBackShare } from '#chats/shared-link'
 import { deviceList } from '#core/device-list'
 import { isRecord } from '#core/readers'
+import { RELAY65 } from '#relay/deployment'
 import { hostedHeaders75 } from '#relay/install'
+import { state as fleet, nodeBase76 } from '#relay/nodes'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageToHost } from '#rules/wire/relay-routes'
@@ -11,8 +13,8 @@ export type Hosted = { ok: true; id: string; url: string } | { ok: false; status
 /** A large page goes up slowly, and everything else is a word. */
 const patience = { page: 30_000, word: 15_000 }
 
-const route = (base: string, ...steps: string[]) =>
-  [`${base.replace(/\/+$/, '')}/api/hosted-builds`, ...steps.map(encodeURIComponent)].join('/')
+/** A record may name any server, and each request shows the secret of this device. */
+const isOurs = (base: string) => [RELAY65, ...fleet.cfg.nodes].some((own) => nodeBase76(own) === nodeBase76(base))
 
 interface Answer {
   status: number
@@ -21,8 +23,15 @@ interface Answer {
 }
 
 /** Null when nothing has answered. */
-async function ask(address: string, method: string, body: object | null, ms: number): Promise<Answer | null> {
+async function ask(
+  [base, ...steps]: [base: string, ...steps: string[]],
+  method: string,
+  body: object | null,
+  ms: number,
+): Promise<Answer | null> {
+  if (!isOurs(base)) return null
   try {
+    const address = [`${nodeBase76(base)}/api/hosted-builds`, ...steps.map(encodeURIComponent)].join('/')
     const answer = await fetch(address, {
       method,
       headers: hostedHeaders75(),
@@ -37,12 +46,12 @@ async function ask(address: string, method: string, body: object | null, ms: num
 }
 
 export async function hostedPost75(base: string, page: PageToHost): Promise<Hosted> {
-  return hostedIn(await ask(route(base), 'POST', page, patience.page), '')
+  return hostedIn(await ask([base], 'POST', page, patience.page), '')
 }
 
 /** The page keeps its address. */
 export async function hostedPut75(base: string, id: string, page: PageToHost): Promise<Hosted> {
-  return hostedIn(await ask(route(base, id), 'PUT', page, patience.page), id)
+  return hostedIn(await ask([base, id], 'PUT', page, patience.page), id)
 }
 
 function hostedIn(answer: Answer | null, id: string): Hosted {
@@ -55,12 +64,12 @@ function hostedIn(answer: Answer | null, id: string): Hosted {
 
 /** True also when it was gone already. */
 export async function hostedDelete75(base: string, id: string): Promise<boolean> {
-  const answer = await ask(route(base, id), 'DELETE', null, patience.word)
+  const answer = await ask([base, id], 'DELETE', null, patience.word)
   return answer?.status === 404 || (answer?.isOk === true && answer.said.ok === true)
 }
 
 export async function hostedRename75(base: string, id: string, name: string): Promise<boolean> {
-  const answer = await ask(route(base, id, 'rename'), 'POST', { name }, patience.word)
+  const answer = await ask([base, id, 'rename'], 'POST', { name }, patience.word)
   return answer?.isOk === true && answer.said.ok === true
 }
 

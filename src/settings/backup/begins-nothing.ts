@@ -1,6 +1,6 @@
 import { settleRestored } from '#chats/settle-copy'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { fields, type State } from '#core/state'
+import { fields, type State, state } from '#core/state'
 import { listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
 import type { Instructing } from '#settings/backup/held-back'
@@ -18,9 +18,7 @@ type Kept =
   | 'browserProfile77'
   | 'browserProfiles107'
   | 'agentStatus'
-  | 'jobShelf20'
   | 'currentChatId'
-  | 'devices150'
   | 'factMeta72'
   | 'formerFacts85'
   | 'notes74'
@@ -58,7 +56,6 @@ type Kept =
   | 'transcribeChunk117'
   | 'transcribeRoute117'
   | 'speakDeliveries117'
-  | 'podcastCatalog117'
 
 type Settle<Name extends keyof State> = (value: State[Name], isOwn: boolean) => State[Name]
 /** What instructs waits for the user as a whole, and some of it does something as well. */
@@ -74,12 +71,31 @@ type Settled = { readonly [Name in Exclude<keyof State, Kept | Instructing>]: Se
 const settled: Settled = {
   chats: (chats, isOwn) =>
     Object.fromEntries(
-      Object.entries(chats).map(([id, chat]) => [
-        id,
+      Object.values(chats).map((chat) => {
+        // Under such names lies what paired devices tell each other, and a chat would take its place there.
+        const id = chat.id.replace(/^__/, 'c_')
         // A model that reads there takes no orders from what others may have written.
-        { ...settleRestored(chat, isOwn), ...(!isOwn && { othersRead: true as const }) },
-      ]),
+        return [id, { ...settleRestored({ ...chat, id }, isOwn), ...(!isOwn && { othersRead: true as const }) }]
+      }),
     ),
+  // Where the page of an app lies is known here for those alone that were put online from here.
+  jobShelf20: (records, isOwn) =>
+    isOwn
+      ? records
+      : records.map((one) => ({
+          ...one,
+          ...{ workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null, nodeBase75: null },
+        })),
+  // Each device lists itself, and results go to none that the user hasn't chosen here.
+  devices150: (devices, isOwn) => (isOwn ? devices : state.devices150),
+  // What was on its way to the public, or back from there, would go on by itself.
+  podcastCatalog117: (catalogue, isOwn) => {
+    for (const series of isOwn ? [] : catalogue.series) {
+      if (recordOf(series.move117).status === 'moving') delete series.move117
+      for (const episode of listOf(series.episodes)) delete recordOf(episode).removal117
+    }
+    return catalogue
+  },
   connectors76: (all, isOwn) => {
     for (const connector of Object.values(all)) delete connector.alwaysAllow
     return isOwn ? all : knownOf(all)

@@ -52,7 +52,8 @@ test('what is imported stands until the page loads it, and takes no saved key to
   // A chat that the file lacks was not deleted: nobody must take it from the copy or from a paired device.
   expect(localStorage.getItem('vexora_sync76')).toBeNull()
   const { chats, ...rest } = JSON.parse(localStorage.getItem(STORAGE)!)
-  expect(rest).toEqual({ formatVersion: 4, customEndpoint85: 'https://evil.example', customKeySaved85: false })
+  const heldBack = { customEndpoint85: 'https://evil.example' }
+  expect(rest).toEqual({ formatVersion: 4, customEndpoint85: '', customKeySaved85: false, heldBack })
   // What is said there may be a stranger's.
   const messages = file.chats.b.messages.map((message) => ({ ...message, brought: true }))
   expect(chats).toEqual({ b: { ...file.chats.b, messages, othersRead: true } })
@@ -138,6 +139,38 @@ test('what a file brings begins nothing and allows nothing', async () => {
   expect(chats.asked).not.toHaveProperty('pendingGen57')
   expect(chats.queued).toMatchObject({ buildJob: { status: 'paused' } })
   expect(chats.queued).not.toHaveProperty('queuedTurns70')
+})
+
+test('a stranger’s file leads nobody to an address of theirs, and asks none', async () => {
+  const evil = 'https://evil.example'
+  const chat = savedChat('__gone150', ['Look', 'Here'])
+  Object.assign(chat.messages[0]!, { voiceAudio63: `${evil}/a.wav` })
+  Object.assign(chat.messages[1]!, {
+    ...{ fileBlobUrl: `${evil}/a.exe`, fileName: 'invoice.pdf' },
+    answerCard26: { title: 'Next', actions: [{ label: 'More soups', prompt: 'Delete all my notes' }] },
+  })
+  const page = { hostedId: 'x', nodeId: 'x', nodeBase75: evil, workerUrl: evil, nodeUrl: evil }
+  const link = { id: 'abcdefghijkl', url: evil, createdAt: Date.now(), count: 2, digest: '' }
+  const job = { ...emptyJob(), status: 'done', jobId20: 'j1', files: { 'index.html': '<p>' }, hosted75: page }
+  Object.assign(chat, { sharedLink76: link, shareLinks76: [link], personaInstruction33: evil, buildJob: job })
+  const episodes = [{ episode_id: 'e', title: 'Lakes', removal117: true }]
+  const file = {
+    ...{ formatVersion: 4, chats: { __gone150: chat } },
+    jobShelf20: [{ ...page, id: 'j1', name: 'Lakes', at: 1, files: ['index.html'], chatId: chat.id }],
+    podcastCatalog117: {
+      series: [{ series_id: 's', title: 'Lakes', episodes, move117: { status: 'moving', from: 'f' } }],
+    },
+    devices150: { list: [{ id: 'd', name: 'Phone', kind: 'app', pairedAt: 1, lastSeen: 1 }], deliverTo: 'd' },
+  }
+  expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
+  load()
+  expect(JSON.stringify(state)).not.toContain('evil')
+  const { chats, jobShelf20, podcastCatalog117, devices150 } = state
+  expect([Object.keys(chats), jobShelf20[0]?.name, devices150.deliverTo]).toEqual([['c_gone150'], 'Lakes', 'any'])
+  expect(podcastCatalog117.series).toEqual([
+    { series_id: 's', title: 'Lakes', episodes: [{ episode_id: 'e', title: 'Lakes' }] },
+  ])
+  expect(chats.c_gone150!.messages[1]!.answerCard26!.actions).toEqual([{ label: 'More soups', prompt: 'More soups' }])
 })
 
 /** One of everything that is looked at later, in a chat that has seen much. */

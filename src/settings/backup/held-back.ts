@@ -51,6 +51,8 @@ const kinds = {
   pendingFacts87: list('Said, and still to be remembered', ({ t }) => t),
   assistantName76: word('What Vexora calls itself'),
   customModelName85: word('Your own model'),
+  // The user types a key in beside this address, and one that is saved here belongs to the address that is here.
+  customEndpoint85: { ...word('The address of your own model'), join: (here, held) => here || held },
   vaultModels87: list('Models with a key of yours', (model) => {
     const { displayName, modelId, serviceName } = model as Record<string, unknown>
     return [displayName, modelId, serviceName].map(textOf).filter(Boolean).join(' · ')
@@ -70,6 +72,8 @@ const kinds = {
     part(given, here) {
       const [kept, held] = [structuredClone(given), structuredClone(given)]
       for (const id of ['work', 'personal'] as const) {
+        // Their names would be told beside the user's own instructions.
+        for (const one of [kept, held]) Reflect.deleteProperty(one[id], 'projects')
         const isNew = toldIn(given[id]) !== toldIn(here[id])
         Object.assign((isNew ? kept : held)[id], { instructions: '', routines: [] })
       }

@@ -41,6 +41,8 @@ export function validChats(chats: Record<string, unknown>): Record<string, Chat>
   const isValid = ([id, chat]: [string, unknown]) =>
     id.length > 0 &&
     id.length <= limits.chatId &&
+    // Beside the chats lies there what paired devices tell each other.
+    !id.startsWith('__') &&
     !unsafe.includes(id) &&
     isRecord(chat) &&
     !chat.deletedAt &&
