@@ -1,5 +1,6 @@
 import { isRecord, recordOf } from '#rules/record'
 import { PATIENCE } from '#rules/wire/patience'
+import { askOwnServer } from '../outside/own-servers'
 import type { ChatRequest } from './chat-request'
 import { failureOf, ModelFailure } from './failures'
 import type { Leg } from './model-addresses'
@@ -92,7 +93,7 @@ export async function* askStreamed(order: Order): AsyncGenerator<Piece> {
 }
 
 async function* askInMessages({ leg, model, request }: Order, watch: Watch): AsyncGenerator<Piece> {
-  const response = await fetch(`${leg.url}/messages`, {
+  const response = await askOwnServer(`${leg.url}/messages`, {
     method: 'POST',
     headers: { 'Content-Type': 'application/json', ...withKeyAlone(leg.key) },
     body: messagesBody(model, request),
@@ -133,7 +134,7 @@ export async function offeredModels(leg: Leg, signal: AbortSignal): Promise<Offe
   const watch = watchOver(signal)
   try {
     watch.expectWithin(patience.list)
-    const response = await fetch(`${leg.url}/models`, { headers: keyHeader(leg), signal: watch.signal })
+    const response = await askOwnServer(`${leg.url}/models`, { headers: keyHeader(leg), signal: watch.signal })
     if (!response.ok) throw await refusalOf(response)
     const body: unknown = await response.json()
     const models = isRecord(body) && Array.isArray(body.data) ? body.data.filter(isRecord) : []
@@ -155,7 +156,7 @@ const isOllamas = (model: Record<string, unknown>) => model.owned_by === 'librar
  * has loaded stands in a list of its own.
  */
 async function withLoaded(offered: Offered[], { url }: Leg, signal: AbortSignal): Promise<Offered[]> {
-  const answer = await fetch(url.replace(/\/v1\/?$/, '/api/ps'), { signal }).catch(() => null)
+  const answer = await askOwnServer(url.replace(/\/v1\/?$/, '/api/ps'), { signal }).catch(() => null)
   const body: unknown = answer?.ok ? await answer.json().catch(() => null) : null
   const loaded = isRecord(body) && Array.isArray(body.models) ? body.models.filter(isRecord) : []
   return offered.map((one) => {
@@ -210,7 +211,7 @@ async function post(
   const ways = new Map([full, inWords(full), bare, inWords(bare)].map((way) => [bodyFor(model, way, stream), way]))
   let refused: ModelFailure | undefined
   for (const [body, way] of ways) {
-    const response = await fetch(`${leg.url}/chat/completions`, {
+    const response = await askOwnServer(`${leg.url}/chat/completions`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...keyHeader(leg) },
       body,
@@ -295,12 +296,16 @@ function parse(text: string): unknown {
   }
 }
 
+/** In characters: what is longer would be looked through anew with each piece that comes. */
+const longestLine = 20_000_000
+
 async function* linesOf(response: Response): AsyncGenerator<string> {
   const decoder = new TextDecoder()
   let rest = ''
   for await (const bytes of response.body ?? []) {
     const lines = (rest + decoder.decode(bytes, { stream: true })).split('\n')
     rest = lines.pop()!
+    if (rest.length > longestLine) throw new ModelFailure('PROVIDER_DOWN')
     yield* lines
   }
   yield rest + decoder.decode()

@@ -1,5 +1,6 @@
 import { isRecord, recordOf } from '#rules/record'
 import type { Sight } from '#rules/wire/model-routes'
+import { askOwnServer } from '../outside/own-servers'
 import { taskFor } from './chat-request'
 import { type Leg, LOCAL } from './model-addresses'
 import { keyHeader, offeredModels, watchOver } from './model-server'
@@ -43,7 +44,7 @@ export async function seesPictures(leg: Leg, model: string, signal: AbortSignal)
   const headers = { 'Content-Type': 'application/json', ...keyHeader(leg) }
   const ask = async (address: string, body?: object): Promise<Record<string, unknown>> => {
     const order = body ? { method: 'POST', body: JSON.stringify(body) } : {}
-    const answer = await fetch(address, { headers, signal: watch.signal, ...order }).catch(() => null)
+    const answer = await askOwnServer(address, { headers, signal: watch.signal, ...order }).catch(() => null)
     return recordOf(answer?.ok ? await answer.json().catch(() => null) : null)
   }
   const told = async (found: Promise<Record<string, unknown>>) => inWords(await found)

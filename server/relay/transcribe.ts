@@ -3,6 +3,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { RouteNotSetUp, SpeechHeard } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
+import { askOwnServer } from '../outside/own-servers'
 import type { Environment } from '../settings'
 import type { Server } from './connect-server'
 import { failureOf, ModelFailure, refused } from './failures'
@@ -73,7 +74,7 @@ export async function hear(
   watch.expectWithin(PATIENCE.relay.transcript)
   try {
     for (;;) {
-      const response = await fetch(`${url}/audio/transcriptions`, {
+      const response = await askOwnServer(`${url}/audio/transcriptions`, {
         method: 'POST',
         headers: keyHeader({ key }),
         body: form,

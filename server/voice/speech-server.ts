@@ -1,6 +1,7 @@
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
+import { askOwnServer } from '../outside/own-servers'
 import { address } from '../relay/model-addresses'
 import { keyHeader, watchOver } from '../relay/model-server'
 import type { Environment } from '../settings'
@@ -49,7 +50,7 @@ export async function sayThere(
   if (!known.has(server.url)) known.set(server.url, voicesOf(server))
   const name = nameOf(voice, language, await known.get(server.url)!)
   const ask = (body: object) =>
-    fetch(`${server.url}/audio/speech`, {
+    askOwnServer(`${server.url}/audio/speech`, {
       method: 'POST',
       headers: { 'Content-Type': 'application/json', ...keyHeader(server) },
       body: JSON.stringify({ model: server.model, input: text, response_format: 'wav', ...body }),
@@ -68,7 +69,7 @@ export async function sayThere(
 async function voicesOf(server: SpeechServer): Promise<string[]> {
   try {
     const signal = AbortSignal.timeout(PATIENCE.relay.list)
-    const answer = await fetch(`${server.url}/audio/voices`, { headers: keyHeader(server), signal })
+    const answer = await askOwnServer(`${server.url}/audio/voices`, { headers: keyHeader(server), signal })
     const said: unknown = answer.ok ? await answer.json() : null
     const list = Array.isArray(said) ? said : recordOf(said).voices
     if (!Array.isArray(list)) return []
