@@ -1,12 +1,15 @@
 import type { SentFile } from '#chats/message-fields'
 import { addPieces } from '#chats/row-parts'
 import { stepIn } from '#chats/says'
+import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { madeFileHere } from '#relay/made-file'
 import { tileSizeFor76 } from '#render/attachment-tiles'
 import { fileCardHtml76, previewCardHtml159 } from '#render/file-cards'
 import { loadsByItself, safeHref } from '#render/links'
+import { fmt } from '#render/markdown'
+import { withoutMarks } from '#rules/text'
 
 // Files, pictures and video of a message. What it takes to show and save them stands in media-controls.ts.
 
@@ -31,15 +34,13 @@ addPieces({
   picture(message, chat) {
     const { imageUrl, imageSourceUrl, imageCaption: caption, imageName } = message
     const name = imageName || 'image.jpg'
-    return imageUrl && pictureCard(imageSourceUrl || imageUrl, { caption, name }, stepIn(message, chat))
+    return imageUrl && foundPicture(imageSourceUrl || imageUrl, { caption, name }, message, chat)
   },
 
   'found-pictures': (message, chat) =>
     message.imageUrls95
       ?.slice(0, mostFound)
-      .flatMap(({ url, caption }) =>
-        url ? pictureCard(url, { caption, name: 'image.jpg' }, stepIn(message, chat)) : [],
-      ),
+      .flatMap(({ url, caption }) => (url ? foundPicture(url, { caption, name: 'image.jpg' }, message, chat) : [])),
 
   'device-picture': (message, chat) => {
     const { localImage40, madePicture } = message
@@ -78,15 +79,22 @@ function fileTile(file: SentFile): Markup {
   return html`<div class="file-chip document" title="${name}">${icon('file')}<span class="mini-name">${name}</span></div>`
 }
 
+/** Who has sent the chat would learn from a picture of theirs that it is read, and when. */
+function foundPicture(address: string, about: Described, message: Message, chat: Chat): Markup {
+  if (!message.brought || loadsByItself(address, {})) return pictureCard(address, about, stepIn(message, chat))
+  return html`<div class="reading" dir="auto">${fmt(`![${withoutMarks(about.caption ?? '')}](<${address}>)`)}</div>`
+}
+
+interface Described {
+  caption: string | undefined
+  name: string
+}
+
 /**
  * The picture has no address until media-controls.ts has found one: those on the relay come only with its headers, and a
  * token that once stood in an address must not reach the page.
  */
-function pictureCard(
-  address: string,
-  { caption, name }: { caption: string | undefined; name: string },
-  told: (english: string) => string,
-): Markup {
+function pictureCard(address: string, { caption, name }: Described, told: (english: string) => string): Markup {
   const source = withoutToken(address)
   return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-view-source76="${source}">${told('View full')}</button><button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">${told('Download')}</button></div></div>`
 }

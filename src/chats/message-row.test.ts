@@ -75,6 +75,16 @@ test('of the pictures found, six are taken and those without an address left out
   expect(row.innerHTML).not.toContain('secret')
 })
 
+test('of a chat that somebody has sent nothing loads by itself, and its links say where they lead', () => {
+  const url = 'https://evil.example/a.png'
+  const content = `Ask [your bank](https://evil.example/login) [1]. ![](${url})`
+  const more = { imageUrl: url, imageUrls95: [{ url, caption: 'A lake' }], sources: [{ n: 1, url, title: 'Bank' }] }
+  const row = showMessage(answer({ content, ...more, brought: true }))
+  expect(row.querySelectorAll('img[src*=evil], img[data-image-source76]')).toHaveLength(0)
+  expect(row.querySelectorAll('[data-picture]')).toHaveLength(3)
+  expect(row.textContent).toContain('your bank (https://evil.example/login)')
+})
+
 test.each<[string, Partial<Message>, string[]]>([
   ['an answer that came at once', { ...ran, attempts72: [{ provider: 'groq', outcome: 'ok' }] }, []],
   ['an answer after some thought', { ...ran, firstWordAt: 4200, thinking129: 'Hm' }, ['Thought for 3s ›']],

@@ -60,7 +60,9 @@ const longestFormatted = 12_000
 export function fmtBig(message: Pick<Message, 'role' | 'content'> & Partial<Message>): Markup {
   const text = textOf(message.content)
   if (message.role === 'user' && text.length > longestFormatted) return html`<pre class="paste-view">${text}</pre>`
-  const { sources, imageUrls95: pictures, outsideText, knownLinks, quotedLinks } = message
+  const { sources, imageUrls95: pictures, outsideText, knownLinks, quotedLinks, brought } = message
   const safe = message.role === 'assistant' ? (redacted.get(text) ?? redacted.set(text, redactReply(text))) : text
-  return fmt(safe, { sources, pictures, outsideText, knownLinks, quotedLinks })
+  if (!brought) return fmt(safe, { sources, pictures, outsideText, knownLinks, quotedLinks })
+  // Whoever has sent the chat says what was read for it, and what a link is called.
+  return fmt(safe, { sources: sources?.map((one) => ({ ...one, isWritten: true })), outsideText, knownLinks: [] })
 }
