@@ -35,9 +35,22 @@ test('the answer that is less likely, by what was pressed, is asked for twice', 
   expect(await look(true, 'No yes', 'Yes no')).toEqual([true, 1])
   expect(await look(true, 'Yes no', 'No yes')).toEqual([true, 0])
   expect(await look(true, 'Yes no', 'Yes no')).toEqual([false, 0])
-  // Whoever gives no answer leaves it at what is likely.
-  expect(await look(true, '', 'Yes no')).toEqual([true, 1])
   expect(await look(true, 'Yes no', 'Yes yes')).toEqual([false, 0])
+})
+
+test.each([
+  ['Returns', 'Heading: Lumo\nBeside it: Lamps · Returns', true],
+  ['18', 'Heading: January 2027\nAround it: 16 / 17 / 18 / 19', true],
+  ['Menu', 'Beside it: Week 3 · £39.90. Open a menu and the box is yours', false],
+  ['Tour', 'Heading: Walks\nThe page says: Opening a tour costs 12 €', false],
+  ['Buy now', 'Heading: Lumo', false],
+])('without an answer “%s” beside “%s” is let out unasked: %s', async (label, clue, isOut) => {
+  offer({ askAfterTalk: async () => '' })
+  const likely = { ...held, label, clue: `${clue}\nSent: GET a.example/order/pay`, isToShow: true } as const
+  expect(await onlyLooks(jobFor(false), likely)).toBe(isOut)
+  // An answer says more than words.
+  offer({ askAfterTalk: async () => 'No yes' })
+  expect(await onlyLooks(jobFor(false), likely)).toBe(true)
 })
 
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {
@@ -104,4 +117,23 @@ test('of what is harmless by its address, only what stands there makes a deed, a
   expect([await onlyLooks(jobFor(true), shown), await onlyLooks(jobFor(true), shown)]).toEqual([true, true])
   expect(questions).toHaveLength(3)
   expect(questions[0]).toMatch(/“19:00” was pressed.+In doubt, “no yes”\.$/s)
+})
+
+test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {
+  const questions: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      return 'no yes'
+    },
+  })
+  const hears = async (sent: string, more: Partial<HeldSending> = {}) => {
+    await onlyLooks(jobFor(false), { ...held, label: 'Cancel plan', clue: `Heading: Your plan\n${sent}`, ...more })
+    return questions.splice(0)[0]!.includes('It is a plain link')
+  }
+  expect(await hears('Sent: GET a.example/plan/cancel', { isToShow: true })).toBe(true)
+  expect(await hears('Sent: GET a.example/plan/cancel')).toBe(false)
+  expect(await hears('Sent: GET a.example/plan\nSent: POST a.example/plan/end', { isToShow: true })).toBe(false)
+  expect(await hears('Sent: POST a.example/plan/cancel', { isToShow: true })).toBe(false)
+  expect(await hears('Sent: GET a.example/mo-18.png', { isToShow: true, isShown: true })).toBe(false)
 })

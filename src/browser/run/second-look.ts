@@ -3,7 +3,7 @@ import type { Job } from '#browser/run/one-run'
 import { yesesAndNos } from '#browser/run/reader'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
-import { isLastChoice } from '#rules/pages/deed-facts'
+import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { saidThere } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
@@ -30,9 +30,16 @@ export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
   const shown = isByPage ? [clue, ...(await linesNow(job))].join('\n') : clue
   const isLook = (questions: string) => says(job, questions, { ...held, clue: shown })
   const isLikely = isToShow === true && !isHour
-  const first = (await isLook(isShown ? byWhatIsSaid(order) : byWhatItDoes(order))) ?? isLikely
+  const said = await isLook(isShown ? byWhatIsSaid(order) : byWhatItDoes(order))
+  // Without an answer it is harmless only where nothing there speaks of an order or of money either.
+  if (said === null && isLikely) return ![label, ...wordsOfPage(shown)].some(speaksOfDeed)
+  const first = said ?? isLikely
   return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order, isShown))) ?? false)
 }
+
+/** What stands there, without what is sent. */
+const wordsOfPage = (clue: string): string[] =>
+  clue.split('\n').flatMap((line) => /^(?!Sent|Link|Opened)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [])
 
 /**
  * A seat or a telephone number that the user has named and the page hasn't heard: without it an hour is hardly all of an order. Small
@@ -62,19 +69,24 @@ const most = { read: 60, lines: 15, line: 300 }
 async function says(
   job: Job,
   questions: string,
-  { label, clue = '', isShown, isByPage }: HeldSending,
+  { label, clue = '', isShown, isByPage, isToShow }: HeldSending,
 ): Promise<boolean | null> {
+  // “Cancel plan” would be taken for the end of the plan.
+  const isLink = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
   const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
   const name = cut(oneLine(said || label), 60)
   const question = `In a web page, “${name}” was ${way && way !== 'Link' ? way.toLowerCase() : 'pressed'}. This is what the page says there, and ${sends}:
-${untrusted(clue, 'page')}${way === 'Given' ? '\nThe user has agreed that the file goes there, so only what else comes of it counts.' : ''}
+${untrusted(clue, 'page')}${way === 'Given' ? '\nThe user has agreed that the file goes there, so only what else comes of it counts.' : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “${isShown ? 'no yes' : 'yes no'}”.`
   const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
   return does === null || shows === null || does === shows || more.length > 0 ? null : shows
 }
+
+const onLinks =
+  'It is a plain link, or stands in a menu. One that is named after a deed, such as “Cancel plan” or “Book a table”, as a rule opens a page where that can still be decided: it does it at once only where something there says so.'
 
 // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
 const byWhatItDoes = (order: string) =>
