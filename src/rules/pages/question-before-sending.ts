@@ -406,13 +406,21 @@ function toldThere(press: Press, room: Room = wholeRoom): string[] {
   }
   // The rows of other things say least of what is done with each of them.
   const names = (press.page.elements ?? []).map(({ text }) => oneLine(text)).filter((name) => name.length > 2)
+  const forms = new Map<string, number>()
+  for (const [, line] of all) forms.set(withoutNumbers(line), (forms.get(withoutNumbers(line)) ?? 0) + 1)
   const isRow = (line: string) =>
+    forms.get(withoutNumbers(line))! > 2 ||
     names.some((name) => name !== press.label && name.length < line.length && line.startsWith(name))
   const own = all.filter(([, line]) => !isRow(line))
   const nearest = (some: typeof all) => some.toSorted(([one], [other]) => distance(one) - distance(other))
   take(nearest(own), room.near)
   take(own, room.end)
   take(own.toReversed(), room.end)
+  // Between the rows of a list hardly any line is a whole sentence.
+  take(
+    own.filter(([, line]) => /[.!。！]$/.test(line)),
+    room.end,
+  )
   take(nearest(all), room.end)
   take(
     own.slice(0, most.searched).filter(([, line]) => isSentence.test(line) && speaksOfDeed(line)),
@@ -420,6 +428,8 @@ function toldThere(press: Press, room: Room = wholeRoom): string[] {
   )
   return all.filter(([at]) => told.has(at)).map(([, line]) => line)
 }
+
+const withoutNumbers = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 
 /** In letters. */
 interface Room {
