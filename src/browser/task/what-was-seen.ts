@@ -85,9 +85,16 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
  * have been pressed since. Where either of two presses may have begun it, what the latest has shown is true only where its control still
  * stands there: it would say that it has done something.
  */
-export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: readonly string[] = []): void {
+export function noteRefusal(
+  task: BrowserTask,
+  run: Run,
+  [pressed, latest]: readonly string[] = [],
+  isByPage = false,
+): void {
   // Who has only read on has a page before them that pretends nothing.
   if (countDeeds(run) === 0) return
+  const page = isByPage ? run.seen?.page : undefined
+  if (page && placeOf(page.url) !== placeOf(run.wasAt ?? '')) return void noteOfPage(task, run, page)
   run.refusedAfter = countDeeds(run)
   run.beforeRefusal ??= new Set(pastOf(run))
   const place = run.performed.findLastIndex(
@@ -100,6 +107,17 @@ export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: read
     const isStill = run.seen?.deeds === run.refusedAfter && run.seen.page.elements.some(({ text }) => text === latest)
     if (latest === undefined || isStill) run.refusedAfter = deeds
   }
+  notePretence(task, run, run.refusedAfter)
+}
+
+/** The press has really led to this page. Only what that says from now on may be pretence. */
+function noteOfPage(task: BrowserTask, run: Run, page: Snapshot): void {
+  const past = pastOf(run)
+  for (const form of formsOn(page)) past.add(form)
+  run.refusedAfter = countDeeds(run)
+  run.news?.delete(run.refusedAfter)
+  run.beforeRefusal = new Set(past)
+  run.pageBeforeNo = page
   notePretence(task, run, run.refusedAfter)
 }
 
