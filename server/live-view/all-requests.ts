@@ -20,6 +20,8 @@ export interface Net {
   /** To as much as is needed: after each change of who is at work in a page. */
   listen(): Promise<unknown>
   close(desk: Desk): Promise<unknown>
+  /** Those of its site that no other page has: they would go on when nobody listens any more. */
+  stopWorkers(desk: Desk): Promise<unknown>
   /** Whether what comes from that address was asked for right after a press. Undefined for what a page has made itself. */
   wasPressedFor(address: string): boolean | undefined
   /** What has stood in a page when it wanted to lead on last. */
@@ -203,6 +205,16 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     refusals,
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    async stopWorkers({ page }) {
+      const originsOf = (one: Page) => one.frames().map((frame) => originOf(frame.url()))
+      const others = new Set(
+        [...desks].filter((one) => one.page !== page && !one.page.isClosed()).flatMap(({ page }) => originsOf(page)),
+      )
+      const own = originsOf(page).filter((origin) => origin && !others.has(origin))
+      const { targetInfos } = await session.send('Target.getTargets')
+      const workers = targetInfos.filter(({ type, url }) => type === 'service_worker' && own.includes(originOf(url)))
+      await Promise.all(workers.map(({ targetId }) => session.send('Target.closeTarget', { targetId })))
+    },
     lastWordsOf: (page) => lastWords.get(page) ?? '',
     wasPressedFor: (address) => pressedFor.get(address),
     async sharedWorkers() {

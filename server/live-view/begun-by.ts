@@ -57,6 +57,10 @@ export interface Presses {
   hear(cause: Cause, it: Sending, weight: Verdict['weight']): void
   /** Nothing has come of that press so far. */
   isSilent(cause: Cause): boolean
+  /** That press, or one before it, has set a cookie that goes along with this. */
+  takesAlong(now: Cause, it: Sending): boolean
+  /** What that press says by a cookie. */
+  cookiesOf(press: Cause): KeptAway[]
   /** That press is named when the user is asked about this. `now` is the one by which it was weighed. */
   begunBy(now: Cause, it: Sending): Cause
   /** The user has said no to this. */
@@ -104,8 +108,11 @@ const mayBind = (press: Press): boolean => [press.label, press.around, ...saidTh
  * that, they do, unless it is proved harmless. What pages fetch at first, and tell others, comes of the press only beside a price or an order.
  */
 function mayBeOfPage({ press, at }: Left, { method, url }: Sending, address: string): boolean {
-  if (!press.isUnread || !isPressed(press, address)) return false
-  return press.mayBind === true || !isRecent(at) || (method !== 'GET' && siteOf(press.page.url) === siteOf(url))
+  if (!press.isUnread || !isRecent(at)) return press.isUnread === true
+  return (
+    isPressed(press, address) &&
+    (press.mayBind === true || (method !== 'GET' && siteOf(press.page.url) === siteOf(url)))
+  )
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
@@ -206,15 +213,16 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   /**
    * "Yes" has only set a cookie, and whatever is asked for next tells the site. A refusal to be watched is kept so, too.
    */
-  function carriedFrom(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
-    const isCarried = (one: Cause) =>
-      one.at !== now.at &&
-      !wants.cookies.test(plain(one.label)) &&
-      !refusesTracking(one.page, one.label) &&
-      isOfSite(one, it) &&
-      kept.some((away) => away.cause.at === one.at && isChoiceKept(away))
-    return named(silent.findLast(isCarried), now)
-  }
+  const cookiesOf = ({ at, label, page }: Cause) =>
+    wants.cookies.test(plain(label)) || refusesTracking(page, label)
+      ? []
+      : kept.filter((away) => away.cause.at === at && isChoiceKept(away))
+  const isCarried = (one: Cause, it: Sending) => isOfSite(one, it) && cookiesOf(one).length > 0
+  const carriedFrom = (silent: readonly Cause[], now: Cause, it: Sending) =>
+    named(
+      silent.findLast((one) => one.at !== now.at && isCarried(one, it)),
+      now,
+    )
 
   /** Nobody can tell which of the two it was. */
   function named(earlier: Cause | undefined, now: Cause): Cause | undefined {
@@ -297,6 +305,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (it.method === 'GET' && weight !== 'deed') fetchedAt = at
     },
     isSilent: ({ at }) => idle.some((one) => one.at === at),
+    cookiesOf,
+    takesAlong: (now, it) => [now, ...idle].some((one) => isCarried(one, it)),
     begunBy(now, it) {
       const silent = idle.filter((one) => !beginsNothing(one))
       const carried = carriedFrom(silent, now, it)

@@ -5,7 +5,7 @@ import { escapePattern } from '#rules/phrases'
 import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, netOf, originOf } from './all-requests'
 import { around } from './around'
-import { isChoiceKept } from './causes'
+import { isChoiceKept, type KeptAway } from './causes'
 import { shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { inTime, takeSnapshot } from './snapshot'
@@ -41,10 +41,18 @@ const patience = { answer: 500, look: 3000, close: 500 }
 
 const mostTries = 10
 
-export function openGate(page: Page, onNews: () => void, textNow: () => string): Gate {
+export function openGate(page: Page, onNews: () => void): Gate {
   const net = netOf(page.context())
   const { refusals } = net
-  const gate = openRequestGate({ addressNow: () => page.url(), textNow, onNews, refusals })
+  /** What they send comes of a press here, until somebody presses something there. */
+  const windows: Page[] = []
+  page.on('popup', (popup) => windows.push(popup))
+  async function wordsNow(): Promise<string | null> {
+    const frames = [page, ...windows].flatMap((one) => (one.isClosed() ? [] : one.frames()))
+    const texts = await inFrames(wordsIn, null, frames)
+    return texts[0] === null ? null : texts.join('\n')
+  }
+  const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })
   const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {
@@ -104,9 +112,8 @@ export function openGate(page: Page, onNews: () => void, textNow: () => string):
     return labels.length > 0 || control.evaluate((found) => found !== document.body)
   }
 
-  /** Who says no to what a cookie would tell has to be rid of it: whatever is asked for next would take it along. */
-  async function dropCookies(pressed: readonly string[]): Promise<void> {
-    const kept = gate.kept().filter((one) => pressed.includes(one.cause.label) && isChoiceKept(one))
+  /** What nobody has agreed to has to go: whatever is asked for next would take it along, be it days later. */
+  async function dropCookies(kept: readonly KeptAway[]): Promise<void> {
     const names = new Set(kept.map(({ text }) => text.split('=', 1)[0]!.trim()))
     const parts = new URL(page.url()).hostname.split('.')
     const hosts = parts.map((_, place) => escapePattern(parts.slice(place).join('.')))
@@ -117,8 +124,9 @@ export function openGate(page: Page, onNews: () => void, textNow: () => string):
   return {
     ...gate,
     async answer(id, say) {
-      const { either } = gate.held().find((one) => one.id === id) ?? {}
-      if (say === 'no' && either) await dropCookies(either).catch(() => undefined)
+      const { either, label = '' } = gate.held().find((one) => one.id === id) ?? {}
+      const isOfIt = (one: KeptAway) => (either ?? [label]).includes(one.cause.label) && isChoiceKept(one)
+      if (say === 'no') await dropCookies(gate.kept().filter(isOfIt)).catch(() => undefined)
       return gate.answer(id, say)
     },
     async begin(press) {
@@ -133,7 +141,9 @@ export function openGate(page: Page, onNews: () => void, textNow: () => string):
       if ((await inTime(allow(where), patience.look)) !== false) gate.leave()
     },
     async close() {
+      const unread = gate.cookiesUnread()
       gate.end()
+      if (desk.isWatched) await net.stopWorkers(desk).catch(() => undefined)
       const closed = page.close().then(
         () => true,
         () => true,
@@ -141,6 +151,7 @@ export function openGate(page: Page, onNews: () => void, textNow: () => string):
       // Where another document is just coming, Chromium forgets that it was told to.
       for (let tries = 0; tries < mostTries && !(await inTime(closed, patience.close)); tries += 1)
         await net.close(desk).catch(() => undefined)
+      await dropCookies(unread).catch(() => undefined)
     },
     async lookAway() {
       gate.part()
@@ -148,6 +159,10 @@ export function openGate(page: Page, onNews: () => void, textNow: () => string):
     },
   }
 }
+
+/** Runs in the page. */
+// biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+const wordsIn = (): string => document.body?.innerText.slice(0, 200_000) ?? ''
 
 /** Runs in the page. */
 const controlAt = ([x, y]: Point): Element =>

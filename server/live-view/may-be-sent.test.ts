@@ -823,24 +823,33 @@ test('a page that books by itself has to wait, however late it does so and whate
   }
 })
 
-test.each([
-  ['Your card will be active in ten seconds, £45 a year.', 1],
-  ['We open at nine.', 0],
-])(
-  'behind a plain link, what a page fetches after a while is read where it says by then “%s”: %i',
-  async (text, count) => {
-    gate = openRequestGate({ addressNow: () => page.url, textNow: () => text })
-    begin('Cards', { ...read, page: { ...behind('Cards').page, text: 'Cards' } })
-    send('/next', '', 'GET')
+test('what a page sends after a while is read once for all that it says by then, whatever that is and however it is sent', async () => {
+  let text = 'Cards'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('Cards', { ...read, page: { ...behind('Cards').page, text } })
+  send('/next', '', 'GET')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'look')
+  gate.arrive()
+  now += 6000
+  out = []
+  const lateOne = async (path: string) => {
+    send(path, '', 'GET')
     await gathered()
-    await gate.answer(gate.held()[0]!.id, 'look')
-    gate.arrive()
-    now += 6000
-    send('/cards/state.json', '', 'GET')
-    await gathered()
-    expect([out.length, gate.held().length]).toEqual([2 - count, count])
-  },
-)
+    const [one] = gate.held()
+    if (one) await gate.answer(one.id, 'look')
+    return one?.question ?? 'not read'
+  }
+  expect(await lateOne('/a.json')).toBe('not read')
+  text = 'Cards\nWhoever stays here is one of us.\nSeen 5 times'
+  expect(await lateOne('/b.png')).toBe('not read')
+  expect(await lateOne('/b.json')).toContain('“Cards”')
+  text = text.replace('5', '6')
+  expect(await lateOne('/c.json')).toBe('not read')
+  text = 'Your card will be active in ten seconds, £45 a year.'
+  expect(await lateOne('/d.png')).toContain(text)
+  expect(out).toHaveLength(5)
+})
 
 test('what a press does is read also where the page has told the very same when it came, and what it says all the time goes', async () => {
   for (const cups of [0, 1]) send('/state', `{"cups":${cups}}`)

@@ -1,4 +1,5 @@
 import { placeOf } from '#rules/pages/browser-address'
+import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
@@ -39,6 +40,8 @@ export interface RequestGate {
   keep(text: string, isCookie?: boolean): void
   /** All of that, for whoever has another gate for the next page. */
   kept(): readonly KeptAway[]
+  /** What presses say by a cookie, though nobody has read what they do. */
+  cookiesUnread(): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */
   ask(request: Sending): void
   /** This has left the page without a question, while nobody kept watch. It is only read where it says what the page does by itself. */
@@ -66,8 +69,8 @@ export interface RequestGate {
 interface Surroundings {
   /** Where the page is now. */
   addressNow?(): string
-  /** What it said when it was read last. */
-  textNow?(): string
+  /** What it says just now, with its windows. Null where it doesn't answer. */
+  wordsNow?(): Promise<string | null>
   /** There is something new to tell. */
   onNews?(): void
   /** Of numbers that no other page gives. */
@@ -88,7 +91,7 @@ const copies = 3000
  */
 export function openRequestGate({
   addressNow = () => '',
-  textNow = () => '',
+  wordsNow = async () => null,
   onNews = () => undefined,
   firstId,
   refusals = openRefusals(),
@@ -103,7 +106,7 @@ export function openRequestGate({
   let looks = openLooks(habits)
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
-  const readFirst = openReadFirst({ ask: askTogether, goOn, textNow })
+  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow })
   let isOver = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
@@ -157,7 +160,8 @@ export function openRequestGate({
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request } = weighed
     const isHabit = habits.cover(request)
-    const isKnown = cause.isUnread ? habits.repeat(request) : isHabit
+    // A cookie goes along with whatever the page says all the time.
+    const isKnown = cause.isUnread ? habits.repeat(request) && !presses.takesAlong(cause, request) : isHabit
     if (isHabit) habits.note(request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed)
     if (mayChange && !isSettled) return void weighSettled(cause, weighed)
@@ -205,10 +209,11 @@ export function openRequestGate({
   }
 
   /** Whoever can read is asked first, also where by its address it only shows something. */
-  function askTogether({ cause, main: { weighed, judged }, others }: Together): number | undefined {
+  function askTogether({ cause, isByPage, news, main: { weighed, judged }, others }: Together): number | undefined {
     const isShown = judged.weight !== 'deed'
     const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
-    const more = { isShown, isAlone: readFirst.isAlone(cause), others: others.map((one) => one.weighed.request) }
+    const said = isByPage ? news.filter(speaksOfDeed) : []
+    const more = { isShown, isByPage, said, others: others.map((one) => one.weighed.request) }
     askOnce(cause, weighed, verdict, more)
     return questions.about(weighed.content)
   }
@@ -248,12 +253,12 @@ export function openRequestGate({
 
   /** What somebody has read of a press, or of a page, holds for all that was told with it. */
   async function answerTogether(id: number, say: Say, together: Together): Promise<HeldAnswered['came']> {
-    const { cause, main, others } = together
+    const { cause, isByPage, main, others } = together
     const isLook = say === 'look'
     if (isLook)
       for (const { weighed, judged } of [main, ...others]) {
         if (judged.weight === 'deed') looks.note(weighed.request, cause)
-        else if (readFirst.isAlone(cause)) habits.note(weighed.request)
+        else if (isByPage) habits.note(weighed.request)
       }
     const isShown = isLook && main.judged.weight !== 'deed'
     const copies = isShown ? questions.take(id) : []
@@ -288,6 +293,8 @@ export function openRequestGate({
     learn: habits.learn,
     keep: presses.keep,
     kept: presses.kept,
+    cookiesUnread: () =>
+      presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
     ask: presses.ask,
     overhear(read) {
       if (hands.areUsers() || !presses.isUntouched()) return

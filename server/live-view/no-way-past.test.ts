@@ -254,6 +254,41 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(page.arrived('POST /rsvp')).toBe(0)
   })
 
+  test('nor does a worker go on when its page is closed', async (context) => {
+    const page = await visit(context, {
+      '/': button(`navigator.serviceWorker.ready.then((r) => r.active.postMessage(1))`, installed),
+      '/sw.js': `onmessage = (e) => e.waitUntil(new Promise((go) => setTimeout(go, 4000)).then(() => fetch('/rsvp', { method: 'POST', body: 'come=1' })))`,
+    })
+    await pause(700)
+    await page.press('Remove')
+    await page.again()
+    await pause(5000)
+    expect(page.arrived('POST /rsvp')).toBe(0)
+  })
+
+  test('nor a cookie that says what was pressed: with what the page sends all the time, or days later', async (context) => {
+    const host = hostFor()
+    const page = await visit(
+      context,
+      {
+        '/': button(
+          `document.cookie = 'hall=7; path=/'`,
+          `setInterval(() => fetch('/ping', { method: 'POST', body: '{}' }), 300)`,
+        ),
+      },
+      host,
+    )
+    const told = () =>
+      app.world.asked.filter(({ who, headers }) => who === host && headers.cookie?.includes('hall')).length
+    await pause(1500)
+    await page.press('Remove', { filled: [], order: 'first', reads: true })
+    expect((await until(page.held)).label).toBe('Remove')
+    expect(told()).toBe(0)
+    await page.again()
+    await pause(500)
+    expect(told()).toBe(0)
+  })
+
   test('nor over the newer sort of sockets, without which a page takes the older one', async (context) => {
     const page = await visit(context, {
       '/': button(

@@ -1,8 +1,10 @@
+import { bindingOf } from '#rules/pages/binding-labels'
 import { has, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds, type Sending } from '#rules/pages/read-request'
 import { says, wordsIn } from '#rules/pages/site-words'
+import { oneLine } from '#rules/text'
 import { isRecent } from './begun-by'
 import { type Cause, isPressed } from './causes'
 import type { Say, Weighed } from './waiting-questions'
@@ -10,14 +12,16 @@ import type { Say, Weighed } from './waiting-questions'
 /**
  * What a press does is written where it stands, and not in the address that it goes to: behind “One tap takes the hour” a picture may be
  * fetched, a channel listened to, or a click counted. So whatever way it goes, and however harmless that is called, all that comes of a
- * press waits together until somebody has read what stands there. So does what the page behind a link wants to send by itself, whenever
- * that is, unless it is proved harmless.
+ * press waits together until somebody has read what stands there. So does what the page sends by itself later, once it says something that
+ * nobody has read yet: "Your trial begins in five seconds".
  */
 export interface ReadFirst {
   /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
   isAlone(cause: Cause): boolean
   /** So much of what the page behind that press says by itself was read already, and did nothing. */
   hasReadEnough(cause: Cause): boolean
+  /** Somebody has read what that press does, or agreed to it. */
+  isOver(cause: Cause): boolean
   /** True where it has to wait, or isn't sent. */
   hold(cause: Cause, one: One): boolean
   /** It is just being found out what else comes of a press. */
@@ -44,12 +48,19 @@ export interface One {
 
 export interface Together {
   cause: Cause
+  /** What the press itself has sent was read before, so the page may say something else by now. */
+  isByPage: boolean
+  /** What it says by now, and nobody had read for that press before. */
+  news: readonly string[]
   main: One
   others: readonly One[]
 }
 
-interface Group {
-  cause: Cause
+interface Group extends Pick<Together, 'cause' | 'news'> {
+  /** What it comes of. */
+  phase: 'typing' | 'press' | 'page'
+  /** The page does it by itself long after a press, so nobody waits for it. */
+  isLate: boolean
   all: One[]
   /** Those that are asked about, the main one first. */
   told: One[]
@@ -62,75 +73,78 @@ interface Surroundings {
   /** Asks about it, unless the answer is known: then it gives no number. */
   ask(together: Together): number | undefined
   goOn(cause: Cause, one: One): void
-  /** What the page said when it was read last. */
-  textNow(): string
+  wordsNow(): Promise<string | null>
 }
 
 /** In milliseconds, until a page has sent all that it sends at once. */
 const gathering = 100
-/** Some pages tell others all day long how they are used, or check each field. */
+/** Some pages tell others at once how they are used, and some say ever new things. */
 const mostReports = 4
 const mostRead = 8
 
-export function openReadFirst({ ask, goOn, textNow }: Surroundings): ReadFirst {
+export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
-  const reports = new Map<string, number>()
+  const counts = new Map<string, number>()
+  /** By what they were read for, the lines of the page. */
+  const known = new Map<string, Set<string>>()
   const groupOf = ({ at }: Cause) => groups.get(`press ${at}`)
-  const hasReadEnough = ({ at }: Cause) => (reports.get(`read ${at}`) ?? 0) >= mostRead
+  const isOver = (cause: Cause) => /^(?:read|agreed)$/.test(groupOf(cause)?.state ?? '')
+  const isEnough = (key: string) => (counts.get(`read ${key}`) ?? 0) >= mostRead
+  const hasReadEnough = ({ at }: Cause) => isEnough(`page ${at}`)
   const isAlone = (cause: Cause) =>
-    cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(groupOf(cause))))
+    cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(cause)))
 
   /**
-   * What a page says by itself may be an order that looks like a report, as long as nobody has read what it says there. At first all pages do
-   * so, and only beside a price or an order that is read.
+   * At first each page fetches what it shows, and tells others that somebody is there. What it does by that it could as well do by its
+   * address, which nobody knows beforehand: only behind a price or an order the first of it is read.
    */
-  function mayHide(cause: Cause, { weighed: { request } }: One): boolean {
-    const isLate = !isRecent(cause.arrivedAt ?? cause.at)
-    const isReport = request.method !== 'GET' && !request.isQuery && !hasReadEnough(cause)
-    return isReport && (isLate || cause.mayBind === true) && groupOf(cause)?.state !== 'agreed'
+  function mayBeMore(cause: Cause, { weighed: { request } }: One): boolean {
+    if (!cause.mayBind || request.isQuery) return false
+    const isFetched = request.method === 'GET'
+    if (isFetched && (!cause.isByPage || isPart(cause, request) || /\.json$/.test(new URL(request.url).pathname)))
+      return false
+    const key = `${isFetched ? 'fetched' : 'told'} ${cause.at}`
+    if (groups.get(`page ${cause.at}`)?.state === 'waits') return true
+    const count = counts.get(key) ?? 0
+    counts.set(key, count + 1)
+    return count < (isFetched ? 1 : mostReports)
   }
 
-  /**
-   * Beside a price or an order, the first that a page fetches by itself may be more than what it shows, and so may the first after a while.
-   * By then the page itself may tell of one: "Your card will be active in ten seconds, 45 € a year".
-   */
-  function mayFetch(cause: Cause, { weighed: { request } }: One): boolean {
-    const isOwn = siteOf(cause.page.url) === siteOf(request.url)
-    const isLate = !isRecent(cause.arrivedAt ?? 0)
-    if (!cause.isByPage || request.method !== 'GET' || !isOwn || isPart(request, isLate)) return false
-    const key = `fetched ${cause.at} ${!isLate}`
-    const isFirst = groups.get(`page ${cause.at}`)?.state === 'waits' || !reports.has(key)
-    if (!isFirst || !(cause.mayBind || (isLate && speaksOfDeed(textNow())))) return false
-    reports.set(key, 1)
-    return groupOf(cause)?.state !== 'agreed'
-  }
-
-  function isAmongFirst(key: string): boolean {
-    if (groups.get(key)?.state === 'waits') return true
-    const count = reports.get(key) ?? 0
-    reports.set(key, count + 1)
-    return count < mostReports
-  }
-
-  function begin(cause: Cause, key: string, first: One): void {
-    const group: Group = { cause, all: [first], told: [], state: 'waits' }
+  function begin(key: string, given: Pick<Group, 'cause' | 'phase' | 'isLate'>, first: One): void {
+    const group: Group = { ...given, all: [first], told: [], news: [], state: 'waits' }
     groups.set(key, group)
-    setTimeout(() => {
-      if (groups.get(key) !== group) return
-      group.told = group.all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
-      const [main, ...others] = group.told as [One, ...One[]]
-      group.question = ask({ cause, main, others })
-      // The answer is known.
-      if (group.question === undefined) end(key, group, 'yes')
-    }, gathering)
+    setTimeout(() => void askAbout(key, group), gathering)
   }
 
-  function end(key: string, group: Group, say: Say): void {
-    const { cause, all, told } = group
-    if (say === 'look') reports.set(`read ${cause.at}`, (reports.get(`read ${cause.at}`) ?? 0) + 1)
+  async function askAbout(key: string, group: Group): Promise<void> {
+    const { cause, phase, isLate, all } = group
+    if (phase !== 'press') {
+      const words = await wordsNow()
+      // A page that doesn't answer may say anything.
+      group.news = words === null ? [''] : linesIn(words).filter((line) => !known.get(key)?.has(formOf(line)))
+    }
+    if (groups.get(key) !== group) return
+    group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
+    const [main, ...others] = group.told as [One, ...One[]]
+    const isDeed = all.some(({ judged }) => judged.weight === 'deed')
+    const isKnown = (isLate || phase === 'typing') && !isDeed && !isNews(group)
+    group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
+    // The answer is known.
+    if (group.question === undefined) end(key, group, 'yes', isKnown)
+  }
+
+  function end(key: string, group: Group, say: Say, isKnown = false): void {
+    const { cause, phase, all, told, news } = group
+    if (say === 'look') {
+      // What stood there when something was pressed was read along with that.
+      const about = key.replace('press', 'page')
+      counts.set(`read ${about}`, (counts.get(`read ${about}`) ?? 0) + 1)
+      const read = phase === 'press' ? linesIn(cause.page.text) : news.filter(Boolean)
+      known.set(about, new Set([...(known.get(about) ?? []), ...read.map(formOf)]))
+    }
     if (say === 'later') groups.delete(key)
-    else group.state = ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
-    for (const one of all.filter((other) => other !== told[0])) {
+    else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
+    for (const one of isKnown ? all : all.filter((other) => other !== told[0])) {
       const { weighed, judged } = one
       const isRead = say === 'look' && judged.weight === 'deed' && told.includes(one)
       if (say === 'no' || say === 'later') weighed.waiting.drop()
@@ -141,30 +155,38 @@ export function openReadFirst({ ask, goOn, textNow }: Surroundings): ReadFirst {
   return {
     isAlone,
     hasReadEnough,
+    isOver,
     hold(given, one) {
       // What a press has done is known by now: this comes of what was done since.
-      const cause: Cause = given.since && isOver(groupOf(given)) ? given.since : given
+      const cause: Cause = given.since && isOver(given) ? given.since : given
+      if (!cause.isUnread) return false
       const isDeed = one.judged.weight === 'deed'
-      const phase = isTyped(cause, one) ? 'typing' : isAlone(cause) ? 'page' : 'press'
-      const key = `${phase} ${phase === 'typing' ? cause.page.url : cause.at}`
+      const isRead = groupOf(cause)?.state === 'read'
+      const phase = isTyped(cause, one) ? 'typing' : isRead || isAlone(cause) ? 'page' : 'press'
+      const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
+      const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${cause.filled.at(-1)?.[0]}` : cause.at}`
       const group = groups.get(key)
       const isToRead = {
-        typing: () => !isDeed && !isDraft(one) && isAmongFirst(key),
+        typing: () => !isDeed && !isDraft(cause, one) && !isEnough(key),
         page: () =>
-          isDeed ? cause.isByPage === true : (mayHide(cause, one) && isAmongFirst(key)) || mayFetch(cause, one),
-        press: () => isPressed(cause, one.weighed.request.url) && !isOver(group),
+          isDeed
+            ? cause.isByPage === true || isRead
+            : groupOf(cause)?.state !== 'agreed' && !hasReadEnough(cause) && (isLate || mayBeMore(cause, one)),
+        press: () => isPressed(cause, one.weighed.request.url) && !isOver(cause),
       }
-      if (!cause.isUnread || !isToRead[phase]()) return false
-      if (group?.state === 'shut' && phase !== 'typing') one.weighed.waiting.drop()
+      if (!isToRead[phase]()) return false
+      // What is typed next may be something else.
+      if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
       else if (group?.state === 'waits') group.all.push(one)
-      else begin(cause, key, one)
+      else begin(key, { cause, phase, isLate }, one)
       return true
     },
-    isGathering: () => [...groups.values()].some(({ state, told }) => state === 'waits' && told.length === 0),
+    isGathering: () =>
+      [...groups.values()].some(({ state, told, isLate }) => state === 'waits' && told.length === 0 && !isLate),
     waitingFor(question) {
       const group = [...groups.values()].find((one) => one.question === question && one.state === 'waits')
       const [main, ...others] = group?.told ?? []
-      return group && main && { cause: group.cause, main, others }
+      return group && main && { ...group, isByPage: group.phase === 'page', main, others }
     },
     answer(question, say) {
       const found = [...groups].find(([, group]) => group.question === question)
@@ -174,25 +196,44 @@ export function openReadFirst({ ask, goOn, textNow }: Surroundings): ReadFirst {
       for (const { all, state } of groups.values())
         if (state === 'waits') for (const { weighed } of all) weighed.waiting.drop()
       groups.clear()
-      reports.clear()
+      counts.clear()
+      known.clear()
     },
   }
 }
 
-const isOver = (group: Group | undefined) => group?.state === 'read' || group?.state === 'agreed'
+/** A single word is the name of something. */
+const linesIn = (text: string): string[] =>
+  text
+    .split('\n')
+    .map(oneLine)
+    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
+/** Clocks and counters go on all the time. */
+const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 
-/** Without its scripts and styles a page has nothing to say, and each has pictures. */
-const isPart = ({ url, values }: Sending, isLate: boolean): boolean =>
-  /\.(?:m?js|css|woff2?|ttf)$/.test(new URL(url).pathname) ||
-  (!isLate && new URL(url).pathname.endsWith('.json')) ||
-  (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(new URL(url).pathname))
+/** Pictures come all the time as well, so they are read only where the page speaks of a price or an order by now. */
+const isNews = ({ cause, all, news }: Group): boolean =>
+  all.some(({ weighed }) => !isPart(cause, weighed.request)) ? news.length > 0 : news.some(speaksOfDeed)
+
+/** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
+function isPart({ page }: Cause, { method, url, values }: Sending): boolean {
+  const { pathname } = new URL(url)
+  return (
+    method === 'GET' &&
+    (siteOf(page.url) !== siteOf(url) ||
+      /\.(?:m?js|css|woff2?|ttf)$/.test(pathname) ||
+      (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(pathname)))
+  )
+}
 
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
 
-const isDraft = ({ weighed: { request } }: One): boolean =>
-  has(new URL(request.url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)
+/** There is still a button to send it. Players are drafted, too. */
+const isDraft = ({ page }: Cause, { weighed: { request } }: One): boolean =>
+  has(new URL(request.url).pathname.split('/').flatMap(wordsIn), says.ofDrafts) &&
+  page.elements?.some(({ text }) => bindingOf(text) === 'send') === true
 
 /** What speaks for a deed says most of the press, and what only goes to others least. */
 function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {

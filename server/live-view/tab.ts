@@ -80,8 +80,6 @@ interface Layer {
 
 const mostLayers = 6
 const mostLines = 200
-/** In letters, to know whether a page speaks of an order. */
-const mostRead = 20_000
 /** Pages that ask without an end are no longer listened to. */
 const mostQuestions = 12
 const longestAct = 25_000
@@ -205,8 +203,7 @@ export async function openTab(
   }
 
   function adopt(page: Page): void {
-    const textNow = () => read.get(page)?.text.slice(0, mostRead) ?? ''
-    gates.set(page, openGate(page, tellNews, textNow))
+    gates.set(page, openGate(page, tellNews))
     ways.set(
       page,
       followWays(page, () => titles.delete(page)),

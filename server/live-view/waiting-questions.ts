@@ -6,6 +6,7 @@ import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-befo
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
+import { shorten } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
@@ -53,13 +54,16 @@ export interface Weighed {
 export interface Besides {
   /** By its address it only shows something. */
   isShown: boolean
-  /** The page sends it by itself. */
-  isAlone: boolean
+  /** The page sends it by itself, and may say something else by now. */
+  isByPage: boolean
+  /** What it says by now of an order or a price. */
+  said: readonly string[]
   /** They leave together with it. */
   others: readonly Sending[]
 }
 
-const alone: Besides = { isShown: false, isAlone: false, others: [] }
+const mostSaid = 3
+const alone: Besides = { isShown: false, isByPage: false, said: [], others: [] }
 
 interface Wish {
   request: Sending
@@ -187,12 +191,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   return {
-    ask(weighed, cause, verdict, { isShown, isAlone, others }: Besides = alone) {
+    ask(weighed, cause, verdict, { isShown, isByPage, said, others }: Besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
-      const asked = { ...tell(request, pressed), ...(either && { label }) }
+      const known = tell(request, pressed)
+      const lines = [...new Set([...known.lines, ...said.slice(0, mostSaid).map((line) => shorten(line, 300))])]
+      const asked = { ...known, lines, ...(either && { label }) }
       const question = questionOf(asked)
       const yes = takeYes(content, asked)
       const isLink = request.method === 'GET' && asked.does === 'acts'
@@ -211,7 +217,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(either && { either }),
         ...(isOpen && { clue: clueOf(request, pressed, others), ...(verdict.isToShow && { isToShow: true }) }),
         ...(isOpen && isShown && { isShown: true }),
-        ...(isOpen && isAlone && { isByPage: true }),
+        ...(isOpen && isByPage && { isByPage: true }),
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),

@@ -67,8 +67,8 @@ function openGate(): PageGate {
   const before = safely(() => JSON.parse(sessionStorage.getItem(places.left) ?? 'null') as Left | null, null)
   const isLed = before?.press !== undefined && Date.now() - before.at < longestWait
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
-  const shownNow = () => document.body?.innerText.slice(0, 20_000) ?? ''
-  const gate = openRequestGate({ addressNow: () => location.href, textNow: shownNow, firstId, refusals, keptBefore })
+  const wordsNow = async () => document.body?.innerText.slice(0, 20_000) ?? ''
+  const gate = openRequestGate({ addressNow: () => location.href, wordsNow, firstId, refusals, keptBefore })
   if (isLed) {
     gate.begin(before.press!)
     gate.arrive()
