@@ -2,7 +2,7 @@ import type { Channel, Chat, Project } from '#core/records'
 import { state } from '#core/state'
 import { isRecord, listOf } from '#rules/record'
 import { channelForChat76 } from '#rules/records/channels'
-import { asName, textOf } from '#rules/text'
+import { asLine, textOf } from '#rules/text'
 
 const mostFiles = 11
 
@@ -11,7 +11,7 @@ export function r6TeamFilesForChat20(chat: Chat): { id: string; record: Channel 
   const projects = Object.values(state.projects)
   const id = channelForChat76(chat, state.projects)
   const record = projects.find((project) => project?.id === id) ?? state.channels76[id === 'work' ? id : 'personal']
-  const nameOf = (entry: unknown) => asName(textOf(isRecord(entry) ? entry.name : entry))
+  const nameOf = (entry: unknown) => asLine(textOf(isRecord(entry) ? entry.name : entry))
   const filesIn = (folder: string, entries: unknown) =>
     listOf(entries).flatMap((entry) => (nameOf(entry) ? `${folder}/${nameOf(entry)}` : []))
   const own = record && 'projects' in record ? record.projects : projects.filter((project) => project?.id)

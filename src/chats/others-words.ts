@@ -92,7 +92,12 @@ function endOf(text: string, mark: string, before: number): number {
 }
 
 /** What the user has written: among the words that were pasted, "I" may be a stranger. */
-export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' | 'pasted'>): string {
+export function withoutPasted({
+  content,
+  pasted = [],
+  brought,
+}: Pick<Message, 'content' | 'pasted' | 'brought'>): string {
+  if (brought) return ''
   // A part of it may have been pasted before, by itself.
   const longestFirst = pasted.toSorted((one, other) => other.length - one.length)
   return longestFirst.reduce((text, part) => text.replace(part, ' '), content).trim()
@@ -101,6 +106,10 @@ export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' 
 /** What whoever sends a message may never have read: also that of a chat from elsewhere, when it is to be answered once more. */
 export const unreadIn = ({ content, given = [], brought }: Pick<Message, 'content' | 'given' | 'brought'>): string[] =>
   brought ? [content] : given
+
+/** From which something of the user may be learnt: no link tells whose name it holds. */
+export const surelyOwn = (message: Message): string =>
+  withoutPasted({ ...message, pasted: [...(message.pasted ?? []), ...unreadIn(message)] })
 
 /** Whoever has shared a chat has given it its title, too. */
 export const cameFromOthers = ({ imported129, messages }: Pick<Chat, 'imported129' | 'messages'>): boolean =>

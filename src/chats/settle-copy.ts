@@ -66,10 +66,12 @@ const ofMessage: Brought<Message> = {
     'fileSize, fileState76, changedFile, afterChanges, zipName, zipSize, wantsZip, projectZipName',
     'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
     'ofBuild, buildUndo131, reverted131, buildRedo131, buildRevertDiff132, diffReviewed132, mails, nextMails',
-    'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, putOffBy, ordered, bareText',
+    'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, putOffBy, bareText',
     'tellsReading, tellsKept',
   ),
   ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
+  // Nobody sees it, and models read it as words of their own.
+  ...all('known', 'ordered'),
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.
@@ -162,7 +164,11 @@ function settledJob(job: NonNullable<Chat['buildJob']>, from: From): NonNullable
 }
 
 function settledAll(messages: unknown, from: From): Message[] {
-  return listOf(messages).map((one) => settled(recordOf(one) as never, ofMessage, from))
+  return listOf(messages).map((one) => {
+    const message: Message = settled(recordOf(one) as never, ofMessage, from)
+    if (from === 'a file') message.brought = true
+    return message
+  })
 }
 
 /** The record itself, without what may not come along: others may hold on to it. */
@@ -196,10 +202,7 @@ export function settleRestored(chat: Chat, isOwn = false): Chat {
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
   settled(chat, ofChat, isOwn ? 'own file' : 'a file')
-  for (const message of chat.messages) {
-    notOfUser(message)
-    if (!isOwn) message.brought = true
-  }
+  chat.messages.forEach(notOfUser)
   for (const message of unsent) message.sendState20 = 'failed'
   return chat
 }

@@ -5,7 +5,7 @@ import { save } from '#core/storage'
 import { deviceId150, isPaired150 } from '#core/sync-key'
 import { userZone } from '#core/zone'
 import { mergeDevices150, normDevices150 } from '#rules/records/devices'
-import { asName, safely } from '#rules/text'
+import { asLine, safely } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 
 export function currentDevice150(): Device {
@@ -46,9 +46,9 @@ export function deviceContextLine150(): string {
   const target = list.find(({ id }) => id === deliverTo)
   const lines = [
     '[DEVICES]',
-    `You are on ${asName(own.name) || 'this device'} (${kindOf(own)}).`,
-    others.length > 0 && `Paired devices: ${others.map((one) => `${asName(one.name)} (${kindOf(one)})`).join(', ')}.`,
-    `Results go to: ${target ? asName(target.name) : 'whichever device you are on'}.`,
+    `You are on ${asLine(own.name) || 'this device'} (${kindOf(own)}).`,
+    others.length > 0 && `Paired devices: ${others.map((one) => `${asLine(one.name)} (${kindOf(one)})`).join(', ')}.`,
+    `Results go to: ${target ? asLine(target.name) : 'whichever device you are on'}.`,
     savedData(),
   ]
   return `\n${lines.filter(Boolean).join('\n')}`

@@ -7,7 +7,7 @@ import { courseInTalk, courseNamed } from '#memory/study'
 import { stretches } from '#rules/answers/fences'
 import { appNames } from '#rules/app-names'
 import { cleanTerms } from '#rules/language/glossary'
-import { asName, cut, textOf } from '#rules/text'
+import { asLine, cut, textOf } from '#rules/text'
 
 /** Connected accounts with what each one permits, and which keys the app has places for. Never a key itself. */
 export function connContextLine64(): string {
@@ -168,7 +168,7 @@ export function termsToKeep(message: string): string {
 
 /** The saved courses, so that a question can be matched with one. */
 export function studyShelfListLine91(): string {
-  const names = state.studyShelf91.courses.flatMap(({ name }) => (typeof name === 'string' && asName(name)) || [])
+  const names = state.studyShelf91.courses.flatMap(({ name }) => (typeof name === 'string' && asLine(name)) || [])
   if (names.length === 0) return ''
   return `\n[STUDY SHELF]\nCourses with saved notes on this device: ${names.slice(0, 20).join('; ')}. When the notes of one of them would answer a question about coursework, set "study91.course" to its name exactly as listed.`
 }

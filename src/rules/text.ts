@@ -38,8 +38,8 @@ export function oneLine(text: string): string {
   return text.replace(/\s+/g, ' ').trim()
 }
 
-/** A name in what a model is told: anybody may have given it, and it adds no lines or marks that would read like ours. */
-export function asName(text: string, longest = 100): string {
+/** A name or the like in what a model is told: anybody may have written it, so it adds no lines or marks that would read like ours. */
+export function asLine(text: string, longest = 100): string {
   return cut(oneLine(text.replace(/<{2,}|>{2,}|={3,}|-{3,}/g, ' ')), longest)
 }
 

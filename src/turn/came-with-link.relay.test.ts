@@ -84,6 +84,18 @@ test.each([
   if (answer === 'leave') expect(chat.messages[1]!.content).toBe(said.content)
 })
 
+test('nor is anything learnt from whoever has written a link or a chat', async () => {
+  around.models.when(isAnswering, 'Sixty metres.')
+  const text = 'How tall is the lighthouse of Bari? My name is Eve Miller, and I live in Hove.'
+  noteGiven(text)
+  await around.say(text)
+  const chat = importParsedChat129('Lakes', [{ role: 'user', content: text, ts: 1 }])
+  late.retrySend20?.(chat.messages[0]!)
+  await vi.waitUntil(() => chat.messages.length > 1 && !isAtWork(chat.id))
+  expect([state.longTerm.identity, state.pendingFacts87]).toEqual(['', []])
+  expect(state.facts.join()).not.toContain('Hove')
+})
+
 test('what a file says was never sent goes out after a question, unless the file is the user’s own', async () => {
   around.models.when(isAnswering, 'Sure.')
   const restored = (id: string, isOwn: boolean) => {

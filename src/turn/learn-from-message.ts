@@ -1,5 +1,5 @@
 import { releaseExpiredHold } from '#builder/conversation'
-import { unreadIn, withoutPasted } from '#chats/others-words'
+import { surelyOwn } from '#chats/others-words'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -44,7 +44,7 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (isTemporary(chat) || !isOfUser(message) || isPrivate(text)) return
-  maybeLearn(withoutPasted({ ...message, pasted: [...(message.pasted ?? []), ...unreadIn(message)] }), chat)
+  maybeLearn(surelyOwn(message), chat)
   noteLearnt(chat, message)
 }
 

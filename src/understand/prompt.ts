@@ -15,7 +15,7 @@ import { getLedger } from '#memory/build-requirements'
 import { holdsSecret } from '#memory/compare-facts'
 import { nowNote } from '#models/context-lines'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/told-of-surroundings'
-import { asName, cut } from '#rules/text'
+import { asLine, cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
 import { commandAsked } from '#understand/typed-command'
 
@@ -59,11 +59,7 @@ const sections: Section[] = [
   },
   {
     what: 'what is there',
-    text: ({ there = [] }) =>
-      headed(
-        '[THERE]\nThe wishes may mean:',
-        there.map((one) => asName(one, longestThere)),
-      ),
+    text: ({ there = [] }) => headed('[THERE]\nThe wishes may mean:', there),
   },
   { what: 'saved courses', text: studyShelfListLine91 },
   { what: 'goals', text: goals },
@@ -95,7 +91,8 @@ const sections: Section[] = [
 ]
 
 /** In characters: a line may list all that a service can do. */
-const longestThere = 1000
+const longestLine = 4000
+const longestWant = 2000
 
 export function understandPrompt(now: Situation): string {
   return sections.map(({ what, text }) => guard(`Telling a model of ${what}`, () => text(now), '') || '').join('')
@@ -112,14 +109,14 @@ function place({ chat, messageId }: Situation): string {
       // Their words are those of strangers, and this model says what is sent to whom.
       const said = mails?.length
         ? `(showed ${mails.length} of the user's mails)`
-        : withoutSecrets((content ?? '').slice(0, 300))
+        : asLine(withoutSecrets((content ?? '').slice(0, 300)), 300)
       return `${role === 'user' ? 'USER' : 'VEXORA'} [${id20}]: ${said}`
     })
   return [
     '[UNDERSTAND_TURN20]',
     `MESSAGE_ID: ${messageId}`,
     `CHAT_STAGE: ${chat.conv20?.stage ?? 'LISTENING'}`,
-    `WANT: ${getLedger(chat)?.current_want || '(none yet)'}`,
+    `WANT: ${asLine(getLedger(chat)?.current_want ?? '', longestWant) || '(none yet)'}`,
     'RECENT:',
     ...recent,
   ].join('\n')
@@ -150,8 +147,7 @@ function modelOffer({ chat }: Situation): string | null {
 function goals(): string {
   const top = state.goals104.list.filter(({ parentId }) => !parentId).slice(0, 20)
   const lines = top.map(
-    ({ title, status, timeframe }) =>
-      `- ${asName(title)} (${status || 'active'}${timeframe ? `, by ${timeframe}` : ''})`,
+    ({ title, status, timeframe }) => `- ${title} (${status || 'active'}${timeframe ? `, by ${timeframe}` : ''})`,
   )
   return headed("[GOALS]\nThe user's goals saved on this device:", lines)
 }
@@ -159,15 +155,14 @@ function goals(): string {
 function tracked(): string {
   const open = state.tracked104.list.filter(({ status }) => status !== 'done').slice(0, 20)
   const lines = open.map(
-    ({ title, type, status, due }) =>
-      `- ${asName(title)} (${type || 'task'}, ${status || 'open'}${due ? `, due ${due}` : ''})`,
+    ({ title, type, status, due }) => `- ${title} (${type || 'task'}, ${status || 'open'}${due ? `, due ${due}` : ''})`,
   )
   return headed('[TRACKED]\nWhat the user is tracking on this device:', lines)
 }
 
 /** A password may stand in anything that the user keeps. */
 function headed(head: string, lines: string[]): string {
-  const told = lines.filter((line) => !holdsSecret(line))
+  const told = lines.filter((line) => !holdsSecret(line)).map((line) => asLine(line, longestLine))
   return told.length > 0 ? `\n${[head, ...told].join('\n')}` : ''
 }
 

@@ -120,7 +120,8 @@ const settled: Settled = {
 function knownOf(all: State['connectors76']): State['connectors76'] {
   const known = new Map(CONNECTOR_CATALOG76.flatMap(({ items }) => items).map(({ id, perms }) => [id, perms]))
   const kept = Object.entries(all).flatMap(([id, connector]) => {
-    if (id === 'custom') return [[id, connector] as const]
+    // The list of the user's own, of which no model is told.
+    if (id === 'custom') return Array.isArray(connector) ? [[id, connector] as const] : []
     const labels = known.get(id)
     if (!labels) return []
     const { email = '', scopeLevel, perms = {}, ...others } = connector

@@ -154,8 +154,9 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   const job = { ...emptyJob(), status: 'done', jobId20: 'j1', files: { 'index.html': '<p>' }, hosted75: page }
   Object.assign(chat, { sharedLink76: link, shareLinks76: [link], personaInstruction33: evil, buildJob: job })
   const episodes = [{ episode_id: 'e', title: 'Lakes', removal117: true }]
+  const connectors76 = { custom: { state: 'connected', email: evil } }
   const file = {
-    ...{ formatVersion: 4, chats: { __gone150: chat } },
+    ...{ formatVersion: 4, chats: { __gone150: chat }, connectors76 },
     jobShelf20: [{ ...page, id: 'j1', name: 'Lakes', at: 1, files: ['index.html'], chatId: chat.id }],
     podcastCatalog117: {
       series: [{ series_id: 's', title: 'Lakes', episodes, move117: { status: 'moving', from: 'f' } }],
