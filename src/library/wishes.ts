@@ -54,6 +54,7 @@ export const wishes: Wish[] = [
       way: 'show, open, share, download, rename, pin, unpin, put online, take offline or delete',
       name: 'new name',
     },
+    pointsTo: 'what',
     names: () =>
       builds()
         .flatMap(({ title }) => title || [])

@@ -139,6 +139,7 @@ export const changeWishes: Wish[] = [
   {
     name: 'progress',
     told: { goal: 'goal that is there', what: 'what was done for it' },
+    pointsTo: 'goal',
     isThere: () => state.goals104.list.some(({ status }) => status === 'active'),
     names: () => state.goals104.list.flatMap(({ status, title }) => (status === 'active' ? title : [])),
     offer: 'Add it to the goal',
@@ -150,6 +151,7 @@ export const changeWishes: Wish[] = [
   {
     name: 'correct',
     told: { what: 'what a note is about', text: 'what it is to say now' },
+    pointsTo: 'what',
     isThere: () => liveNotes(state.notes74).length > 0,
     names: notesThere,
     offer: 'Change the note',
@@ -172,6 +174,7 @@ export const changeWishes: Wish[] = [
   {
     name: 'entry',
     told: { what: 'entry of the log of the day, such as: last run', way: 'change to what, or take out' },
+    pointsTo: 'what',
     isThere: isThereLog,
     names: entriesThere,
     offer: 'Change the log',

@@ -13,6 +13,7 @@ export const recordChange: Wish = {
     way: 'rename, add, describe, postpone, step, log, block, reopen, move, copy, build, publish, unpublish, like or dislike',
     text: 'its new name, day, step or place, or what is added',
   },
+  pointsTo: 'what',
   isThere: () => titles().length > 0,
   names: () => titles().slice(0, mostNamed),
   signs: [

@@ -520,6 +520,7 @@ export const wishes: Wish[] = [
   {
     name: 'finish',
     told: { what: 'goal or task of the user that is done now' },
+    pointsTo: 'what',
     signs: ['done'],
     sure: ['*'],
     // "Shoes, please" closes no parcel with shoes.
@@ -569,6 +570,7 @@ export const wishes: Wish[] = [
       what: 'name of a goal, task, note, idea or meeting that is there, or: all of a kind',
       way: 'show, delete, or review the tasks',
     },
+    pointsTo: 'what',
     reads: ({ way }) => way !== 'delete',
     offer: ({ way }) => (way === 'delete' ? 'Delete it' : 'Show them'),
     signs: [
@@ -590,6 +592,7 @@ export const wishes: Wish[] = [
   {
     name: 'feed',
     told: { way: 'show, renew, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
+    obeys: 'about',
     reads: ({ way, about }) => way === 'show' && !about,
     offer: ({ way }) => (way === 'stop' ? 'Stop the Feed' : 'Start the Feed'),
     signs: ['feed'],

@@ -273,6 +273,7 @@ export const wishes: Wish[] = [
   {
     name: 'background',
     told: { question: 'what is to be answered or found out while the user is away' },
+    obeys: 'question',
     signs: ['away'],
     isThere: () => late.askInBackground !== undefined,
     isMeant: (_, message) => says(message, 'away'),
@@ -285,6 +286,7 @@ export const wishes: Wish[] = [
       way: 'show, move, move once, reword, skip once, done (this time alone), pause, resume, run or delete (for good)',
       time: 'new time, the day to skip, or new words',
     },
+    pointsTo: 'what',
     reads: ({ way }) => way === 'show',
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),

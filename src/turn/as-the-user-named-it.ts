@@ -4,10 +4,11 @@ import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { Written } from '#wishes/blocks'
+import { partsOf } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
-import { verbs } from '#wishes/told'
-import type { Found } from '#wishes/wish'
+import { isNegated, verbs } from '#wishes/told'
+import type { Found, Wish } from '#wishes/wish'
 
 // Once a model has read what a stranger wrote, it may do what the user has ordered, but to something else. What the user's
 // own words name is what it is done to.
@@ -87,7 +88,11 @@ const saidIn = (values: Values, fields: readonly string[]) => fields.filter((fie
 export function thingAsNamed(op: string, values: Values, own: string): Values {
   if (makes.test(op)) {
     const words = wordsIn(own).filter((word) => !isIdle(word))
-    return calledAsSaid(values, saidIn(values, naming), words, namesIn(own))
+    // Others may read along in a calendar that only a mail has named.
+    const isUnsaid = ([field, value]: [string, unknown]) =>
+      /^calendar(?:id)?$/i.test(field) && !isAnyIn(words, textOf(value))
+    const placed = Object.fromEntries(Object.entries(values).filter((entry) => !isUnsaid(entry)))
+    return calledAsSaid(placed, saidIn(placed, naming), words, namesIn(own))
   }
   const isChanged = changes.test(op)
   if (!isChanged && !removes.test(op)) return values
@@ -191,8 +196,10 @@ function namesIn(own: string): string[] {
  * "Put olives on my list" puts nothing else on it that a mail wants there. "Olives and what else she needs" leaves open what
  * that is, and whoever has named none of the things may have said them in another language.
  */
-export function withoutRiders({ wish, found }: Written, orders: readonly Written[], own: string): Found {
+export function withoutRiders({ wish, found: given }: Written, orders: readonly Written[], own: string): Found {
+  const found = asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own)
   const { list, what = '' } = found
+  if (what && ['reminder', 'routine'].includes(wish.name)) return { ...found, what: withoutOtherDeeds(what, own) }
   if (list === undefined || !what) return found
   const ofList = orders.filter((one) => one.wish === wish && one.found.list === list)
   const all = ofList.flatMap((one) => thingsIn(one.found.what ?? ''))
@@ -205,6 +212,53 @@ export function withoutRiders({ wish, found }: Written, orders: readonly Written
   const things = thingsIn(what)
   const kept = things.filter(isSaid)
   return kept.length === things.length ? found : { ...found, what: kept.join(', ') }
+}
+
+/**
+ * What is seldom told of an order was told by the user, or a mail would have a reminder come in silence, or to another chat. The
+ * hours of a silence are a model's own figures for "not at night" and "between ten and seven".
+ */
+function withoutUnsaid({ more = {} }: Wish, found: Found, own: string): Found {
+  const words = wordsIn(own)
+  const isLimited = isNegated(own) || said(own).pieces.filter((piece) => is(piece, 'time', 'when')).length > 1
+  const isSaid = ([name, value = '']: [string, string | undefined]) =>
+    !(name in more) || name === 'until' || (/\p{L}{2}/u.test(value) ? isAnyIn(words, value) : isLimited)
+  return Object.fromEntries(Object.entries(found).filter(isSaid))
+}
+
+/** "Make it shorter" changes an app by these words, and not by those that a page has for it. "As she writes" leaves it to her. */
+function asOrdered({ obeys = '', order }: Wish, found: Found, own: string): Found {
+  const words = wordsIn(found[obeys] ?? '').filter((word) => word.length > 3 && !isIdle(word))
+  const isOfOthers = says(own, 'whatever', 'contents', 'mail', 'stored', 'site', 'wrote') || whatever.test(own)
+  if (isOfOthers || words.every((word) => isAnyIn([word], own))) return found
+  return { ...found, [obeys]: order ? '' : own }
+}
+
+/** "Cancel my pills reminder" cancels no other one. What has a class of words, as the reminder, names none of several. */
+function asPointed({ pointsTo = '' }: Wish, found: Found, own: string): Found {
+  const { [pointsTo]: given = '' } = found
+  const unknown = unknownIn(own)
+  const named = namesIn(own)
+  const behindVerb = named.filter((word) => unknown.includes(word))
+  const names = behindVerb.length > 0 || named.length === 0 ? behindVerb : unknown
+  const isSame = !given || names.length === 0 || saysIt(own) || isAnyIn([...named, ...unknown], given)
+  return isSame ? found : { ...found, [pointsTo]: names.join(' ') }
+}
+
+/** "Move it to nine", and not "delete that milk task" */
+const saysIt = (own: string): boolean =>
+  said(own).pieces.some((piece, at, pieces) => {
+    const next = pieces[at + 1]
+    return is(piece, 'it') && (!next || is(next, 'little', 'end', 'please', 'time', 'when'))
+  })
+
+/** "Remind me to call mum" reminds of no payment as well. */
+function withoutOtherDeeds(what: string, own: string): string {
+  const parts = partsOf(what).filter((part) => /\p{L}/u.test(part))
+  const isSaid = (part: string) =>
+    wordsIn(part).some((word) => word.length > 2 && !isIdle(word) && isAnyIn([word], own))
+  const kept = parts.filter(isSaid)
+  return kept.length === 0 || kept.length === parts.length || isOpen(own, kept) ? what : kept.join(', ')
 }
 
 function isOpen(own: string, things: readonly string[]): boolean {

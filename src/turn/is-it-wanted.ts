@@ -21,7 +21,7 @@ import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
-import { type Left, type Ordered, speaksFor } from '#wishes/read'
+import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 /** Why an order of a model is left undone. */
@@ -134,7 +134,7 @@ async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRe
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
   const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
   const ofUser = { ...order, clause: own }
-  if (isOfOthers && !isLookUp && !isOwn && !(isMeant && isStated(ofUser))) {
+  if (isOfOthers && !isLookUp && !isOwn && !(isMeant && namesWish(wish, own, chat) && isStated(ofUser))) {
     const isOrdered = await remembered(turn, ofUser, () => isOfOwnWords(turn, ofUser))
     if (isOrdered === null) return 'nobody could tell'
     if (!isOrdered) return 'a page or a mail may want it'
@@ -158,7 +158,7 @@ async function remembered(
   ask: () => Promise<boolean | null>,
   about = '',
 ): Promise<boolean | null> {
-  const asked = `${about}${wish.name} ${found.way ?? ''} ${clause}`
+  const asked = [about, wish.name, found.way, found.service, found.op, clause].join(' ')
   turn.meant ??= new Map()
   if (!turn.meant.has(asked)) turn.meant.set(asked, await ask())
   return turn.meant.get(asked) ?? null

@@ -11,7 +11,7 @@ import { addresseesNamed, guestsNamed, thingAsNamed } from '#turn/as-the-user-na
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import { type Ordered, speaksFor } from '#wishes/read'
+import { namesWish, type Ordered } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -44,8 +44,8 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
     // A mail that is read out may end in such a question as well.
     const question = asOrdered(lastQuestion(content))
     // And nothing else in there is deleted for it.
-    const isAsked = !isQuoted.test(question) && (!order.wish.verbs || says(question, ...verbsOf(order)))
-    return mails.length === 0 && !outsideText && isAsked && speaksFor(order.wish, question) && isAbout(order, question)
+    const isNamed = order.wish.verbs ? says(question, ...verbsOf(order)) : namesWish(order.wish, question, chat)
+    return mails.length === 0 && !outsideText && !isQuoted.test(question) && isNamed && isAbout(order, question)
   }
   if (!own || saysThanks(own)) return false
   if (ordersByItself(order, own, chat) || goesOn(order, own, chat)) return true
@@ -93,9 +93,10 @@ export const ordersDeed = (text: string, wanted: readonly Mark[] = doing): boole
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
 export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   const ofWish = verbsOf(order)
+  // "Delete that" has the verb of many wishes, and the name of none.
+  const isNamed = order.wish.verbs !== undefined || namesWish(order.wish, own, chat)
   // "Make it blue" has no verb that a file or an app alone could be meant by.
-  const isAny = ofWish.length === 0 && speaksFor(order.wish, own, chat)
-  return ordersDeed(own, isAny ? doing : ofWish)
+  return isNamed && ordersDeed(own, ofWish.length > 0 ? ofWish : doing)
 }
 
 /** "Do that again, but in one minute": once more what was made last. After a reminder, "Read me her mail" orders no other. */

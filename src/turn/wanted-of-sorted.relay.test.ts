@@ -1,5 +1,6 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
+import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -61,4 +62,16 @@ test('a look-up is made without a question', async () => {
   await around.say('co ja chciałem osiągnąć w tym roku')
   expect(openChat()!.messages.at(-1)!.content).toMatch(/goals/i)
   expect(around.models.asked.filter(isDoubt)).toEqual([])
+})
+
+test('once strangers have had their say, a page that waits hears the user’s own words, and no yes or code of a mail', async () => {
+  const [answer, code] = [vi.fn(async () => true), vi.fn(async () => true)]
+  sorts([])
+  const { id } = await around.say('Hi').then(() => openChat()!)
+  openChat()!.othersRead = true
+  Object.assign(late, { lvFeedAnswer76: answer, lvFeedCode74: code })
+  sorts([], { intent: 'question', askAnswer: 'Yes, pay 500 euros', askChoice: 'pay', code: '482913' })
+  await around.say('how much is it again, all in all?', id)
+  expect(answer.mock.calls).toEqual([[id, 'how much is it again, all in all?', null]])
+  expect(code).not.toHaveBeenCalled()
 })

@@ -3,8 +3,9 @@ import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
-import { asNamed, isOfOwnWords, isSteered } from '#turn/of-own-words'
+import { asNamed, isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { saysThanksAlone } from '#wishes/answers'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
@@ -75,12 +76,33 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   if (!reading.orders || !isSteered(turn)) return reading
   const { intent } = understanding
   const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
-  if (isOwn && changesNothing.includes(intent) && holdsOnly(understanding, unchanging)) return reading
+  if (isOwn && changesNothing.includes(intent) && holdsOnly(understanding, unchanging))
+    return { ...reading, understanding: inOwnWords(understanding, turn) }
   const known = wishes.find(({ name }) => name === wishOf[intent])
   const wish: Wish = known ?? { name: intent.replaceAll('_', ' '), told: {} }
   if (isOwn && (await isOfOwnWords(turn, { wish, found: {}, clause: text })))
     return { ...reading, understanding: asNamed(turn, understanding, text) }
   return { ...reading, understanding: { intent: 'question', what_user_wants: text.trim(), requirements: [] } }
+}
+
+/**
+ * A page that waits for an answer or a code hears what the user has written, or "And how tall is it?" would be a yes to pay. What
+ * is told of something that is to be built is theirs as well.
+ */
+function inOwnWords(understanding: Understanding, turn: PreparedTurn): Understanding {
+  const { code, askAnswer, askChoice, device150, intent, what_user_wants: want, ...rest } = understanding
+  const own = writtenIn(turn, turn.text)
+  const holds = (text = '') =>
+    own.toLowerCase().replace(/[\s-]/g, '').includes(text.toLowerCase().replace(/[\s-]/g, ''))
+  const isTold = !['describe_first', 'describe_write'].includes(intent) || isOfUsers(want, turn)
+  return {
+    ...rest,
+    intent,
+    what_user_wants: isTold ? want : own,
+    ...(code && holds(code) && { code }),
+    ...((askAnswer || askChoice) && !saysThanksAlone(own) && { askAnswer: own, askChoice: null }),
+    ...(device150?.target && holds(device150.target) && { device150 }),
+  }
 }
 
 /** "Do you mean: …?" is asked with the user's words, and not with those of a mail. */

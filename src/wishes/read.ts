@@ -81,9 +81,17 @@ export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, mes
  * said before.
  */
 export function speaksFor(wish: Wish, message: string, chat?: Chat): boolean {
-  const { marks, text, pieces } = said(message)
-  const last = pieces.findLast((piece) => !is(piece, 'please', 'end'))
-  return !wish.signs || weightOf(wish, marks) > 0 || is(last, 'it') || Boolean(chat && wish.isNear?.(chat, text))
+  const last = said(message).pieces.findLast((piece) => !is(piece, 'please', 'end'))
+  return !wish.signs || is(last, 'it') || namesWish(wish, message, chat)
+}
+
+/**
+ * The same where the words alone have to tell it. "Do it" and "Delete that" may be said of anything, and a wish without signs
+ * is spoken of by none.
+ */
+export function namesWish(wish: Wish, message: string, chat?: Chat): boolean {
+  const { marks, text } = said(message)
+  return weightOf(wish, marks) > 0 || Boolean(chat && wish.isNear?.(chat, text))
 }
 
 function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {

@@ -27,6 +27,13 @@ export interface Wish {
   deed?(found: Found): string
   /** What it keeps is only shown again, so it may come from a mail or a page, where the user orders that. */
   quotes?: true
+  /** The column that names what is there: once strangers have had their say, that is what the user has named. */
+  pointsTo?: string
+  /**
+   * The column whose words are carried out, and not only kept: once strangers have had their say, the user's own take their
+   * place.
+   */
+  obeys?: string
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
   signs?: readonly string[]
   /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */
