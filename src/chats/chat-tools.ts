@@ -1,4 +1,5 @@
-import { cameFromOthers, holdsOthersWords } from '#chats/others-words'
+import { otherNamed } from '#chats/other-chat-named'
+import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/read-accounts'
 import {
   type ChatExcerpts,
@@ -142,6 +143,13 @@ export async function tellChat(reference: string, text: string, from: Chat): Pro
   return found.error || found.id === from.id ? null : { isSent: await sendTo(found.id, text) }
 }
 
+/** A mail that was read here may want something told there. */
+function isWanted(chatId: string): boolean {
+  const chat = state.chats[chatId]
+  const message = chat?.messages.findLast(({ role }) => role === 'user')
+  return !chat || !message || !holdsOthersWords(chat) || otherNamed(withoutPasted(message), chat)
+}
+
 async function instructChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   const [reference, text] = [textOf(call.chat), textOf(call.text)]
   const found = resolveChat103(chatsFor(chatId), reference)
@@ -149,6 +157,10 @@ async function instructChat(call: Record<string, unknown>, chatId: string): Prom
   if (found.id === chatId) {
     const output = 'That chat is the one you are already in — answer here instead of sending it to itself.'
     return { step: '✕ That chat is this one', output: block('instruct_chat', output) }
+  }
+  if (!isWanted(chatId)) {
+    const output = 'Not sent: the user has named no other chat in this message.'
+    return { step: '✕ Not sent to another chat', output: block('instruct_chat', output) }
   }
   const sent = await sendTo(found.id, text)
   const title = found.chat.title || 'that chat'

@@ -1,8 +1,8 @@
 import { pinChat } from '#chats/chat'
+import { otherNamed } from '#chats/other-chat-named'
 import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
 import { longestTitle } from '#chats/titles'
-import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
@@ -55,18 +55,6 @@ const devices =
 /** "Send the results to my phone", and not "My phone is slow" */
 const speaksOfDevice = (message: string) =>
   devices.test(message) && says(message, 'send', 'show', 'fresh', 'talk', 'reply')
-
-/** Another chat that a message names: "Tell my chat Holiday to …", "say in the Holiday chat that …" */
-function otherNamed(message: string, here?: Chat): boolean {
-  if (!namesChat.test(message)) return false
-  const said = message.toLowerCase()
-  return Object.values(state.chats).some(
-    ({ id, title }) => id !== here?.id && title?.trim().length > 2 && said.includes(title.trim().toLowerCase()),
-  )
-}
-
-const namesChat =
-  /(?<!\p{L})(?:chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa)(?!\p{L})|对话|聊天/iu
 
 export const wishes: Wish[] = [
   {

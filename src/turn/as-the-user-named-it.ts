@@ -2,7 +2,7 @@ import { connectorRecord } from '#connectors/records'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
 import type { Written } from '#wishes/blocks'
 import { partsOf } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -85,7 +85,8 @@ const saidIn = (values: Values, fields: readonly string[]) => fields.filter((fie
  * "Cancel the meeting with Ben" cancels no other one, "delete the milk task" no other task, and a party is called no booking
  * code. "Add milk to the shopping document" names first what is added: there the question shows both.
  */
-export function thingAsNamed(op: string, values: Values, own: string): Values {
+export function thingAsNamed(op: string, told: Values, own: string): Values {
+  const values = namedInOneLine(told)
   if (makes.test(op)) {
     const words = wordsIn(own).filter((word) => !isIdle(word))
     // Others may read along in a calendar that only a mail has named.
@@ -106,6 +107,15 @@ export function thingAsNamed(op: string, values: Values, own: string): Values {
   const isKnownById = isOther && isId(textOf(moved[first])) && !/event|file/i.test(op)
   return isKnownById ? { ...moved, named: { [first]: named[first] } } : named
 }
+
+/** "Party", an empty line and "Nobody is invited." would stand in the question like a line of the app's own. */
+const namedInOneLine = (values: Values): Values =>
+  Object.fromEntries(
+    Object.entries(values).map(([field, value]) => [
+      field,
+      typeof value === 'string' && naming.includes(field) ? oneLine(value) : value,
+    ]),
+  )
 
 /** What is given under a name that has none of the user's words gets the one that they have said. */
 function calledAsSaid(
