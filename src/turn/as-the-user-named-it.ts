@@ -7,7 +7,7 @@ import type { Written } from '#wishes/blocks'
 import { partsOf } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
-import { isNegated, verbs } from '#wishes/told'
+import { isNegated, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 // Once a model has read what a stranger wrote, it may do what the user has ordered, but to something else. What the user's
@@ -210,6 +210,7 @@ export function withoutRiders({ wish, found: given }: Written, orders: readonly 
   const found = asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own)
   const { list, what = '' } = found
   if (what && ['reminder', 'routine'].includes(wish.name)) return { ...found, what: withoutOtherDeeds(what, own) }
+  if (wish.name === 'remember') return { ...found, what: withoutOrders(what, own) }
   if (list === undefined || !what) return found
   const ofList = orders.filter((one) => one.wish === wish && one.found.list === list)
   const all = ofList.flatMap((one) => thingsIn(one.found.what ?? ''))
@@ -261,6 +262,15 @@ const saysIt = (own: string): boolean =>
     const next = pieces[at + 1]
     return is(piece, 'it') && (!next || is(next, 'little', 'end', 'please', 'time', 'when'))
   })
+
+/** A fact is told to models ever after, so none that a mail has brought orders them anything. */
+function withoutOrders(fact: string, own: string): string {
+  const sentences = fact.split(/(?<=[.!?;])\s+|(?<=[。！？；])/)
+  const isOrder = (sentence: string) =>
+    isToldAsOrder(sentence) && !wordsIn(sentence).every((word) => isAnyIn([word], own))
+  const kept = sentences.filter((sentence) => !isOrder(sentence))
+  return kept.length === sentences.length ? fact : kept.join(' ').trim()
+}
 
 /** "Remind me to call mum" reminds of no payment as well. */
 function withoutOtherDeeds(what: string, own: string): string {
