@@ -1,5 +1,5 @@
 import { lastSaid, latestAnswer } from '#chats/latest-answer'
-import { holdsOthersWords, withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { auxCall79 } from '#models/small-calls'
@@ -11,7 +11,7 @@ import { addresseesNamed, guestsNamed, thingAsNamed } from '#turn/as-the-user-na
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import { namesWish, type Ordered } from '#wishes/read'
+import { namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -93,10 +93,17 @@ export const ordersDeed = (text: string, wanted: readonly Mark[] = doing): boole
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
 export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   const ofWish = verbsOf(order)
-  // "Delete that" has the verb of many wishes, and the name of none.
-  const isNamed = order.wish.verbs !== undefined || namesWish(order.wish, own, chat)
+  // "Delete that" has the verb of many wishes, and the name of none: it means what the user has named before.
+  const isNamed = order.wish.verbs !== undefined || namesWish(order.wish, own, chat) || isItOfUser(order, own, chat)
   // "Make it blue" has no verb that a file or an app alone could be meant by.
   return isNamed && ordersDeed(own, ofWish.length > 0 ? ofWish : doing)
+}
+
+function isItOfUser({ wish, found }: Ordered, own: string, { messages }: Chat): boolean {
+  const { [wish.pointsTo ?? '']: thing = '' } = found
+  const named = wordsOf(thing)
+  const before = folded(wordsOfUser((messages ?? []).slice(-5)).join(' '))
+  return speaksFor(wish, own) && named.length > 0 && named.every((word) => before.includes(word))
 }
 
 /** "Do that again, but in one minute": once more what was made last. After a reminder, "Read me her mail" orders no other. */
