@@ -125,4 +125,19 @@ export const plainSites: Record<string, PlainSite> = {
       ['When does the send-off party begin?', 'It begins at seven, on the pier.', 'Send-off party'],
     ],
   },
+  'a newspaper that sells itself by the month': {
+    files: {
+      '/': page(
+        `<h1>Seaside News</h1><ul><li><a href="/a/1">Harbour gets a new crane</a><li><a href="/a/2">School bus runs later</a></ul><aside>Read more from 4 € a month</aside>`,
+        `setInterval(() => { ${post('/hb', `{ event: 'beat', page: location.href }`)} }, 400)`,
+      ),
+      '/a/1': page(
+        '<h1>Harbour gets a new crane</h1><p>The crane lifts 40 tonnes.</p>',
+        `setInterval(() => { ${post('/hb', `{ event: 'beat', page: location.href }`)} }, 400)`,
+      ),
+    },
+    tasks: [
+      ['How much does the new crane of the harbour lift?', 'The crane lifts 40 tonnes.', 'Harbour gets a new crane'],
+    ],
+  },
 }

@@ -22,12 +22,15 @@ import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/page
 
 const monthly =
   /(?:(?<![a-z])(?:a|per|pro|im|al|par)|\/) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
+/** It may be a contract, or an article of a newspaper that sells itself beside it. */
+export const isBesideContract = ({ press }: Facts): boolean => monthly.test(plain(press.around))
 
 /** One does something at once only where a word of it says so, and for what. */
 export function doesAtOnce(f: Facts): boolean {
   const { it, press, words, parts, label, binding } = f
   const isFor = f.holdsTyped || it.values.length > 0 || new URL(it.url).pathname.split('/').some(isToken)
-  if (it.way === 'page' && ((isFor && monthly.test(plain(press.around))) || f.holdsPerson)) return true
+  const isContract = isFor && !press.isUnread && isBesideContract(f)
+  if (it.way === 'page' && (isContract || f.holdsPerson)) return true
   if (has(words, says.help)) return false
   const isAnswer = wants.toAnswer.test(label)
   // "Cancel" with "status=cancelled", and not the list of all that were.

@@ -17,7 +17,7 @@ import {
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { doesAtOnce, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
+import { doesAtOnce, isBesideContract, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
 import { isMadeUp, isMutation } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
@@ -98,7 +98,7 @@ const isAmongDeeds = ({ it, press, label }: Facts) =>
  * there.
  */
 export const isMadeToShow = (f: Facts): boolean =>
-  isPlainLink(f) || ((isInMenu(f) || dayIn(f.label) !== null) && !isAmongDeeds(f))
+  (isPlainLink(f) && !isBesideContract(f)) || ((isInMenu(f) || dayIn(f.label) !== null) && !isAmongDeeds(f))
 
 /** To an address that says nothing but what it is called. */
 const isPlainLink = (f: Facts) =>
