@@ -281,8 +281,12 @@ function pieceOf(reply: unknown, part: 'delta' | 'message'): Piece {
 
 function usageOf(reply: unknown): Pick<Piece, 'usage'> {
   const { prompt_tokens: prompt, completion_tokens: completion } = recordOf(recordOf(reply).usage)
-  return typeof prompt === 'number' && typeof completion === 'number' ? { usage: { prompt, completion } } : {}
+  return isCount(prompt) && isCount(completion) ? { usage: { prompt, completion } } : {}
 }
+
+/** What a server claims is added to all that was spent, and no answer takes a thousand million tokens. */
+const isCount = (value: unknown): value is number =>
+  Number.isInteger(value) && Number(value) >= 0 && Number(value) < 1e9
 
 function isFilled(value: unknown): value is string {
   return typeof value === 'string' && value !== ''

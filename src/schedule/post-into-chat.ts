@@ -33,8 +33,8 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   const { content, fields } = formed(delivery)
   if (delivery.quotes) chat.othersRead = true
   const about: Partial<Message> = { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' }
-  // "Remind me of what she wants": a reminder may say it in her words.
-  if (!isSetIn(chat, id20)) about.tellsKept = true
+  // "Remind me of what she wants": a reminder may say it in her words, and a link of hers says where it leads.
+  if (!isSetIn(chat, id20)) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })
   const post = async () => postAssistant20(chat, content, about)
   return guard('Posting into a chat', post, null)
 }
