@@ -103,6 +103,11 @@ const settled: Settled = {
   customEndpoint85: (address, isOwn) => (isOwn || URL.canParse(address) ? address : ''),
   // A copy of what stands in the user's account. By it "Ben" has an address, so a file may not bring another one.
   deviceData150: (data, isOwn) => (isOwn ? data : normDeviceData150(null)),
+  // No space has a list of its own of them, whose names would be told beside the user's own instructions.
+  channels76: (channels) => {
+    for (const channel of Object.values(channels)) Reflect.deleteProperty(channel, 'projects')
+    return channels
+  },
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),

@@ -155,8 +155,9 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   Object.assign(chat, { sharedLink76: link, shareLinks76: [link], personaInstruction33: evil, buildJob: job })
   const episodes = [{ episode_id: 'e', title: 'Lakes', removal117: true }]
   const connectors76 = { custom: { state: 'connected', email: evil } }
+  const channels76 = { work: { projects: [{ name: evil }] } }
   const file = {
-    ...{ formatVersion: 4, chats: { __gone150: chat }, connectors76 },
+    ...{ formatVersion: 4, chats: { __gone150: chat }, connectors76, channels76 },
     jobShelf20: [{ ...page, id: 'j1', name: 'Lakes', at: 1, files: ['index.html'], chatId: chat.id }],
     podcastCatalog117: {
       series: [{ series_id: 's', title: 'Lakes', episodes, move117: { status: 'moving', from: 'f' } }],

@@ -72,8 +72,6 @@ const kinds = {
     part(given, here) {
       const [kept, held] = [structuredClone(given), structuredClone(given)]
       for (const id of ['work', 'personal'] as const) {
-        // Their names would be told beside the user's own instructions.
-        for (const one of [kept, held]) Reflect.deleteProperty(one[id], 'projects')
         const isNew = toldIn(given[id]) !== toldIn(here[id])
         Object.assign((isNew ? kept : held)[id], { instructions: '', routines: [] })
       }
