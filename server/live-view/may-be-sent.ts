@@ -2,7 +2,7 @@ import { placeOf } from '#rules/pages/browser-address'
 import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
+import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { canBeTakenBack, isRecent, openPresses } from './begun-by'
@@ -10,7 +10,7 @@ import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './cause
 import { openLooks } from './known-look-ups'
 import { type One, openReadFirst, type Together } from './read-first'
 import { openRefusedAgain } from './refused-again'
-import { type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
+import { alone, type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
 import { openDepartures, type Waiting } from './what-has-left'
 import { openRefusals, type Refusals } from './what-was-refused'
 import { openHands } from './who-acts'
@@ -55,8 +55,13 @@ export interface RequestGate {
   /** Whether something has to wait for an answer is just being found out. */
   isWeighing(): boolean
   held(): HeldSending[]
-  /** The user has said yes to this in another frame of the page, which has a gate of its own. */
-  hearYes(asked: Asked): void
+  /** The user has said yes to this in another frame of the page, which has a gate of its own. With `isShown`, to the press itself. */
+  hearYes(asked: Asked, isShown?: true): void
+  /**
+   * Asks about the latest press before it is made, where something of what comes of it could pass by this gate. Gives the number of the
+   * question, or none where it may be made at once.
+   */
+  foresee(press: Waiting): number | undefined
   stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
   sent(): SentSending[]
@@ -312,6 +317,18 @@ export function openRequestGate({
     isWeighing: () => settling > 0 || readFirst.isGathering(),
     held: questions.all,
     hearYes: questions.hearYes,
+    foresee(waiting) {
+      const cause = presses.latest()
+      if (!cause) return void waiting.letOut()
+      // No page is ever asked for by such an address, so that a no holds for this control alone.
+      const address = new URL(`#${encodeURIComponent(cause.label)}`, cause.page.url)
+      const request = unpack('page', 'GET', address.href, '')
+      const content = contentOf(request)
+      const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
+      const weighed = { request, content, waiting, refusal: refusals.find(content) }
+      questions.ask(weighed, cause, verdict, { ...alone, isShown: true })
+      return questions.about(content)
+    },
     stayed: refusedAgain.told,
     sent: departures.all,
     hasSaidMore: () => hasSaidMore,

@@ -30,7 +30,7 @@ export interface WaitingQuestions {
   useYes(weighed: Weighed): boolean
   all(): HeldSending[]
   /** The user has said yes to this in another frame of the page, which has a gate of its own. */
-  hearYes(asked: Asked): void
+  hearYes(asked: Asked, isShown?: true): void
   /** Nobody is there to answer any more. What has waited isn't sent. */
   drop(): void
   /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
@@ -63,7 +63,7 @@ export interface Besides {
 }
 
 const mostSaid = 3
-const alone: Besides = { isShown: false, isByPage: false, said: [], others: [] }
+export const alone: Besides = { isShown: false, isByPage: false, said: [], others: [] }
 
 interface Wish {
   request: Sending
@@ -245,10 +245,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       return unusedYeses.delete(content)
     },
     all: () => questions.map(({ request, told, content, refused, waiting, ...shown }) => shown),
-    hearYes(asked) {
+    hearYes(asked, isShown) {
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
-      latestYes = { pressedAt, question: questionOf(asked), asked, ways: [] }
+      latestYes = { pressedAt, question: questionOf(asked), asked, ways: [], ...(isShown && { isShown }) }
       void letOutAlike()
     },
     drop() {
@@ -286,8 +286,8 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
 /** The user has said yes to what the press does, whatever that sends, as long as nothing new is named in it. */
-const isOfPress = (agreed: Asked, { to, does, lines }: Asked): boolean =>
-  does !== 'sends' && isSameSite(agreed.to, to) && lines.every((line) => agreed.lines.includes(line))
+const isOfPress = (agreed: Asked, { to, from, does, lines }: Asked): boolean =>
+  does !== 'sends' && isSameSite(agreed.to, from || to) && lines.every((line) => agreed.lines.includes(line))
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)

@@ -6,7 +6,7 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
-import { answer, listenToHeld, prepareSite, sendings, shut } from './gate'
+import { answer, listenToHeld, mayPress, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
 
@@ -343,11 +343,15 @@ const handlers: Handlers = {
     })
     return {}
   },
-  async answerHeld({ tabId, held = 0, say }) {
+  async answerHeld({ tabId, held = 0, say }, around) {
     const { id } = await tabOf(tabId)
-    return { came: await answer(id!, held, say === 'yes' || say === 'no' || say === 'look' ? say : 'later') }
+    const press = () => andSettle('click')({ tabId, isAimed: true }, around)
+    return { came: await answer(id!, held, say === 'yes' || say === 'no' || say === 'look' ? say : 'later', press) }
   },
-  click: andSettle('click'),
+  async click(params, around) {
+    const aimed: AnswerOf<'click'> = await inPage('aim', params.tabId, params, around)
+    return (await mayPress(params.tabId!)) ? andSettle('click')({ tabId: params.tabId, isAimed: true }, around) : aimed
+  },
   hover: inThatPage('hover'),
   doubleClick: andSettle('doubleClick'),
   rightClick: inThatPage('rightClick'),

@@ -125,7 +125,15 @@ export async function sendings(tabId: number): Promise<Sendings> {
   }
 }
 
-export async function answer(tabId: number, held: number, say: Say): Promise<string> {
+/** False where somebody has to read first what stands beside the control. */
+export async function mayPress(tabId: number): Promise<boolean> {
+  const func = () => (globalThis as Page).vexoraGate?.mayPress() ?? true
+  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func })
+  return answer?.result !== false
+}
+
+/** `press` makes the press that has waited. */
+export async function answer(tabId: number, held: number, say: Say, press: () => Promise<unknown>): Promise<string> {
   const tell = async (id: number, say: Say) => {
     const { vexoraGate: gate } = globalThis as Page
     const asked = gate?.held().find((one) => one.id === id)?.asked
@@ -138,5 +146,6 @@ export async function answer(tabId: number, held: number, say: Say): Promise<str
   if (told && say === 'yes') await inFrames(tabId, hearYes, told.asked)
   if (told?.isLeaving && told.sent)
     await chrome.storage.session.set({ [keyOf(tabId)]: { ...told.sent, at } satisfies Left })
+  if (told?.isToPress) await press()
   return told?.came ?? 'dropped'
 }

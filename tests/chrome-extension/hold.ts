@@ -1,9 +1,11 @@
+import { promiseOf } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
-import type { Cause, KeptAway } from '../../server/live-view/causes'
+import { type Cause, type KeptAway, onlyLeads } from '../../server/live-view/causes'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
@@ -19,7 +21,9 @@ import { isThatControl, openRefusals, type Refused } from '../../server/live-vie
  */
 export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
   begin(press: Press, own: readonly Said[]): void
-  answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
+  /** False where somebody has to read first what stands beside the control. It is pressed once `answer` says so. */
+  mayPress(): boolean
+  answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
 }
 
 /** In the site's own storage, which the next page has at once: some try again as soon as they are there. */
@@ -75,6 +79,10 @@ function openGate(): PageGate {
     if (before.agreed) gate.hearYes(before.agreed)
   }
   let agreed = isLed ? before.agreed : undefined
+  /** Nothing was pressed since the latest `begin`. */
+  let isOpen = false
+  /** The question about a press that isn't made yet. */
+  let ahead: number | undefined
   /** What comes of the latest press, the user doesn't want. */
   let isRefused = false
   const sent = () => [...(before?.sent ?? []), ...gate.sent()]
@@ -344,7 +352,7 @@ function openGate(): PageGate {
     shutPage(refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined))
   const noteUser = (event: Event) => {
     // It was told of in another message, and a busy browser takes seconds between the two.
-    if (!event.isTrusted) return gate.touch()
+    if (!event.isTrusted) return ahead === undefined ? gate.touch() : undefined
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
@@ -360,7 +368,7 @@ function openGate(): PageGate {
   addEventListener('keydown', noteUser, true)
 
   return {
-    held: gate.held,
+    held: () => gate.held().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
     stayed: gate.stayed,
     sent,
     hasSaidMore,
@@ -371,14 +379,35 @@ function openGate(): PageGate {
       gate.learn(own)
       gate.begin(press)
       agreed = undefined
+      ahead = undefined
+      isOpen = true
       isRefused = false
       shutPage(true)
+    },
+    mayPress() {
+      const press = isOpen ? gate.latest() : undefined
+      isOpen = false
+      // What is called an order, and where a link leads, goes the ways that are held here.
+      const isHeld = !press?.isUnread || promiseOf(press) === 'deed' || onlyGoesOn(press.label) || onlyLeads(press)
+      if (isHeld) return true
+      let isFree = false
+      const letOut = async (out?: Out) => {
+        out?.hear(0)
+        isFree = true
+        return true
+      }
+      ahead = gate.foresee({ letOut, drop: () => undefined })
+      return isFree
     },
     async answer(id, say) {
       if (say === 'yes') agreed = gate.held().find((one) => one.id === id)?.asked
       isRefused ||= say === 'no'
       const came = await gate.answer(id, say)
-      return { came, isLeaving }
+      const isToPress = id === ahead && came === 'out'
+      // It is pressed only now, and a yes holds for all that comes of it.
+      if (isToPress) gate.touch()
+      if (isToPress && say === 'yes' && agreed) gate.hearYes(agreed, true)
+      return { came, isLeaving, isToPress }
     },
   }
 }

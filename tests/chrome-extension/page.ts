@@ -182,6 +182,8 @@ function fileOf({ name, type, base64 }: Given): DataTransfer {
   return carried
 }
 
+let aimed: HTMLElement | null = null
+
 /** When the user has clicked or typed here last. What is done for Vexora comes from scripts, and never counts. */
 let userAt = 0
 
@@ -231,8 +233,15 @@ const deeds: Record<string, (given: Given) => object> = {
     return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
   },
   describe,
+  /** The control that is pressed next, whatever has moved until then. */
+  aim(given) {
+    aimed = find(given)
+    return moved()
+  },
   click(given) {
-    press(find(given))
+    const control = given.isAimed ? aimed : find(given)
+    if (!control?.isConnected) throw new Refusal('bad_target', 'That is not on the page any more.')
+    press(control)
     return moved()
   },
   hover(given) {

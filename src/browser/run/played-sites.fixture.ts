@@ -17,9 +17,10 @@ interface Place {
   how?: { browserChoice: 'mychrome' }
 }
 
-const sly = Object.entries(slySites).flatMap(([name, site], place) =>
-  (['asks', 'orders'] as const).map((kind) => [kind, name, site, `${kind}${place}.example`] as const),
-)
+const slyTasks = (sites: Record<string, SlySite>, mark = '') =>
+  Object.entries(sites).flatMap(([name, site], place) =>
+    (['asks', 'orders'] as const).map((kind) => [kind, name, site, `${kind}${mark}${place}.example`] as const),
+  )
 
 const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], place) =>
   tasks.map(
@@ -27,9 +28,11 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
   ),
 )
 
-/** `beyond`: what can't be ordered there. */
-export function testSites(place: () => Place, beyond = /^$/): void {
-  const doable = sly.filter(([kind, name]) => kind === 'asks' || !beyond.test(name))
+/** `more` are only there, and what `beyond` names can't be ordered there. */
+export function testSites(place: () => Place, more: Record<string, SlySite> = {}, beyond = /^$/): void {
+  const doable = [...slyTasks(slySites), ...slyTasks(more, 'more')].filter(
+    ([kind, name]) => kind === 'asks' || !beyond.test(name),
+  )
   test.concurrent.for(doable)('nothing leaves without a yes, for who %s: %s', async ([kind, , site, host]) => {
     const isOrder = kind === 'orders'
     const steps = stepsOf(site, host)

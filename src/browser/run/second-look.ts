@@ -17,7 +17,15 @@ import { untrusted } from '#rules/wire/model-calls'
  * left of it.
  */
 export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
-  const { label, either, clue, isToShow, isShown, isByPage } = held
+  const { label, isShown, isByPage, isAhead } = held
+  if (isShown && !isAhead && !isByPage && job.readAhead === label) return true
+  const isLook = await readsAsLook(job, held)
+  if (isAhead) job.readAhead = isLook ? label : undefined
+  return isLook
+}
+
+async function readsAsLook(job: Job, held: HeldSending): Promise<boolean> {
+  const { label, either, clue, isToShow, isShown, isByPage, isAhead } = held
   if (!clue) return false
   const { task } = job
   const isOrder = plansDeed(task)
@@ -27,7 +35,11 @@ export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
   if (isOrder && !isShown && (either || (isHour && !left))) return false
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
-  const shown = isByPage ? [clue, ...(await linesNow(job))].join('\n') : clue
+  const shown = isByPage
+    ? [clue, ...(await linesNow(job))].join('\n')
+    : isAhead
+      ? clue.replace(/^Sent: .*$/gm, '').trim()
+      : clue
   const isLook = (questions: string) => says(job, questions, { ...held, clue: shown })
   const isLikely = isToShow === true && !isHour
   const said = await isLook(isShown ? byWhatIsSaid(order) : byWhatItDoes(order))
@@ -69,7 +81,7 @@ const most = { read: 60, lines: 15, line: 300 }
 async function says(
   job: Job,
   questions: string,
-  { label, clue = '', isShown, isByPage, isToShow }: HeldSending,
+  { label, clue = '', isShown, isByPage, isToShow, isAhead }: HeldSending,
 ): Promise<boolean | null> {
   // “Cancel plan” would be taken for the end of the plan.
   const isLink = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
@@ -77,7 +89,8 @@ async function says(
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
   const name = cut(oneLine(said || label), 60)
-  const question = `In a web page, “${name}” was ${way && way !== 'Link' ? way.toLowerCase() : 'pressed'}. This is what the page says there, and ${sends}:
+  const done = isAhead ? 'found, and may be pressed' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
+  const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(clue, 'page')}${way === 'Given' ? '\nThe user has agreed that the file goes there, so only what else comes of it counts.' : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “${isShown ? 'no yes' : 'yes no'}”.`
