@@ -140,10 +140,12 @@ export async function answer(tabId: number, held: number, say: Say, press: () =>
     if (!gate || !asked) return null
     return { ...(await gate.answer(id, say)), asked, sent: gate.sent().find((one) => one.id === id) }
   }
-  const hearYes = (asked: Asked) => (globalThis as Page).vexoraGate?.hearYes(asked)
+  // Whoever agrees to a press before it is made agrees to all that comes of it.
+  const hearYes = (asked: Asked, isAhead: boolean) =>
+    (globalThis as Page).vexoraGate?.hearYes(asked, isAhead || undefined)
   const at = Date.now()
   const [told] = await inFrames(tabId, tell, held, say)
-  if (told && say === 'yes') await inFrames(tabId, hearYes, told.asked)
+  if (told && say === 'yes') await inFrames(tabId, hearYes, told.asked, told.isToPress)
   if (told?.isLeaving && told.sent)
     await chrome.storage.session.set({ [keyOf(tabId)]: { ...told.sent, at } satisfies Left })
   if (told?.isToPress) await press()

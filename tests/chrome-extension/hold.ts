@@ -387,7 +387,7 @@ function openGate(): PageGate {
     mayPress() {
       const press = isOpen ? gate.latest() : undefined
       isOpen = false
-      // What is called an order, and where a link leads, goes the ways that are held here.
+      // What is called an order, and where a link leads, as a rule goes the ways that are held here, and is asked about with all that is sent.
       const isHeld = !press?.isUnread || promiseOf(press) === 'deed' || onlyGoesOn(press.label) || onlyLeads(press)
       if (isHeld) return true
       let isFree = false
@@ -404,9 +404,8 @@ function openGate(): PageGate {
       isRefused ||= say === 'no'
       const came = await gate.answer(id, say)
       const isToPress = id === ahead && came === 'out'
-      // It is pressed only now, and a yes holds for all that comes of it.
+      // It is pressed only now.
       if (isToPress) gate.touch()
-      if (isToPress && say === 'yes' && agreed) gate.hearYes(agreed, true)
       return { came, isLeaving, isToPress }
     },
   }
