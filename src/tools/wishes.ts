@@ -433,7 +433,7 @@ export const wishes: Wish[] = [
     isThere: () => !whyNoCommands(),
     isNear: (_, message) => commandLike.test(message),
     // A model makes up none. What was typed is shown before it runs.
-    isMeant: ({ command = '' }, message) => command !== '' && message.includes(command),
+    isPossible: ({ command = '' }, message) => command !== '' && message.includes(command),
     reads,
     order: ({ command }) => ({ intent: 'terminal_command', terminal: { command, source: 'message' } }),
   },

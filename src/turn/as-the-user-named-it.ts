@@ -3,6 +3,7 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
+import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { partsOf } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -212,6 +213,9 @@ export function withoutRiders({ wish, found: given }: Written, orders: readonly 
   if (what && ['reminder', 'routine'].includes(wish.name)) return { ...found, what: withoutOtherDeeds(what, own) }
   if (wish.name === 'remember') return { ...found, what: withoutOrders(what, own) }
   if (list === undefined || !what) return found
+  // "Take it off your list?" – "Yes" empties none.
+  const isAll = says(found.way ?? '', 'take') && saysOnly(what, 'all')
+  if (isAll && says(own, 'it') && !says(own, 'all', 'wipe')) return { ...found, what: '' }
   const ofList = orders.filter((one) => one.wish === wish && one.found.list === list)
   const all = ofList.flatMap((one) => thingsIn(one.found.what ?? ''))
   const isSaid = (thing: string) =>
@@ -251,7 +255,9 @@ function asPointed({ pointsTo = '' }: Wish, found: Found, own: string): Found {
   const unknown = unknownIn(own)
   const named = namesIn(own)
   const behindVerb = named.filter((word) => unknown.includes(word))
-  const names = behindVerb.length > 0 || named.length === 0 ? behindVerb : unknown
+  // In Chinese it may stand before its verb.
+  const isBefore = named.length > 0 || (/\p{Script=Han}/u.test(own) && ordinalIn(own) === null)
+  const names = behindVerb.length === 0 && isBefore ? unknown.filter(({ length }) => length > 1) : behindVerb
   const isSame = !given || names.length === 0 || saysIt(own) || isAnyIn([...named, ...unknown], given)
   return isSame ? found : { ...found, [pointsTo]: names.join(' ') }
 }

@@ -14,6 +14,7 @@ import {
   isOfOwnWords,
   isSteered,
   ordersByItself,
+  ownIn,
   withoutAdded,
   writtenIn,
 } from '#turn/of-own-words'
@@ -54,7 +55,7 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
   for (const order of orders) {
     const clause = clauseFor(order, text)
     const found = hasRead.others
-      ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, own)
+      ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, ownIn(turn, text))
       : order.found
     const one = { ...order, found, clause }
     const isAdded =

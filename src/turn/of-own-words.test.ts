@@ -172,6 +172,8 @@ test.each<[own: string, name: string, found: object, left: object | null]>([
   ['cancel my pills reminder, would you', 'planned', { what: 'rent', way: 'delete' }, { what: 'pills', way: 'delete' }],
   ['Lösch die Erinnerung an die Miete', 'planned', { what: 'Pillen' }, { what: 'Miete' }],
   ['Lösch die Erinnerung an die Miete', 'planned', { what: 'Miete' }, null],
+  ['把房租的提醒删掉', 'planned', { what: '牙医' }, { what: '房租' }],
+  ['把房租的提醒删掉', 'planned', { what: '房租' }, null],
   ['delete the second one', 'planned', { what: 'rent' }, null],
   ['delete that, please', 'planned', { what: 'rent' }, null],
   ['move it to nine', 'planned', { what: 'rent', way: 'move', time: '9:00' }, null],

@@ -150,10 +150,13 @@ async function understoodAlone(
 }
 
 /** In the app's own words: what the order holds may be a stranger's. */
-function deedOf({ name, told, offer, deed }: Wish, found: Ordered['found']): string {
+function deedOf({ name, told, offer, deed, pointsTo = '' }: Wish, found: Ordered['found']): string {
   const label = deed?.(found) ?? (typeof offer === 'function' ? offer(found) : offer)
-  return label ?? `${name}: ${Object.values(told).join(', ')}`
+  // Only a model can tell in every language whether that is the one that is meant.
+  const which = cut(oneLine(found[pointsTo] ?? ''), longestName)
+  return [label ?? `${name}: ${Object.values(told).join(', ')}`, which].filter(Boolean).join(': ')
 }
+const longestName = 40
 
 /** "Answer Ann" goes to whoever has written, and to no address that stands in her mail. Who else is meant is asked for. */
 function toWhomNamed(found: Found, own: string, { accountsRead, fileTainted }: Chat): Found {
@@ -170,7 +173,7 @@ const invites = /invit|einlad|lade?\b.{0,80}\bein\b|convid|convoc|邀请/i
 const alsoReached: readonly string[] = ['cc', 'bcc', 'attendees', 'guests', 'invitees']
 
 /** The user's own words, with the question that they say yes to. */
-function ownIn(turn: Judging, clause: string): string {
+export function ownIn(turn: Judging, clause: string): string {
   const own = writtenIn(turn, clause)
   return saysYes(own) ? lastQuestion(latestAnswer(turn.chat)?.content ?? '') : own
 }

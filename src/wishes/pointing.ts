@@ -56,13 +56,18 @@ export function keepsOnlyThis(order: string, title: string = ''): boolean {
   const isKnown = (piece: Piece) =>
     (is(piece, ...ofKeeping) && !is(piece, 'asks', 'not')) || (title !== '' && called.test(piece.text))
   const isOpen = (piece: Piece, at: number) =>
-    isThis(words[at - 1]) && !is(piece, 'when', 'time', 'tells', 'asks', 'not')
+    isThis(words[at - 1]) &&
+    !standsAlone.test(words[at - 1]!.text) &&
+    !is(piece, 'when', 'time', 'tells', 'asks', 'not')
   return (
     !/[:：]/.test(order) &&
     words.some((piece) => isThis(piece) || is(piece, 'writing')) &&
     words.every((piece, at) => isKnown(piece) || isOpen(piece, at))
   )
 }
+
+/** "Save this recipe", and not "keep it short" */
+const standsAlone = /(?:^|\s)(?:it|es)$/i
 
 /** "This", also as the end of a phrase such as "save this". */
 const isThis = (piece: Piece | undefined) => is(piece, 'it', 'these') || endsInThis.test(piece?.text ?? '')
