@@ -25,14 +25,16 @@ interface Choice {
   tree?: boolean
   /** The name of the preset that this comes from. */
   preset?: string
+  /** Anybody can make one, and it is for this chat alone: what the user has chosen for all of them stays. */
+  isByLink?: true
 }
 
 let opened = { preset: '', chat: '' }
 
 /** Whoever changes the model of a chat comes here. */
-export function chooseModel(chat: Chat, { model, tree, preset = '' }: Choice): void {
+export function chooseModel(chat: Chat, { model, tree, preset = '', isByLink }: Choice): void {
   // Otherwise the one for all chats would go on answering, under the name of what was chosen.
-  if (tree === undefined && pinnedModel76()) {
+  if (tree === undefined && !isByLink && pinnedModel76()) {
     state.singleModel76 = false
     notify20('done', 'Each chat has its own model again.')
   }

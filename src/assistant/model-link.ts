@@ -6,6 +6,7 @@ import { shareNote76 } from '#chats/shared-link'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { takeParameter } from '#kit/page'
+import { pinnedModel76 } from '#models/catalogue'
 import { unifiedModelLeg76 } from '#models/own-endpoint'
 
 /**
@@ -19,7 +20,9 @@ export function checkModelDeepLink159(open: Chat = choosingFor()): void {
   const chat = isPrivateTalk(open) ? state.chats[createBeside()]! : open
   const isKnown = unifiedModelLeg76(model) !== null
   const isSaved = loadPresets159().some((one) => one.name === preset && (one.model || 'auto') === model)
-  chooseModel(chat, { model: isKnown ? model : null, preset: isSaved && (isKnown || model === 'auto') ? preset : '' })
-  if (!isKnown && model !== 'auto')
+  const named = isSaved && (isKnown || model === 'auto') ? preset : ''
+  chooseModel(chat, { model: isKnown ? model : null, preset: named, isByLink: true })
+  if (pinnedModel76()) shareNote76('One model answers in all your chats, and goes on after this link.')
+  else if (!isKnown && model !== 'auto')
     shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
 }

@@ -93,6 +93,13 @@ test('a link opens Vexora with the model of a preset', async () => {
   history.replaceState(null, '', '?model=vault87:mine')
   checkModelDeepLink159()
   expect(chat.model76).toBe('vault87:mine')
+  // Nor does a link end what the user has chosen for all chats.
+  Object.assign(state, { singleModel76: true, preferredModel76: 'openai' })
+  history.replaceState(null, '', '?model=auto')
+  checkModelDeepLink159()
+  expect(state.singleModel76).toBe(true)
+  Object.assign(state, { singleModel76: false, preferredModel76: '' })
+  chat.model76 = 'vault87:mine'
   // What was said of the user's files stays with the model that they have chosen for it.
   chat.fileTainted = true
   history.replaceState(null, '', '?model=auto')
