@@ -11,7 +11,8 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   const sentence = lastPart(before, ends) + found
   const lead = lastPart(before, pauses)
   const clause = lead + found
-  const ordered = goesOn.test(clause) ? sentence : clause
+  // "Remind me to call my mum, she lives in Cádiz": the order is over before that.
+  const ordered = goesOn.test(clause) ? sentence : pauses.test(found) ? lastPart(clause, pauses) : clause
   if (isStaged.test(sentence) || orders.some((order) => order.test(ordered))) return ''
   const isQuestion = /^[^.!?\n]*\?/.test(after)
   const isOpen = supposes.test(lead) || begins.test(sentence) || (isQuestion && asks.test(clause))

@@ -7,7 +7,7 @@ import { lifeLog98List } from '#memory/life-log'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
-import { noteToGrow } from '#memory/record-kinds'
+import { noteToGrow, unmetRecord } from '#memory/record-kinds'
 import { contentWords104 } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
@@ -159,6 +159,12 @@ export const changeWishes: Wish[] = [
     hint: (message) => `The note says: ${lineNear(message)?.line ?? ''}`,
     sure: ['*'],
     isSure: (_, clause, chat) => !chat?.build && correctionIn(clause) !== null,
+    unmet(found, clause) {
+      const { what = '', text } = found
+      const isThere = !text || correctionIn(clause) || lineAbout(what) || lineNear(clause) || entryCalled(what)
+      // Only notes are copied, and no goal says anything else now.
+      return isThere ? null : unmetRecord(what, 'copy', (title) => ({ ...found, what: title }))
+    },
     order({ text, ...found }: Found, clause) {
       const grown = text ? noteToGrow(clause) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
@@ -186,6 +192,13 @@ export const changeWishes: Wish[] = [
       (says(clause, 'take', 'drop') && says(clause, 'count') && entryCalled(clause) !== undefined) ||
       entryAtHand(clause, chat) !== null,
     needsNoOrder: (_, clause, chat) => entryAtHand(clause, chat) !== null,
+    unmet(found, clause, chat) {
+      const { what = '' } = found
+      const isThere = !what || hasJustLogged(chat) || entryAtHand(clause, chat) || entryCalled(`${what} ${clause}`)
+      return isThere
+        ? null
+        : { names: [what], there: entriesThere(), meant: ([entry = what]) => ({ ...found, what: entry }) }
+    },
     // The number was said, or it is nothing to be changed.
     isStated: (_, clause) => tellsNumber(clause),
     order({ what = '', way = '' }, clause, chat) {

@@ -5,7 +5,7 @@ import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { withoutDates } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
-import { folded, is, isThe, type Piece, said, says } from '#wishes/said'
+import { folded, is, isFiller, isThe, type Piece, said, says } from '#wishes/said'
 
 /** Which entry of the log is meant where one is to be put right or taken out. */
 
@@ -32,14 +32,30 @@ const mostTold = 8
 export function entryCalled(text: string): LifeEntry | undefined {
   const metric = metricNamed(text)
   const numbers = new Set(amountsIn(text).map(({ value }) => value))
-  const weightOf = (entry: LifeEntry) =>
-    2 * sharedWords(nameOf(entry), text) +
-    2 * Number(entry.kind === 'health' && entry.metric === metric) +
-    Number(numbers.has(numberIn(entry)))
+  const old = new Set(amountsIn(notThat.exec(text)?.[1] ?? '').map(({ value }) => value))
+  const weightOf = (entry: LifeEntry) => {
+    const name = nameOf(entry)
+      .split(/\s+/)
+      .filter((word) => word && !isFiller(word))
+    const shared = sharedWords(name.join(' '), text)
+    return (
+      // "The coffee" is "coffee" rather than "toast and coffee".
+      2 * shared +
+      Number(shared > 0 && shared === name.length) +
+      2 * Number(entry.kind === 'health' && entry.metric === metric) +
+      (old.has(numberIn(entry)) ? 4 : Number(numbers.has(numberIn(entry))))
+    )
+  }
   const weighed = latestEntries().map((entry) => ({ entry, weight: weightOf(entry) }))
   const most = Math.max(1, ...weighed.map(({ weight }) => weight))
-  return weighed.find(({ weight }) => weight === most)?.entry
+  const alike = weighed.filter(({ weight }) => weight === most)
+  // "The first coffee", of those of one day.
+  const ofDay = alike.filter(({ entry }) => entry.date === alike[0]!.entry.date)
+  return (isFirst.test(text) ? ofDay.at(-1) : alike[0])?.entry
 }
+/** "3.20, not 2.80" tells what stands there now. */
+const notThat = /(?<!\p{L})(?:not|instead of|nicht|statt|no|pas|au lieu de|non|invece di|não|em vez de)\s(.+)$/iu
+const isFirst = /(?<!\p{L})(?:first|erste[nrs]?|primera?|premi[eè]re?|prim[oa]|primeir[oa])(?!\p{L})/iu
 
 /** Whether something was logged, or put right, right before. */
 export function hasJustLogged(chat?: Chat): boolean {

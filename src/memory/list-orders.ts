@@ -15,7 +15,7 @@ import { saysOnly } from '#wishes/answers'
 import { is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
-import type { Found, Order } from '#wishes/wish'
+import type { Found, Order, Unmet } from '#wishes/wish'
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 export function listOrder(
@@ -80,23 +80,42 @@ function exceptedIn(what: string): string | null {
   return isAll && pieces[at + 1] ? what.slice(pieces[at + 1]!.start) : null
 }
 
+/** What is to be taken off a list and doesn't stand there by that name: "milk" may be the "Milch". */
+export function unmetOnList(found: Found, clause: string): Unmet | null {
+  const { list = '', way = '', what = '' } = found
+  const note = way === 'remove' && what ? noteNamed(list, true) : undefined
+  if (!note || saysOnly(what, 'all') || exceptedIn(what) !== null) return null
+  const lines = linesOf(note)
+  const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
+  const names = things.filter((thing) => lineCalled(lines, thing, clause) === null)
+  const there = lines.filter(({ id }) => !things.some((thing) => lineCalled(lines, thing, clause) === id))
+  const meant = (those: readonly string[]) => ({
+    ...found,
+    what: [...things.filter((thing) => !names.includes(thing)), ...those].join(', '),
+  })
+  return names.length > 0 ? { names, there: there.map(({ title }) => title), meant } : null
+}
+
+const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
+
+function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: string): string | null {
+  const [found, ...others] = findRecords(lines, withoutArticle(thing, clause))
+  return found && others.length === 0 ? found.id : null
+}
+
 /** What is left of a list without these things. Null where there is none. */
 function without(note: Note | undefined, what: string, things: readonly string[], clause: string): Order | null {
   if (!note) return null
   // "Todo" alone would be English.
   const isAll = saysOnly(what, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
-  const lines = note.text.split('\n')
-  const titled = lines.map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
-  const linesOf = (those: readonly string[]) =>
-    those.flatMap((thing) => {
-      const [found, ...others] = findRecords(titled, withoutArticle(thing, clause))
-      return found && others.length === 0 ? found.id : []
-    })
+  const lines = linesOf(note)
   const kept = exceptedIn(what)
-  const named = linesOf(kept === null ? things : thingsIn(kept, clause))
+  const named = (kept === null ? things : thingsIn(kept, clause)).flatMap(
+    (thing) => lineCalled(lines, thing, clause) ?? [],
+  )
   // What is to stay has to be there: nothing goes by mistake.
   if (kept !== null && named.length === 0) return null
-  const left = lines.filter((line) => named.includes(line) === (kept !== null))
+  const left = lines.flatMap(({ id }) => (named.includes(id) === (kept !== null) ? id : []))
   const text = isAll ? '' : left.join('\n').trim()
   // What doesn't stand there is named.
   const isThere = text !== note.text.trim()

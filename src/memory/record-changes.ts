@@ -1,4 +1,4 @@
-import { kinds, orderOf, recordsCalled } from '#memory/record-kinds'
+import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import type { Wish } from '#wishes/wish'
 
 const mostNamed = 12
@@ -21,6 +21,7 @@ export const recordChange: Wish = {
     ...['put notes', 'write notes'],
   ],
   isPossible: ({ what = '', way = '' }) => recordsCalled(what, wayOf(way)).length > 0,
+  unmet: (found) => unmetRecord(found.what ?? '', wayOf(found.way ?? ''), (what) => ({ ...found, what })),
   offer: 'Change it',
   order: ({ what = '', way = '', text }) => orderOf(what, wayOf(way), text || undefined),
 }

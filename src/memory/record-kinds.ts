@@ -6,7 +6,7 @@ import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { is, type Mark, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
-import type { Order } from '#wishes/wish'
+import type { Found, Order, Unmet } from '#wishes/wish'
 
 declare module '#wishes/intents' {
   interface Understanding {
@@ -167,6 +167,13 @@ export function recordsCalled(name: string, way: string): Hit[] {
   const found = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
   const named = found(ofKind)
   return named.length > 0 ? named : found(there)
+}
+
+/** Where no record has the name that an order gives it. */
+export function unmetRecord(name: string, way: string, meant: (title: string) => Found): Unmet | null {
+  if (!name.trim() || recordsCalled(name, way).length > 0) return null
+  const there = kinds.flatMap((kind) => (Object.hasOwn(kind.ways, way) ? (kind.told ?? kind.records)() : []))
+  return { names: [name], there: there.map(({ title }) => title), meant: ([title = name]) => meant(title) }
 }
 
 /** "The latest note", and not "the last will" */

@@ -18,10 +18,11 @@ import {
   noteCalled,
   renamed,
   titleOf,
+  unmetOnList,
 } from '#memory/list-orders'
 import { isSum, logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
-import { kinds, noteToGrow, orderOf, recordsCalled } from '#memory/record-kinds'
+import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
@@ -111,6 +112,8 @@ export const goalIn = (what: string): string =>
       .replace(aims, '')
       .replace(/[.!。！]$/, ''),
   )
+
+const wayOfRecords = (way: string) => /^(?:delete|review)/.exec(way)?.[0] ?? 'show'
 
 const kindIn = (text: string) => kinds.find(({ mark }) => says(text, mark))
 
@@ -315,6 +318,7 @@ export const wishes: Wish[] = [
       return order !== null && !(found.take && what && order.note105?.action === 'read')
     },
     reads: ({ what, way }) => !what || way === 'show',
+    unmet: unmetOnList,
     order(found, clause, chat) {
       const here = changeAtHand(clause, chat)
       if (here) return listOrder(here, clause)!
@@ -586,8 +590,13 @@ export const wishes: Wish[] = [
     isSure: ({ take, drop, what = '' }, clause) =>
       (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && kindIn(clause) !== undefined,
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
+    unmet(found, clause) {
+      const { way = '', what = '' } = found
+      const { name, way: how } = recordOrder(wayOfRecords(way), what, clause).whichRecord ?? {}
+      return name && how ? unmetRecord(name, how, (title) => ({ ...found, what: title })) : null
+    },
     order: ({ take, drop, way = '', what = '' }, clause) =>
-      ((take ?? drop) && removal(what)) || recordOrder(/^(?:delete|review)/.exec(way)?.[0] ?? 'show', what, clause),
+      ((take ?? drop) && removal(what)) || recordOrder(wayOfRecords(way), what, clause),
   },
   {
     name: 'feed',

@@ -52,7 +52,8 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
     const minutes = minutesAsBefore(what, chat)
     const next = reminderIn(minutes ? `in ${minutes} min` : what || 'in 10 min', now, zone)
     // "Again to call Ann in ten minutes" names another thing than the one that came last.
-    return next?.args ? { text: next.text && !pointsBack(next.text) ? next.text : last, args: next.args } : null
+    const isNamed = next?.text && !pointsBack(next.text) && !isAside(next.text, what)
+    return next?.args ? { text: isNamed ? next.text : last, args: next.args } : null
   }
   const isAlarm = alarm !== undefined && !timers.test(alarm)
   const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
@@ -64,11 +65,24 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   if (!spoken || (pointsBack(spoken.text) && !last) || saysOnly(spoken.text, 'again')) return null
   // "Remind me at 5" says nothing of what, whatever came before.
   // "I'm off to bed, wake me at seven"
-  const isNamed = spoken.text && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
+  const isNamed =
+    spoken.text && !isAside(spoken.text, what) && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
 }
+
+/** "At 8 then, I'll text him from the bus" and "in 10 min, estoy viendo una serie" tell why, and not of what to remind. */
+function isAside(text: string, what: string): boolean {
+  const bare = text.replace(/^(?:then|dann|entonces|alors|allora|então)[\s,]+/iu, '')
+  const before = what.slice(0, Math.max(0, what.toLowerCase().lastIndexOf(bare.toLowerCase())))
+  return tellsOfMe(bare) && /[,;.–-]\s*(?:and|but|und|aber|y|pero|et|mais|e|ma|mas)?\s*$/iu.test(before)
+}
+
+/** "Call mum, she worries": what stands behind the thing tells of somebody, and a model knows what of it belongs there. */
+export const tellsBesideThing = (text: string): boolean => besideThing.test(text)
+const besideThing =
+  /(?:[,;]\s*(?:(?:and|but)\s)?|\sand\s)(?:s?he|they)(?:['’](?:s|re|ll|d|ve))?\s\p{L}|[,;]\s*(?:er|sie|él|ella|elle|ela)\s\p{L}/iu
 
 /**
  * "The plumber comes on Friday at 2, remind me in the morning": the one time is that of the event, and the other when to be

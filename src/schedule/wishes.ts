@@ -17,7 +17,16 @@ import { putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
-import { afterLast, joinsTwo, movedAsWritten, ofChore, ofEvent, reminderOf, routineOf } from '#schedule/reminder-said'
+import {
+  afterLast,
+  joinsTwo,
+  movedAsWritten,
+  ofChore,
+  ofEvent,
+  reminderOf,
+  routineOf,
+  tellsBesideThing,
+} from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
@@ -119,10 +128,16 @@ const isAllOf = (name: string, title: string): boolean =>
       folded(title).includes(folded(piece.text).slice(0, 4)),
   )
 
+/** What came hours ago, and was never ticked. Whoever moves a reminder means one that is still to come, or has just come. */
+const isLongOver = ({ delivered, deliveredAt, nextTs }: Reminder) =>
+  Date.now() - ((delivered ? deliveredAt : nextTs) || Date.now()) > 3 * 3_600_000
+
 /** By what it is about, or by its hour: "the one at 18:00". "Probe" is the one that has just come, and no "Probefahrt". */
-function remindersCalled(name: string): { id: string }[] {
-  const there = waiting().map(titled)
-  const closest = findMeant([...there, ...cameWithinDay().map(titled)], name)
+function remindersCalled(name: string, isMoved = false): { id: string }[] {
+  const isMeant = (one: Reminder) => !isMoved || !isLongOver(one)
+  const there = waiting().filter(isMeant).map(titled)
+  const closest = findMeant([...there, ...cameWithinDay().filter(isMeant).map(titled)], name)
+  if (isMoved && closest.length === 0) return remindersCalled(name)
   const named = closest.filter((one) => there.includes(one) && isAllOf(name, one.title))
   const hour = named.length === 0 && isAllOf(name, '') ? timeIn(`at ${name}`)?.said.clock : undefined
   if (!hour) return named
@@ -182,7 +197,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
   const last = spokenOf(chat)
   const name = change ? change.name : nameOf(what || alarm)
-  const named = remindersCalled(name)
+  const named = remindersCalled(name, wants === 'change' || wants === 'reword')
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   // "Done" alone is said of what has just come, or of a promise.
   const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
@@ -292,6 +307,20 @@ export const wishes: Wish[] = [
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
     names: () => Array.from(new Set([...waiting(), ...cameWithinDay()].map(({ text = '' }) => text))),
+    unmet(found, clause, chat) {
+      const { what = '', way = '' } = found
+      const name = nameOf(what)
+      const there = [...waiting(), ...cameWithinDay()].map(titled)
+      const isKnown =
+        isAllOf(name, '') ||
+        spanOfList(name) !== null ||
+        asToldLast(name, clause, chat) !== name ||
+        findMeant(there, name).length > 0 ||
+        remindersCalled(name).length > 0 ||
+        recordsCalled(what, waysOfRecords[way] ?? '').length > 0
+      const titles = [...new Set(there.map(({ title }) => title))]
+      return isKnown ? null : { names: [name], there: titles, meant: ([title = what]) => ({ ...found, what: title }) }
+    },
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: [
@@ -399,6 +428,7 @@ export const wishes: Wish[] = [
       if (found.time === undefined && joinsTwo(clause, found.what)) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       // What was said before may tell what is meant, and a model knows it. At its time, "Call him" would leave open whom.
+      if (found.time === undefined && tellsBesideThing(reminder.text)) return false
       const isOpen = !reminder.text || somebody.test(reminder.text)
       if (isOpen && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
       const { untimed, untold } = lastSaid(chat) ?? {}

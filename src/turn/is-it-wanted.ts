@@ -8,6 +8,7 @@ import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutRiders } from '#turn/as-the-user-named-it'
+import { calledOtherwise } from '#turn/called-otherwise'
 import {
   asksOnly,
   hasLookedUp,
@@ -25,11 +26,13 @@ import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
+const nothingThere = 'there is nothing that it could be done with'
+
 /** Why an order of a model is left undone. */
 type Reason =
   | 'nobody has written the message'
   | 'the user only says thanks'
-  | 'there is nothing that it could be done with'
+  | typeof nothingThere
   | 'the user has not said so'
   | 'a page or a mail may want it'
   | 'nobody could tell'
@@ -61,9 +64,11 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     const isAdded =
       hasRead.others && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
     const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead))
-    const reason = turn.generation.stopped ? null : await look()
+    const first = turn.generation.stopped ? null : await look()
+    const named = !first || first === nothingThere ? await calledOtherwise(turn, one, own, hasRead.others) : null
+    const reason = first && named ? await whyNot(turn, named, clauseFor(order, own), hasRead) : first
     if (!reason) {
-      judged.wanted.push(one)
+      judged.wanted.push(named ?? one)
       continue
     }
     note(turn, one, reason)
@@ -120,7 +125,7 @@ async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRe
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
   if (saysOnly(text, 'please')) return 'the user only says thanks'
-  if (!(wish.isPossible?.(found, text, chat) ?? true)) return 'there is nothing that it could be done with'
+  if (!(wish.isPossible?.(found, text, chat) ?? true)) return nothingThere
   const isLookUp = wish.reads?.(found) === true
   // After a look-up many a model orders it again.
   if (results && isLookUp) return 'it was looked up already'

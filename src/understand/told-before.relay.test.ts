@@ -30,6 +30,17 @@ test.each([
   expect(content).toContain('Lentil soup')
 })
 
+test.each([
+  ['Un curry de pois chiches : un oignon, du lait de coco et des épinards, 25 minutes.', 'Curry de pois chiches'],
+  ['Du brauchst: eine Zwiebel, Kokosmilch, Kichererbsen und Spinat.', 'Was koch ich am Samstag für Sophie'],
+  ['For two: an onion, coconut milk, chickpeas and spinach, 25 minutes.', 'Was koch ich am Samstag für Sophie'],
+])('“%s” is kept as “%s”', async (answer, title) => {
+  answers(answer)
+  await around.say('Was koch ich am Samstag für Sophie?')
+  await around.say('Save this recipe', openChat()!.id)
+  expect(notes()).toEqual([[title, answer]])
+})
+
 test('“Remember that” keeps what the user has told, and not the nod to it', async () => {
   answers('Got it.', '```remember\nthat\n```')
   await around.say('My bike lock is the blue one on the left')

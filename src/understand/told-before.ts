@@ -125,7 +125,21 @@ function headingOf(text: string): string {
   const bare = first.replace(/^#+ |\*\*|[:：]\s*$/g, '').trim()
   const isHeading =
     rest.some(Boolean) && bare.length <= longestTitle && !/[.!?。！？,]$|^\s*(?:[-*•]|\d+[.)])\s/.test(first)
-  return isHeading ? bare : ''
+  return isHeading ? bare : labelOf(first)
+}
+
+/** "Chickpea curry", of "A chickpea curry: one onion, coconut milk, …". "You need: eggs" and "For two: 200 g rice" name nothing. */
+function labelOf(line: string): string {
+  const [, label = ''] = /^([^:：.!?。！？,，\n]{4,60}?)\s?[:：]\s*\S/u.exec(line) ?? []
+  const name = label.replace(/^(?:an?|the|une?|una|uno|uma?|eine?n?|der|die|das|la|le|el|il)\s+/i, '')
+  const { pieces } = said(name)
+  const [first] = pieces
+  const isNamed = pieces.some(({ marks, text }) => marks.size === 0 && /\p{L}{4}|\p{Script=Han}{2}/u.test(text))
+  const isTalk =
+    !first ||
+    is(first, 'little', 'yes', 'tells', 'it', 'time', 'amount', 'contents') ||
+    pieces.some((piece) => is(piece, 'tells', 'it'))
+  return isNamed && !isTalk ? begunLarge(name) : ''
 }
 
 /** "Quick recipe for pancakes", of "Can you give me a quick recipe for pancakes, please?" */

@@ -40,5 +40,6 @@ export function isNotToBeForgotten({ know = '', what = '' }: Found): boolean {
 }
 const forgets = /(?:forget|vergiss|vergessen|olvides|oublie pas|dimenticare|esque[cç]\p{L}*|别忘了)$/iu
 
-/** "I get up at 6", "i'm off to bed" */
-export const tellsOfMe = (text: string): boolean => /^(?:(?:i|ich|yo|je|io|eu)(?!\p{L})|i['’]|j['’]|我)/iu.test(text)
+/** "I get up at 6", "i'm off to bed", "ill text him", "estoy en casa" */
+export const tellsOfMe = (text: string): boolean =>
+  /^(?:(?:i|ill|im|ive|ich|yo|estoy|voy|je|io|sono|sto|vado|eu|estou|vou)(?!\p{L})|i['’]|j['’]|我)/iu.test(text)

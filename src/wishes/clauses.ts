@@ -37,7 +37,11 @@ function asksInChinese(pieces: readonly Piece[]): boolean {
 
 /** A question of its own, which the order beside it doesn't answer. */
 export const asksBeside = (clause: string, message: string) =>
-  (isQuestion(clause) && !isToldAsOrder(clause)) || tellsBeside(clause, message)
+  (isQuestion(clause) && !isToldAsOrder(clause) && !isReason(clause, message)) || tellsBeside(clause, message)
+
+/** "…, que dejé propina" and "…, que le toca a Dani" say why, and only "¿qué …?" asks. */
+const isReason = (clause: string, message: string) =>
+  /^que\s/i.test(clause) && !/[?？]\s*$/.test(clause) && message.trim().indexOf(clause) > 0
 
 /**
  * "Set a timer, and tell me what 15% of 80 is", "Draw a cat, and explain the tides". "Read my mails, and tell me who is coming"
@@ -156,6 +160,12 @@ export function toldBeside(message: string, done: readonly string[]): string {
   // "Oh wait, Dev's allergic to peanuts" takes them off a list, and tells more than that.
   const isOrder = (part: (typeof parts)[number]) =>
     ordered.length > 0 ? ordered.includes(part) : part === most && part.left <= 2 * part.held
+  // "My passport expires on 3 May, remind me": the order stands alone, and the rest tells something of the user's own.
+  const isStated = ({ text, held }: (typeof parts)[number]) =>
+    held > 0 &&
+    !isToldAsOrder(text) &&
+    ofMine.test(text) &&
+    parts.some((one) => one.held + one.left === 0 && says(one.text, 'remind'))
   const tells = (part: (typeof parts)[number]) =>
     !isOrder(part) &&
     part.left > (part.isOfOne ? 0 : 1) &&
@@ -163,10 +173,11 @@ export function toldBeside(message: string, done: readonly string[]): string {
     !isAsked(part.text) &&
     !is(firstOf(said(part.text).pieces, 'and'), 'turn')
   return parts
-    .filter(tells)
+    .filter((part) => isStated(part) || tells(part))
     .map(({ text }) => text)
     .join(' ')
 }
+const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)\s/iu
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))
 

@@ -46,6 +46,9 @@ export function thingsSaid(what: string, clause: string): string[] | null {
     if (isAnd || /^[,，、]$/.test(piece.text)) groups.push([])
     else groups.at(-1)!.push(piece)
   }
+  const isWhich = (group: readonly Piece[]) =>
+    group.length > 0 && tellsWhich.test(clause.slice(group[0]!.start, group.at(-1)!.end))
+  if (groups.slice(1).some(isWhich)) return null
   const named = groups.filter(({ length }) => length > 0).map(thingOf)
   const isOpen =
     isJoined &&
@@ -66,6 +69,18 @@ function thingOf(group: readonly Piece[]): readonly Piece[] | null {
   return words.length > 0 && words.length <= mostWords && words.every(isNamed) ? words : null
 }
 
+const kinds =
+  `red|white|rosé|green|black|brown|big|small|large|little|good|best|cheap|fresh|frozen|organic|ripe|sweet|dry|
+  (?:rot|weiß|grün|schwarz|braun|groß|klein|gut|best|billig|frisch|tiefgekühlt|reif|trocken|süß)(?:e[nrs]?)?|bio|
+  (?:rouge|vert|noir|grand|petit|bon|meilleur|surgelé|mûr)e?s?|blanc(?:he)?s?|frais|fraîches?|doux|douce|sec|sèche|
+  (?:roj|tint|blanc|negr|pequeñ|buen|fresc|congelad|madur|sec|ross|bianc|ner|piccol|buon|surgelat|matur|secc|vermelh|branc|pret|pequen)[oaie]s?|
+  verdes?|grandes?|mejor(?:es)?|dulces?|migliore|dolce|bom|melhor|doce`.replace(/\s+/g, '')
+/** "Wine, du rouge" and "cheese, the good one" are one thing: what stands behind the comma only tells which. */
+const tellsWhich = new RegExp(
+  `^(?:(?:the|some|de[nrs]|die|das|einen?|du|des|de la|les?|la|el|los|las|il|lo|um?|una?|o|a)\\s+)?(?:${kinds})(?:\\s+(?:ones?|kind|stuff))?$`,
+  'iu',
+)
+
 /** In French nobody buys "beurre", but "du beurre". */
 const portion = /^(?:du\s|des\s|de la\s|de l['’])/i
 const and = /\s+(?:and|und|y|e|et|i)\s+|和/iu
@@ -78,6 +93,11 @@ export function thingsIn(what: string, message: string = what): string[] {
   const bare = (part: string) => part.trim().replace(portion, '')
   const parts = nameIn(what.trim().replace(portion, ''))
     .split(/,\s+|[，、]/)
+    .reduce<string[]>(
+      (all, part) =>
+        all.length > 0 && tellsWhich.test(part) ? [...all.slice(0, -1), `${all.at(-1)}, ${part}`] : [...all, part],
+      [],
+    )
     .map((part) => bare(part.replace(/^(?:and|und|y|e|et|i)\s+/i, '')))
   const last = parts.pop() ?? ''
   const ends = last.split(and).map(bare)

@@ -44,6 +44,8 @@ export interface Wish {
   hint?(message: string, chat?: Chat): string | Promise<string>
   /** What is there by name: a model is told, since the user may call it in another language. */
   names?(): readonly string[]
+  /** Where nothing is called as the order says: a model then tells which of what is there is meant. */
+  unmet?(found: Found, clause: string, chat?: Chat): Unmet | null
   /** Its name may be the model's own: "Wake up", for "Weck mich um 6". */
   namesItself?(message: string): boolean
   /** It can't be taken back, so the user has to have said the name. */
@@ -98,6 +100,14 @@ export interface Wish {
    * where the room has said it, nothing where there was nothing to be done.
    */
   act?(found: Found, chat: Chat): string | true | Promise<string | true>
+}
+
+/** Names that nothing has: "die Tonne" may be "Put the bins out". */
+export interface Unmet {
+  names: readonly string[]
+  there: readonly string[]
+  /** The same order, with what is meant by its own name. */
+  meant(those: readonly string[]): Found
 }
 
 /** One thing that is to be done. */

@@ -13,12 +13,11 @@ const duty =
   /^(?:(?:i (?:have to|need to|must|should|want to)|tengo que|debo|je dois|devo|tenho (?:que|de))\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte))$/iu
 
 /** "Dass ich Mama anrufe" is "Mama anrufen", and "dass ich frei habe" tells of no duty. */
-const asDuty = (thing: string) =>
-  thing
-    .replace(duty, '$1$2')
-    .replace(deedOfMine, (whole, rest: string, verb: string) =>
-      states.test(verb) ? whole : `${rest} ${wholeVerb(verb)}`,
-    )
+function asDuty(thing: string, isSubclause: boolean): string {
+  const plain = thing.replace(duty, '$1$2')
+  const [, rest, verb = ''] = (isSubclause && deedOfMine.exec(plain)) || []
+  return rest && !states.test(verb) ? `${rest} ${wholeVerb(verb)}` : plain
+}
 const deedOfMine = /^ich ((?:(?! und | oder |, ).)+) (\p{Ll}{3,})$/iu
 const states = /^(?:hab|habe|hatte|bin|war|kann|darf|mag|werde|wurde|weiß|komme?|möchte?)$/iu
 
@@ -163,7 +162,8 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (/\p{Script=Han}\s*[,，]/u.test(parted.thing)) return null
   const { time } = parted
   if (time?.said.clock && isMorning) time.said.part ??= 9
-  const thing = asDuty(parted.thing.replace(beginning, '').replace(link, '').trim())
+  const told = parted.thing.replace(beginning, '').trim()
+  const thing = asDuty(told.replace(link, '').trim(), /^(?:da?ran,?\s*)?dass\s/i.test(told))
   const args = time && argumentsFor(time, thing, now, zone)
   // "At 8 and at 8 tomorrow"
   if (time?.said.moreClocks && !args) return null

@@ -83,7 +83,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) return say(chat, tell('taskWays'))
   if (!reference) return say(chat, tell('whichTask'))
-  const found = withPutOff(await find(reference, order?.wants ?? action, chat), { ...wish, ...order })
+  const found = againAhead(withPutOff(await find(reference, order?.wants ?? action, chat), { ...wish, ...order }))
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
@@ -100,6 +100,16 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     return offer(chat, tell('several', { name: reference, titles }), ways)
   }
   return act(asked, task, { ...wish, ...order })
+}
+
+/** "Remind me again in ten minutes" has set another of the same name: the one that has come is no choice, and goes along with it. */
+function againAhead(found: Task[]): Task[] {
+  const [one, ...others] = found.filter(({ nextTs }) => (nextTs ?? 0) > Date.now())
+  const isOne =
+    one && others.length === 0 && found.every(({ title, copy }) => title === one.title && isOnce(copy?.rule))
+  return isOne && found.length > 1
+    ? [{ ...one, others: [...(one.others ?? []), ...found.filter((task) => task !== one)] }]
+    : found
 }
 
 const movedTo = (task: Task, said: string) =>

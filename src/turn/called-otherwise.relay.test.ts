@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { liveNotes } from '#memory/notes'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering } from '../../tests/support/model-server'
+
+// What was kept in one language is spoken of in another, and the model that orders it repeats the user's words.
+
+const around = wholeTurns()
+const question = 'Which of these does the user call'
+
+const kept = () =>
+  [
+    ...schedulerMirrorRead20().flatMap(({ done, text }) => (done ? [] : text)),
+    ...liveNotes(state.notes74).map(({ text }) => text.replace(/^- /gm, '').replaceAll('\n', ', ')),
+  ].join('; ')
+
+test.each([
+  [
+    'Remind me every Tuesday at 6:30 to put the bins out',
+    'die Erinnerung an die Tonne kann weg',
+    'planned\ntonne | delete | ',
+    'number 1',
+    '',
+  ],
+  [
+    'Remind me every Tuesday at 6:30 to put the bins out',
+    'der Hund braucht keine Erinnerung mehr',
+    'planned\nhund | delete | ',
+    'none',
+    'Put the bins out',
+  ],
+  [
+    'Shopping list: milk, oats, wine',
+    'Haferflocken und Milch sind da, streich die',
+    'list\nshopping | remove | Haferflocken, Milch',
+    'number 2, number 1',
+    'wine',
+  ],
+  [
+    'Note: rolls 230 degrees, 18 minutes',
+    'bei den Brötchen mach 20 Minuten draus',
+    'correct\nBrötchen | Brötchen: 230 Grad, 20 Minuten',
+    'number 1',
+    'Brötchen: 230 Grad, 20 Minuten',
+  ],
+])('“%s”, and then “%s”', async (before, message, order, meant, left) => {
+  around.models.when(isAnswering, ({ messages }) => {
+    const last = String(messages.at(-1)?.content)
+    if (last.includes(question)) return meant
+    return last.includes('[You order:') ? 'Yes.' : `\`\`\`${order}\n\`\`\``
+  })
+  await around.say(before)
+  await around.say(message, openChat()!.id)
+  expect(kept()).toBe(left)
+})
+
+test('what is called as the order says needs no second look', async () => {
+  around.models.when(isAnswering, ({ messages }) =>
+    String(messages.at(-1)?.content).includes('[You order:')
+      ? 'Yes.'
+      : '```planned\nthe dentist thing | delete | \n```',
+  )
+  await around.say('Remind me on Tuesday at 9:30 to call the dentist')
+  await around.say('oh and the dentist thing, I can do without that now', openChat()!.id)
+  expect(kept()).toBe('')
+  expect(around.models.asked.filter(({ messages }) => JSON.stringify(messages).includes(question))).toEqual([])
+})
