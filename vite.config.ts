@@ -7,10 +7,15 @@ import { pageFragments } from './scripts/page-fragments.mjs'
 import { recognitionParts } from './scripts/recognition-parts.mjs'
 import { startFiles } from './scripts/start-files.mjs'
 
-const main = resolve(import.meta.dirname, 'src/main.ts')
-const send = resolve(import.meta.dirname, 'src/turn/send.ts')
-const stages = resolve(import.meta.dirname, 'src/turn/stages.ts')
-const publish = resolve(import.meta.dirname, 'src/shell/publish.ts')
+const source = (path: string) => resolve(import.meta.dirname, 'src', path)
+const main = source('main.ts')
+const start = {
+  main,
+  send: source('turn/send.ts'),
+  presses: [source('settings/open-and-close.ts'), source('assistant/model-picker.ts')],
+  stages: source('turn/stages.ts'),
+  publish: source('shell/publish.ts'),
+}
 
 export default defineConfig({
   root: 'web',
@@ -37,7 +42,7 @@ export default defineConfig({
         resolve(import.meta.dirname, `web/${name}.html`),
       ),
       output: {
-        codeSplitting: { groups: startFiles(main, send, stages, publish) },
+        codeSplitting: { groups: startFiles(start) },
         chunkFileNames,
       },
     },

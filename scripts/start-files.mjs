@@ -5,24 +5,27 @@
  * - All that the first screen takes in comes as one. `main` itself stays apart: it waits for things that may need the rest.
  * - What `send` can't do without follows it at once: the connection may be lost before anything else has come.
  * - What else a conversation needs, or the first screen where there are chats, comes as one too: `src/core/soon.ts` says what.
+ * - What the first presses open, Settings and the list of models, comes as one: cut by what others share with it, two of its
+ *   pages would bring all that an answer needs.
  * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
  * - So does what `publish` loads a few seconds later, for code outside the page.
  *
  * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
  */
-export function startFiles(main, send, stages, publish) {
+export function startFiles({ main, send, presses, stages, publish }) {
   let files
   const names = [
     'start',
     'sending',
     'soon',
+    'pressed',
     ...['answering', 'published'].flatMap((part) =>
       Array.from({ length: mostSteps }, (_, index) => `${part}-${index + 1}`),
     ),
   ]
   return names.map((name, index) => ({
     name: (id, modules) => {
-      files ??= sort(main, send, stages, publish, modules)
+      files ??= sort({ main, send, presses, stages, publish }, modules)
       return files.get(id) === name && !id.endsWith('.css') ? name : null
     },
     debugName: name,
@@ -32,7 +35,7 @@ export function startFiles(main, send, stages, publish) {
 
 const mostSteps = 16
 
-function sort(main, send, stages, publish, modules) {
+function sort({ main, send, presses, stages, publish }, modules) {
   const files = new Map()
   const take = (ids, name) => {
     const found = new Set(ids)
@@ -47,6 +50,7 @@ function sort(main, send, stages, publish, modules) {
     ids.flatMap((id) => modules.getModuleInfo(id)?.dynamicallyImportedIds ?? []).filter((id) => id.endsWith('.soon.ts'))
   take(soonAfter([send]), 'sending')
   take(soonAfter([...files.keys()]), 'soon')
+  take(presses, 'pressed')
   const takeEach = (file, part) => {
     const steps = modules.getModuleInfo(file)?.dynamicallyImportedIds ?? []
     for (const [index, id] of steps.entries()) take([id], `${part}-${index + 1}`)

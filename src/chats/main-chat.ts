@@ -10,6 +10,7 @@ import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
+import { once } from '#rules/remembered'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -158,15 +159,12 @@ export function renderSysCard78(row: HTMLElement, message: Message): void {
 
 const kinds: Record<string, string> = { reminder: 'Reminder', announcement: 'Announcement' }
 
-const dateForm = new Intl.DateTimeFormat(undefined, {
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: '2-digit',
-})
+const dateForm = once(
+  () => new Intl.DateTimeFormat(undefined, { month: 'short', day: 'numeric', hour: 'numeric', minute: '2-digit' }),
+)
 
 function sys78DateStr(time: number): string {
-  return Number.isFinite(time) ? dateForm.format(time) : ''
+  return Number.isFinite(time) ? dateForm().format(time) : ''
 }
 
 function sys78LinkAction(message: Message): void {

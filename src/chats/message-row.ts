@@ -13,6 +13,7 @@ import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
 import { fmt, fmtBig } from '#render/markdown'
 import { toldTongue } from '#rules/language/languages'
+import { once } from '#rules/remembered'
 import { fmtDur } from '#rules/time/durations'
 
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
@@ -68,13 +69,13 @@ export function isSystemEntry(message: Message): boolean {
 /** When the first message that is shown was written. */
 export function dayStamp(time: number): Markup {
   const isThisYear = new Date(time).getFullYear() === new Date().getFullYear()
-  const day = (isThisYear ? stampDay : stampDate).format(time).replace(',', '')
-  return html`<div class="chat-timestamp">${day}, ${stampTime.format(time)}</div>`
+  const day = (isThisYear ? stampDay() : stampDate()).format(time).replace(',', '')
+  return html`<div class="chat-timestamp">${day}, ${stampTime().format(time)}</div>`
 }
 
-const stampDay = new Intl.DateTimeFormat('en-GB', { weekday: 'short', day: 'numeric', month: 'short' })
-const stampDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
-const stampTime = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
+const stampDay = once(() => new Intl.DateTimeFormat('en-GB', { weekday: 'short', day: 'numeric', month: 'short' }))
+const stampDate = once(() => new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' }))
+const stampTime = once(() => new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' }))
 
 const longestOpen = 4000
 /** In letters. */

@@ -1,4 +1,5 @@
 import { repaint } from '#core/shows'
+import { whenShown } from '#kit/page'
 
 /** Something that lies over the page and has the keys to itself. */
 interface Layer {
@@ -40,7 +41,9 @@ export function raise(
   watch(layer)
   if (layers.length === 0) listen(true)
   layers.push(layer)
-  coverPage()
+  // The browser styles anew all that is covered, which takes as long as to open the layer itself.
+  if (covered.length > 0) coverPage()
+  else void whenShown().then(coverPage)
   ;(focus ?? controlsIn(element)[0] ?? element).focus()
   return () => lower(layer)
 }

@@ -9,3 +9,12 @@ export function remembered<T>(work: (text: string) => T, most = 300): (text: str
     return found
   }
 }
+
+/** What is made when it is first asked for, and then kept: a page that begins waits for nothing that it may never need. */
+export function once<T extends object>(make: () => T): () => T {
+  let made: T | undefined
+  return () => {
+    made ??= make()
+    return made
+  }
+}

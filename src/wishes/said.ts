@@ -52,11 +52,17 @@ const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Recor
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     // "Dont", "im" and "rappelle moi" are typed as often as "don't", "I'm" and "rappelle-moi".
-    const forms = listed(words)
-      .map(folded)
-      .flatMap((word) => [word, word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, ''), word.replaceAll('-', ' ')])
+    const forms = listed(folded(words)).flatMap((word) => [
+      word,
+      ...(word.includes("'") ? [word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, '')] : []),
+      ...(word.includes('-') ? [word.replaceAll('-', ' ')] : []),
+    ])
     const marks = [name as Mark, ...(also[name] ?? [])]
-    for (const word of forms) classes.set(word, new Set([...(classes.get(word) ?? []), ...marks]))
+    for (const word of forms) {
+      const known = classes.get(word)
+      if (known) for (const mark of marks) known.add(mark)
+      else classes.set(word, new Set(marks))
+    }
   }
   return classes
 })
