@@ -1,13 +1,6 @@
 import { switchChat } from '#chats/chat'
 import { chatsSays } from '#chats/says'
-import '#chats/browser-cards'
-import '#chats/key-cards'
-import '#chats/media-controls'
-import '#chats/message-actions'
-import '#chats/message-cards'
-import '#chats/message-media'
 import '#chats/row-controls'
-import '#chats/terminal-card'
 import { noteOpening } from '#chats/hung-chat'
 import {
   followsEnd,
@@ -28,6 +21,7 @@ import { guard } from '#core/guard'
 import { isUnread } from '#core/looked-at'
 import type { Chat, Message } from '#core/records'
 import { shows } from '#core/shows'
+import { soon as bringLater } from '#core/soon'
 import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { isPageHidden } from '#kit/layers'
@@ -53,6 +47,9 @@ const mostLines = 100
 const touched = 4
 /** In milliseconds: after the frame that shows what has just changed. */
 const soon = 60
+
+/** What rows hold besides their text. A new user has no row yet. */
+const pieces = bringLater(() => import('#chats/message-pieces.soon'))
 
 let lastRenderedChat129: string | null = null
 /** When the user last said something in it. */
@@ -104,6 +101,8 @@ export function renderMessages(): void {
     return
   }
   listen(list)
+  // Where they are missing, the rows are painted anew with them.
+  void pieces.now
   const isOpening = chat.id !== lastRenderedChat129
   const question = chat.messages.findLast(({ role }) => role === 'user')
   const said = question?.ts ?? 0

@@ -1,6 +1,5 @@
 import { offer, onFirstCall } from '#core/late'
 import '#render/row-works'
-import '#render/widgets'
 import '#render/reaction-tray'
 import { takePending105 } from '#render/replies'
 
