@@ -4,7 +4,10 @@ import { measure } from './support/measure'
 
 test.override({ keepsCopy: true })
 
-measure('First visit with its copy, on the processor', { limit: 9000, unit: 'ms' }, async ({ page }) => {
+// The browser's own start is a good part of it. Without the copy, the same visit takes half a second less.
+const limit = { limit: 5000, unit: 'ms', atFullSpeed: true } as const
+
+measure('First visit with its copy, on the processor', limit, async ({ page }) => {
   const browser = await page.context().browser()!.newBrowserCDPSession()
   const used = async () => {
     const { processInfo } = await browser.send('SystemInfo.getProcessInfo')

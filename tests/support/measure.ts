@@ -22,13 +22,14 @@ declare global {
  */
 export function measure(
   name: string,
-  { limit, unit }: { limit: number; unit: 'KB' | 'ms' },
+  { limit, unit, atFullSpeed = false }: { limit: number; unit: 'KB' | 'ms'; atFullSpeed?: boolean },
   run: (journey: { page: Page; app: RunningApp; models: ScriptedModels }) => Promise<number>,
 ): void {
   test(name, async ({ page, app, models, task }) => {
     await page.addInitScript(whenPainted)
     const tools = await page.context().newCDPSession(page)
-    const slowing = Math.min(4, Math.max(1, onPhone / (await timeOfSteps(page))))
+    // Whoever is slowed keeps the processor busy also while there is nothing to do, which counts where its time is measured.
+    const slowing = atFullSpeed ? 1 : Math.min(4, Math.max(1, onPhone / (await timeOfSteps(page))))
     await tools.send('Emulation.setCPUThrottlingRate', { rate: slowing })
     task.meta.measure = { value: await run({ page, app, models }), limit, unit, slowing }
   })
