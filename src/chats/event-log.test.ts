@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'
 import { session, state } from '#core/state'
+import { whenShown } from '#kit/page'
 import { postEventBus132 } from '#relay/events'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -9,8 +10,10 @@ vi.mock('#relay/events', () => ({ postEventBus132: vi.fn() }))
 
 const step = { file: 'notes.md', kind: 'skill-write' }
 
-beforeEach(() => {
+beforeEach(async () => {
   freshState()
+  // What the last test has logged is still on its way.
+  await whenShown()
   vi.mocked(postEventBus132).mockClear()
 })
 
@@ -39,11 +42,12 @@ test('a prompt loses its text when the next one replaces it', () => {
   ])
 })
 
-test('other devices learn a short title and nothing of a temporary chat', () => {
+test('other devices learn a short title and nothing of a temporary chat', async () => {
   const chat = newChat('t', { id: 'c1' })
   logChatEvent20(chat, 'tool-result', { title: 'x'.repeat(250), input: 'secret' })
   logChatEvent20(chat, 'message', { content: 'secret' })
   logChatEvent20(newChat('t', { ephemeral: true }), 'tool-result', { title: 'Searched' })
+  await whenShown()
   expect(vi.mocked(postEventBus132).mock.calls.map(([row]) => row)).toEqual([
     { type: 'message.part.delta', chatId: 'c1', title: 'x'.repeat(200), at: expect.any(Number) },
     { type: 'message.part.delta', chatId: 'c1', title: null, at: expect.any(Number) },

@@ -3,6 +3,7 @@ import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
+import { whenShown } from '#kit/page'
 import { postEventBus132 } from '#relay/events'
 import { type EventLog, type EventRecord, mapEventType132, reviveEventLog } from '#rules/records/event-log'
 
@@ -62,5 +63,6 @@ function emptyReplaced(log: EventLog, seq: unknown): void {
 function announce(chat: Chat, { type, data, at }: EventRecord): void {
   const title = (data as { title?: unknown } | null)?.title
   const row = { type, chatId: chat.id, title: typeof title === 'string' ? title.slice(0, 200) : null, at }
-  guard('Announcing an event of a chat', () => postEventBus132(row), undefined)
+  // Nobody waits for it, least of all the message on its way to the screen.
+  void whenShown().then(() => guard('Announcing an event of a chat', () => postEventBus132(row), undefined))
 }

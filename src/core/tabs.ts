@@ -34,14 +34,18 @@ declare module '#core/generation' {
 const held = new Map<string, number>()
 let beat: ReturnType<typeof setInterval> | undefined
 
-export function holdTurn({ generation }: { generation: Generation }): void {
-  if (generation.messageId20) generation.release = holdWork(generation.messageId20)
+export function holdTurn({ generation }: { generation: Generation }, stored?: Promise<void>): void {
+  if (generation.messageId20) generation.release = holdWork(generation.messageId20, stored)
 }
 
-/** Lets other tabs know that this one works for it, until the answer is called. */
-export function holdWork(id: string): () => void {
+/**
+ * Lets other tabs know that this one works for it, until the answer is called. Of what isn't `stored` yet they know nothing,
+ * so there the sign can wait as well: it takes the disk.
+ */
+export function holdWork(id: string, stored?: Promise<void>): () => void {
   held.set(id, (held.get(id) ?? 0) + 1)
-  giveSigns()
+  if (stored === undefined) giveSigns()
+  else void stored.then(giveSigns)
   beat ??= setInterval(giveSigns, everyMs)
   const freeLock = holdLock(id)
   return () => {

@@ -84,13 +84,17 @@ export function register(turn: TurnInChat): RunningTurn {
  */
 export function record(turn: RunningTurn): After<RunningTurn> {
   const { chat, text, generation, order } = turn
-  const message = answered(turn) ?? write(turn)
+  const stored = answered(turn)
+  const message = stored ?? write(turn)
   turn.message = message
   generation.messageId20 = message.id20
   if (order.fromPanel) message.panelOrigin78 = true
   message.origin107 ??= order.origin ?? 'user'
   message.sendState20 = 'sending'
-  holdTurn(turn)
+  // In a call, nobody looks at the chat.
+  const shown = state.currentChatId === chat.id && !document.hidden && !isLive43() && whenShown()
+  // No other tab can take up a message that isn't stored yet.
+  holdTurn(turn, (!stored && shown) || undefined)
   // What a gesture does is not to be done again by itself.
   if (!isGesture(text)) stampPending(turn)
   nameByMessage(chat, text)
@@ -98,15 +102,14 @@ export function record(turn: RunningTurn): After<RunningTurn> {
   if (order.fromComposer) emptyComposer(chat)
   else refreshComposer()
   watchDeadline(turn)
-  // In a call, nobody looks at the chat.
-  if (state.currentChatId !== chat.id || document.hidden || isLive43()) {
+  if (!shown) {
     save()
     return turn
   }
   renderMessages()
   // All else keeps the page busy, so the browser may show the message first. A page that is left or loaded again before
   // its next frame stores everything on its way out.
-  return whenShown().then(() => {
+  return shown.then(() => {
     if (state.currentChatId === chat.id && !generation.stopped) showTyping()
     save()
     return turn
