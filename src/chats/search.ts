@@ -58,8 +58,30 @@ export function titleHolds(chat: Chat): boolean {
 
 /** Every chat that lasts is searched, the archived ones too. Both lists are newest first. */
 export function findHits(text: string): Hits {
+  const messages: Hit[] = []
+  let messageCount = 0
+  const chats = findChats(text, (chat, held) => {
+    messageCount += held.length
+    // The newest first, so that a long chat is left at once when none of its messages is new enough.
+    for (const form of backwards(held)) {
+      const hit = hitOf(chat, form)
+      const { time } = hit
+      if (messages.length === mostShown && time <= messages.at(-1)!.time) break
+      const place = messages.findLastIndex((other) => other.time >= time) + 1
+      messages.splice(place, 0, hit)
+      messages.length = Math.min(messages.length, mostShown)
+    }
+  })
+  return { ...chats, messages, messageCount }
+}
+
+/** Each chat once, by its title or by the newest message: a few rows need no more. */
+export function findChats(
+  text: string,
+  also?: (chat: Chat, held: readonly Form[]) => void,
+): Pick<Hits, 'titles' | 'latest'> {
   const words = searchWords(text)
-  const found: Hits = { titles: [], messages: [], messageCount: 0, latest: [] }
+  const found: Pick<Hits, 'titles' | 'latest'> = { titles: [], latest: [] }
   if (words.length === 0) return found
   for (const chat of savedChats()) {
     if (holdsWords(searchForm(chat.title ?? ''), words)) {
@@ -67,23 +89,16 @@ export function findHits(text: string): Hits {
       continue
     }
     const held = holding(chat, words)
-    found.messageCount += held.length
-    const last = held.at(-1)
+    const last = held.findLast(isInView)
     if (last) found.latest.push(hitOf(chat, last))
-    // The newest first, so that a long chat is left at once when none of its messages is new enough.
-    for (const form of backwards(held)) {
-      const hit = hitOf(chat, form)
-      const { time } = hit
-      if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) break
-      const place = found.messages.findLastIndex((other) => other.time >= time) + 1
-      found.messages.splice(place, 0, hit)
-      found.messages.length = Math.min(found.messages.length, mostShown)
-    }
+    if (last) also?.(chat, held.filter(isInView))
   }
   found.titles.sort(newestFirst)
   found.latest.sort(newestFirst)
   return found
 }
+
+const isInView = ({ message }: Form) => isSearchable103(message)
 
 const hitOf = (chat: Chat, { message, text }: Form): Hit => ({
   ...{ chat, text, messageId: messageKey(message) },
@@ -133,7 +148,7 @@ function holding(chat: Chat, words: readonly SearchWord[]): Form[] {
   })
   const found = changed.length > 0 ? before.forms.filter(({ form }) => holdsWords(form, changed)) : before.forms
   forms.held = { words, forms: found }
-  return found.filter(({ message }) => isSearchable103(message))
+  return found
 }
 
 function narrows(words: readonly SearchWord[], before: readonly SearchWord[]): boolean {

@@ -1,6 +1,6 @@
 import { switchChat } from '#chats/chat'
 import { openMessageById103 } from '#chats/go-to-message'
-import { findHits, type Hit } from '#chats/search'
+import { findChats, type Hit } from '#chats/search'
 import { searchEverywhere } from '#chats/search-panel'
 import { late } from '#core/late'
 import { state } from '#core/state'
@@ -44,7 +44,7 @@ export function buildPaletteSections103(
   const words = searchWords(query)
   const isWanted: Wanted = (text) => !query.trim() || holdsWords(searchForm(text), words)
   const chats = mode === 'files' ? [] : chatsBy(isWanted)
-  const { titles, latest } = findHits(mode === 'files' ? '' : query)
+  const { titles, latest } = findChats(mode === 'files' ? '' : query)
   const messages = latest.slice(0, most)
   const count = titles.length + latest.length
   const all = mode === 'palette'
