@@ -46,6 +46,8 @@ let asked: { message: Message; answer: Message | undefined } | null = null
 let isAsking = false
 let isSilent = false
 let shown = ''
+/** Drawn ahead, and not opened since. */
+let isUntouched = false
 
 /** Shows at once what was there last, then asks the relay. */
 export function openModelPicker76(wanted?: string): void {
@@ -57,9 +59,12 @@ export function openModelPicker76(wanted?: string): void {
   setTimeout(refresh, knownModels().address ? risenAfter : 0)
 }
 
-/** In a quiet moment: a list that has never been asked for could show nothing at first. */
-export function getReady(): void {
-  if (!knownModels().address) void askForModels(() => undefined)
+/** In a quiet moment: a list that has never been asked for could show nothing at first, and it opens sooner once drawn. */
+export async function getReady(): Promise<void> {
+  if (!knownModels().address) await askForModels(() => undefined)
+  if (sheet.isOpen() || shown) return
+  paintPicker(atOnce)
+  isUntouched = true
 }
 
 async function refresh(): Promise<void> {
@@ -84,13 +89,15 @@ function paintPicker(most = Number.POSITIVE_INFINITY): void {
   const chat = choosingFor()
   const list = modelList(mode === 'preferred' ? null : chat)
   const rows = list.groups.flatMap((group) => group.rows)
-  tellOfModelsBack(rows.filter(({ block }) => !block.blocked))
+  if (sheet.isOpen()) tellOfModelsBack(rows.filter(({ block }) => !block.blocked))
   sheet.body.closest('.sheet')!.classList.toggle('few-models', rows.length <= fewModels)
   const inView = rows.length > most ? { ...list, groups: begun(list.groups, most) } : list
   const content = html`${notes(chat, list, rows)}${models(chat, inView, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`
   // Most often the relay says what was known. To compare each element of a long list costs a phone more than to build it.
-  if (!sheet.isOpen()) paint(sheet.body, content)
-  else if (content.text !== shown) renew(sheet.body, content)
+  if (sheet.isOpen()) {
+    if (content.text !== shown) renew(sheet.body, content)
+  } else if (!isUntouched || content.text !== shown) paint(sheet.body, content)
+  isUntouched = false
   shown = content.text
   filterModelPicker132(searchField().value)
 }
