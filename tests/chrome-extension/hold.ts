@@ -3,6 +3,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
+import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import { type Cause, type KeptAway, onlyLeads } from '../../server/live-view/causes'
@@ -30,6 +31,7 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
 const places = { refused: 'vexoraRefused', kept: 'vexoraKept', left: 'vexoraLeft' }
 /** In milliseconds. No page counts down for longer before it does what a press has led to. */
 const longestWait = 60_000
+const mostSent = 30
 
 /** What was pressed in the page before, and what has left that. */
 interface Left {
@@ -67,26 +69,32 @@ function openGate(): PageGate {
     if (refusals.all().length > 0) keep(refusals.all())
   }
   const firstId = Math.floor(Math.random() * 1e9)
-  const keptBefore = safely(() => JSON.parse(sessionStorage.getItem(places.kept) ?? '[]') as KeptAway[], [])
-  const before = safely(() => JSON.parse(sessionStorage.getItem(places.left) ?? 'null') as Left | null, null)
-  const isLed = before?.press !== undefined && Date.now() - before.at < longestWait
+  const storedAs = (name: string) => safely<unknown>(() => JSON.parse(sessionStorage.getItem(name) ?? 'null'), null)
+  const keptBefore = listOf(storedAs(places.kept)) as KeptAway[]
+  const before = recordOf(storedAs(places.left)) as Partial<Left>
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
   const wordsNow = async () => document.body?.innerText.slice(0, 20_000) ?? ''
   const gate = openRequestGate({ addressNow: () => location.href, wordsNow, firstId, refusals, keptBefore })
-  if (isLed) {
-    gate.begin(before.press!)
+  /** A press has led here. Whatever else the site has put into its storage instead is none. */
+  const isLed = safely(() => {
+    const { at = 0, press, agreed } = before
+    if (!press || Date.now() - at > longestWait) return false
+    gate.begin(press)
     gate.arrive()
-    if (before.agreed) gate.hearYes(before.agreed)
-  }
+    if (agreed) gate.hearYes(agreed)
+    return true
+  }, false)
   let agreed = isLed ? before.agreed : undefined
+  let order = before.press?.order
+  let hasSaidBefore = before.hasSaidMore === true
   /** Nothing was pressed since the latest `begin`. */
   let isOpen = false
   /** The question about a press that isn't made yet. */
   let ahead: number | undefined
   /** What comes of the latest press, the user doesn't want. */
   let isRefused = false
-  const sent = () => [...(before?.sent ?? []), ...gate.sent()]
-  const hasSaidMore = () => before?.hasSaidMore === true || gate.hasSaidMore()
+  const sent = () => [...(listOf(before.sent) as SentSending[]), ...gate.sent()].slice(-mostSent)
+  const hasSaidMore = () => hasSaidBefore || gate.hasSaidMore()
   let isLeaving = false
 
   /** What the page has stored since the last press: its next one finds it, and may send it. */
@@ -377,7 +385,15 @@ function openGate(): PageGate {
       clearTimeout(resting)
       noteStored()
       gate.learn(own)
-      gate.begin(press)
+      try {
+        gate.begin(press)
+      } catch {
+        // What the site has put in the place of the press before makes no sense.
+        gate.leave()
+        gate.begin(press)
+      }
+      if (press.order !== order) hasSaidBefore = false
+      order = press.order
       agreed = undefined
       ahead = undefined
       isOpen = true

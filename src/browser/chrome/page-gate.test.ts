@@ -165,3 +165,16 @@ test('what the page behind a press sends by itself waits too, unless the user ha
   await lead('yes')
   await vi.waitFor(() => expect(out).toHaveLength(1))
 })
+
+test.each(['{"press":{},"at":9e15,"sent":3}', '{"press":{"page":null},"at":9e15}', '7', '{'])(
+  'whatever a site puts into its storage, its next page is held: %s',
+  async (stored) => {
+    sessionStorage.vexoraLeft = stored
+    sessionStorage.vexoraKept = stored
+    await arrive()
+    press('Remove')
+    void post('/k/12', { op: 'remove' })
+    await vi.waitFor(() => expect(held()).toEqual(['Remove']))
+    expect([out, gate.sent()]).toEqual([[], []])
+  },
+)
