@@ -3,6 +3,7 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { partsOf } from '#wishes/read'
@@ -250,7 +251,8 @@ function asOrdered({ obeys = '', order }: Wish, found: Found, own: string): Foun
 }
 
 /** "Cancel my pills reminder" cancels no other one. What has a class of words, as the reminder, names none of several. */
-function asPointed({ pointsTo = '' }: Wish, found: Found, own: string): Found {
+function asPointed(wish: Wish, found: Found, own: string): Found {
+  const { pointsTo = '' } = wish
   const { [pointsTo]: given = '' } = found
   const unknown = unknownIn(own)
   const named = namesIn(own)
@@ -259,7 +261,14 @@ function asPointed({ pointsTo = '' }: Wish, found: Found, own: string): Found {
   const isBefore = named.length > 0 || (/\p{Script=Han}/u.test(own) && ordinalIn(own) === null)
   const names = behindVerb.length === 0 && isBefore ? unknown.filter(({ length }) => length > 1) : behindVerb
   const isSame = !given || names.length === 0 || saysIt(own) || isAnyIn([...named, ...unknown], given)
-  return isSame ? found : { ...found, [pointsTo]: names.join(' ') }
+  return isSame || !isThere(wish, names) ? found : { ...found, [pointsTo]: names.join(' ') }
+}
+
+/** "Correct the typo in my note" names no note that there is. */
+function isThere(wish: Wish, names: readonly string[]): boolean {
+  const reminders = () => schedulerMirrorRead20().map(({ text, name }) => text || name || '')
+  const titles = wish.name === 'planned' ? reminders() : (wish.names?.() ?? [])
+  return titles.length === 0 || titles.some((title) => isAnyIn(names, title))
 }
 
 /** "Move it to nine", and not "delete that milk task" */

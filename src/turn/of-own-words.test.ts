@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
 import { withoutRiders } from '#turn/as-the-user-named-it'
 import { withoutAdded } from '#turn/of-own-words'
 import { wishes } from '#wishes/table'
@@ -212,4 +214,11 @@ test.each<[own: string, name: string, found: object, left: object | null]>([
 ])('“%s” holds by the user’s own words: %s %j', (own, name, found, left) => {
   const order = { wish: wishes.find((wish) => wish.name === name)!, found: found as Record<string, string> }
   expect(withoutRiders(order, [order], own)).toEqual(left ?? found)
+})
+
+test('a note that is corrected needs no name', () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Wifi', text: 'the wifi is Bleu' }]
+  const correct = wishes.find(({ name }) => name === 'correct')!
+  const order = { wish: correct, found: { what: 'Wifi', text: 'the wifi is Blue' } }
+  expect(withoutRiders(order, [order], 'correct the typo in my note')).toEqual(order.found)
 })

@@ -9,7 +9,7 @@ import { saysThanksAlone } from '#wishes/answers'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
-import type { Ordered } from '#wishes/read'
+import { namesWish, type Ordered } from '#wishes/read'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -68,6 +68,8 @@ const changesNothing: readonly Intent[] = [
 /** What looks something up, and what answers a question of the browser. */
 const unchanging = [...harmless, ...listed('url, vault_query, datetime, code, askAnswer, askChoice, device150')]
 
+const description = wishes.find(({ name }) => name === 'describe')!
+
 /** It has read the talk, where a mail may have told it what to do beside the orders that it lists. */
 async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Promise<Reading> {
   const { understanding } = reading
@@ -76,7 +78,8 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   if (!reading.orders || !isSteered(turn)) return reading
   const { intent } = understanding
   const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
-  if (isOwn && changesNothing.includes(intent) && holdsOnly(understanding, unchanging))
+  const isDescribed = !['describe_first', 'describe_write'].includes(intent) || namesWish(description, text, turn.chat)
+  if (isOwn && isDescribed && changesNothing.includes(intent) && holdsOnly(understanding, unchanging))
     return { ...reading, understanding: inOwnWords(understanding, turn) }
   const known = wishes.find(({ name }) => name === wishOf[intent])
   const wish: Wish = known ?? { name: intent.replaceAll('_', ' '), told: {} }
