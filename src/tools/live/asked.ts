@@ -3,6 +3,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { escapePattern, listed } from '#rules/phrases'
 import { numberOf, writtenNumber } from '#rules/records/amounts'
 import { markets, money } from '#rules/records/markets'
+import { once } from '#rules/remembered'
 import { type Mark, said } from '#wishes/said'
 
 /** Reads what a question names: currencies, coins, indices, shares and projects on GitHub. */
@@ -55,18 +56,22 @@ const asksForTrend = (text: string) =>
 
 /** Longer names come first, so that "Canadian dollars" are no dollars of the United States. */
 const byLength = (names: string) => listed(names).sort((one, other) => other.length - one.length)
-const currencies = money
-  .flatMap(([code, names]) => listed(names).map((name) => ({ code, name })))
-  .sort((one, other) => other.name.length - one.name.length)
-  .map(({ code, name }) => {
-    const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
-    return { code, pattern: new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu') }
-  })
-const told = currencies.filter(({ code }) => code === 'EUR' || code === 'USD')
-const marketNames = markets.map(([symbol, , names]) => ({
-  symbol,
-  pattern: new RegExp(`(?<![\\w&])(?:${byLength(names).map(escapePattern).join('|')})(?![\\w&])`, 'gi'),
-}))
+const currencies = once(() =>
+  money
+    .flatMap(([code, names]) => listed(names).map((name) => ({ code, name })))
+    .sort((one, other) => other.name.length - one.name.length)
+    .map(({ code, name }) => {
+      const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
+      return { code, pattern: new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu') }
+    }),
+)
+const told = once(() => currencies().filter(({ code }) => code === 'EUR' || code === 'USD'))
+const marketNames = once(() =>
+  markets.map(([symbol, , names]) => ({
+    symbol,
+    pattern: new RegExp(`(?<![\\w&])(?:${byLength(names).map(escapePattern).join('|')})(?![\\w&])`, 'gi'),
+  })),
+)
 
 /** "Bitcoin in 2020": the services know today's price alone. In "2020 dollars" it is an amount. */
 const ofYear =
@@ -80,14 +85,16 @@ export function pricesIn(text: string): LiveAsk[] {
   if (exchange) return [exchange]
   const coin = coins.find(([name]) => name.test(text))
   // "BTC in EUR": its price is told in both.
-  const rest = coin ? told.reduce((left, { pattern }) => left.replace(pattern, ' '), text.replace(coin[0], ' ')) : text
+  const rest = coin
+    ? told().reduce((left, { pattern }) => left.replace(pattern, ' '), text.replace(coin[0], ' '))
+    : text
   if (!asksPrice(text) && !isShort(rest)) return []
   if (coin) {
     const many = amountBefore(text, text.search(coin[0]))
     const ask: LiveAsk = { type: 'crypto', coin: coin[1], ...(many !== null && { input: String(many) }) }
     return isAround(rest) ? [ask] : []
   }
-  const found = marketNames.filter(({ pattern }) => text.search(pattern) >= 0)
+  const found = marketNames().filter(({ pattern }) => text.search(pattern) >= 0)
   const others = found.reduce((left, { pattern }) => left.replace(pattern, ' '), text)
   return found.length > 0 && isAround(others)
     ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol }))
@@ -107,8 +114,8 @@ export const namesCurrencies = (text: string): boolean => currenciesIn(text) > 1
 export const namesTraded = (text: string): boolean =>
   namesCurrencies(text) ||
   coins.some(([name]) => name.test(text)) ||
-  marketNames.some(({ pattern }) => text.search(pattern) >= 0)
-const currenciesIn = (text: string) => currencies.filter(({ pattern }) => text.search(pattern) >= 0).length
+  marketNames().some(({ pattern }) => text.search(pattern) >= 0)
+const currenciesIn = (text: string) => currencies().filter(({ pattern }) => text.search(pattern) >= 0).length
 
 /** "Tesla", of "Tesla share price" and "Tesla-Aktie" */
 export function shareIn(text: string): LiveAsk | null {
@@ -137,7 +144,7 @@ export function projectIn(text: string): LiveAsk | null {
 function exchangeIn(text: string): LiveAsk | null {
   const found: { code: string; at: number; end: number }[] = []
   let rest = text
-  for (const { code, pattern } of currencies) {
+  for (const { code, pattern } of currencies()) {
     for (const { 0: name, index } of rest.matchAll(pattern)) found.push({ code, at: index, end: index + name.length })
     rest = rest.replace(pattern, (name) => '_'.repeat(name.length))
   }
