@@ -177,10 +177,9 @@ test.for([
       ({ question }) => `Heard ${question.split(/\s/).slice(-2).join(' ')}`,
     )
     const second = await openTwice(first)
-    for (const page of [first, second]) {
-      const tools = await page.context().newCDPSession(page)
-      await tools.send('Emulation.setCPUThrottlingRate', { rate: 4 })
-    }
+    const tools = await Promise.all([first, second].map((page) => page.context().newCDPSession(page)))
+    const slow = (rate: number) => Promise.all(tools.map((tab) => tab.send('Emulation.setCPUThrottlingRate', { rate })))
+    await slow(4)
     const talk = async (page: Page, question: string) => {
       await ask(page, question)
       await answer(page, `Heard ${question}`)
@@ -190,6 +189,8 @@ test.for([
       if (round === rounds / 2) await row(second, 'Chat b').click()
       await Promise.all([talk(first, `Left ${round}?`), talk(second, `Right ${round}?`)])
     }
+    // What is slowed takes the processor from other tests, also while it waits.
+    await slow(1)
     await row(second, 'Chat a').click()
     const all = Array.from({ length: rounds }, (_, round) => round)
     const inFirst = [
