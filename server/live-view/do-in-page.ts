@@ -254,7 +254,9 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.touch(() => tab.lookAway())
     return {}
   },
-  async waitready({ tab }, { timeoutMs }) {
+  async waitready({ tab }, { timeoutMs, task }) {
+    const opened = isRead(task) && pressOf(task, { kind: 'open' })
+    if (opened) await tab.attend(opened)
     // To the page the net is slow: it doesn't come to rest.
     if (tab.isHeld()) return {}
     const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))

@@ -21,6 +21,8 @@ export interface Gate
     'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'hasSaidMore' | 'stayed' | 'answer'
   > {
   begin(press: Press): Promise<void>
+  /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
+  attend(opened: Press): Promise<void>
   /** The user does something there: at this place, or goes to this address. */
   leave(where?: Where): Promise<void>
   /** With its page, and what that still wants to send. */
@@ -54,6 +56,7 @@ export function openGate(page: Page, onNews: () => void): Gate {
   }
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })
   const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }
+  let isUntouched = true
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {
     if (!page.isClosed()) throw error
@@ -130,11 +133,22 @@ export function openGate(page: Page, onNews: () => void): Gate {
       return gate.answer(id, say)
     },
     async begin(press) {
+      isUntouched = false
       await joined
       await watch(true)
       gate.begin(press)
     },
+    async attend(opened) {
+      await joined
+      // What a window does comes of the press that has opened it.
+      if (!isUntouched || desk.opener) return
+      isUntouched = false
+      await watch(true)
+      gate.begin(opened)
+      gate.arrive()
+    },
     async leave(where) {
+      isUntouched = false
       // So far they have done nothing.
       gate.leave(false)
       await watch(false).catch(() => undefined)

@@ -254,6 +254,15 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(page.arrived('POST /rsvp')).toBe(0)
   })
 
+  test('nor by a page that was only opened, while it is read', async (context) => {
+    const page = await visit(context, {
+      '/': `<p>Your ticket, £6, is booked in a moment.</p><script>setTimeout(() => fetch('/t', { method: 'POST', body: '{}' }), 4500)</script>`,
+    })
+    await page.act('waitready', { timeoutMs: 1000, task: { filled: [], order: 'first', reads: true } })
+    expect(await until(page.held)).toMatchObject({ isByPage: true, question: expect.stringContaining('£6') })
+    expect(page.arrived('POST /t')).toBe(0)
+  })
+
   test('nor does a worker go on when its page is closed', async (context) => {
     const page = await visit(context, {
       '/': button(`navigator.serviceWorker.ready.then((r) => r.active.postMessage(1))`, installed),

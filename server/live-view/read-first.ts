@@ -127,7 +127,8 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isKnown = (isLate || phase === 'typing') && !isDeed && !isNews(group)
+    const isOpened = phase === 'page' && cause.kind === 'open'
+    const isKnown = (isLate || phase === 'typing') && !(isDeed && !isOpened) && !isNews(group)
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -211,9 +212,14 @@ const linesIn = (text: string): string[] =>
 /** Clocks and counters go on all the time. */
 const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 
-/** Pictures come all the time as well, so they are read only where the page speaks of a price or an order by now. */
+/**
+ * Pictures come all the time as well, and so do pages that the user has named. So of these it is read only what they do where they speak
+ * of a price or an order by now.
+ */
 const isNews = ({ cause, all, news }: Group): boolean =>
-  all.some(({ weighed }) => !isPart(cause, weighed.request)) ? news.length > 0 : news.some(speaksOfDeed)
+  cause.kind === 'open' || all.every(({ weighed }) => isPart(cause, weighed.request))
+    ? news.some(speaksOfDeed)
+    : news.length > 0
 
 /** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
 function isPart({ page }: Cause, { method, url, values }: Sending): boolean {

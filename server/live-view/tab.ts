@@ -49,6 +49,8 @@ export interface Tab {
   rested(milliseconds: number): Promise<void>
   /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
+  /** The assistant reads there, and may be the first to do anything in the page. */
+  attend(opened: Omit<Press, 'page'>): Promise<void>
   /** What was to be pressed is pressed just now. */
   isReached(): void
   /** The page believes that it is left for a moment. */
@@ -469,6 +471,7 @@ export async function openTab(
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
+    attend: async (opened) => gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } }),
     isReached() {
       for (const gate of gates.values()) gate.touch()
     },

@@ -351,8 +351,10 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
   const press = link ? { ...cause, label: link.text } : cause
   const { around, after = '', announced = [], page } = press
+  // What a page sends by itself isn't what was opened.
+  const opened = it.way === 'page' ? it.url.replace(/^https?:\/\//, '') : hostOf(it.url)
   return [
-    link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${it.url.replace(/^https?:\/\//, '')}`,
+    link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     press.kind === 'file' && 'Given: a file',
     press.isScrolled ? 'Scrolled: down' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
