@@ -1,6 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
 import { state } from '#core/state'
-import { findMeant, isGeneral, type Mention, mentionOf, partMentioned } from '#memory/find-record'
+import { findMeant, findNearOrAny } from '#memory/find-record'
+import { isGeneral, type Mention, mentionOf, partMentioned } from '#memory/mentions'
 import { isAkin } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { firstOf, folded, is, isFiller, said } from '#wishes/said'
@@ -34,14 +35,24 @@ export function namedIn(text: string): Named[] {
     const mention = mentionOf(build.title, text)
     return mention ? [{ build, ...mention }] : []
   })
-  if (known.length === 0) return builds().filter(({ title }) => partMentioned(title, text))
+  if (known.length === 0) {
+    const parts = builds().filter(({ title }) => partMentioned(title, text))
+    // "In the app for the gym" may have been built in the chat about that.
+    return parts.length > 0 ? parts : builds().filter((build) => mentionOf(chatOf(build), text)?.isPlace)
+  }
   const plain = known.filter(({ isOfOther }) => !isOfOther)
-  const found = plain.length > 0 ? plain : ofOthers(known)
+  const found = plain.length > 0 ? plain : ofOthers(known, text)
   const most = Math.max(...found.map(({ weight }) => weight))
   const closest = found.flatMap(({ build, weight }) => (weight === most ? build : []))
   const there = closest.length > 1 ? closest.filter(({ id }) => mentionOf(homeOf(id)?.title ?? '', text)) : []
   return there.length > 0 ? there : closest
 }
+
+/** Which one to ask about, where a change names none that there is: what shares a word with it, or any of a few. */
+export const nearIn = (text: string): Named[] =>
+  findNearOrAny(builds(), text, chatOf).map((build) => ({ ...build, isDoubtful: true }))
+
+const chatOf = ({ id }: Named) => homeOf(id)?.title ?? ''
 
 /** In which chat it was built. */
 const homeOf = (id: string) =>
@@ -51,9 +62,14 @@ const homeOf = (id: string) =>
 type Found = Mention & { build: Named }
 
 /** The "counter of glasses" may be called "Water, a glass each hour", and is no counter of steps. */
-function ofOthers(found: readonly Found[]): readonly Found[] {
+function ofOthers(found: readonly Found[], text: string): readonly Found[] {
   const words = found.flatMap(({ isOfOther }) => isOfOther?.word ?? [])
-  const meant = builds().filter((build) => isMeant(build, words))
+  const called = builds().filter((build) => isMeant(build, words))
+  // The "house expenses" may be "Bills and expenses", from the chat about the house.
+  const ofChat = builds().filter(
+    (build) => partMentioned(build.title, text) && words.some((word) => findMeant([build], word, chatOf).length > 0),
+  )
+  const meant = called.length > 0 ? called : ofChat
   const both = found.filter(({ build }) => meant.some(({ id }) => id === build.id))
   if (both.length > 0) return both
   if (meant.length > 0) return meant.map((build) => ({ build, words, weight: 1, isPlace: false }))
@@ -71,7 +87,7 @@ const other =
  */
 export function otherNamed(text: string, { jobId20, projectName = '' }: BuildJob): Named[] | null {
   const found = other.exec(text)
-  if (!found) return null
+  if (!found) return likeItNamed(text, jobId20, projectName)
   const [next] = folded(found.groups?.rest ?? '').match(/\p{L}+/gu) ?? []
   const own = folded(projectName).match(/\p{L}{3,}/gu) ?? []
   const isApp = !next || isFiller(next) || isGeneral(next) || own.some((word) => isAkin(word, next))
@@ -81,6 +97,20 @@ export function otherNamed(text: string, { jobId20, projectName = '' }: BuildJob
   const alike = others.filter((build) => isMeant(build, telling))
   return alike.length > 0 ? alike : others
 }
+
+/** "O da loja também", right after the times of the choir: those of the shop. */
+function likeItNamed(text: string, id: BuildJob['jobId20'], name: string): Named[] | null {
+  const [of = ''] = ellipsis.exec(text)?.slice(1) ?? []
+  const own =
+    folded(name)
+      .match(/\p{L}{3,}/gu)
+      ?.filter((word) => !isFiller(word)) ?? []
+  const others = builds().filter((build) => build.id !== id && build.title !== name && isMeant(build, own))
+  const named = of ? findMeant(others, of, chatOf) : []
+  return named.length > 0 ? named : null
+}
+const ellipsis =
+  /(?<!\p{L})(?:the ones? (?:for|of|from|about)|d(?:er|ie|as|en) (?:von|vo[mn]|für|zu[mr])|(?:el|la|los|las) del?|ce(?:lui|lle) (?:de|du|pour)|quell[oa] (?:di|d[ae]l?l?[ao'’]?|per)|(?:o|a|os|as) d[aeo]s?) *(?:(?:the|my|la|le|il) )?(\p{L}+)/iu
 
 const isMeant = (build: Named, words: readonly string[]) => words.some((word) => findMeant([build], word).length > 0)
 

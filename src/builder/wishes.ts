@@ -11,7 +11,7 @@ import type { Requirement } from '#memory/build-requirements'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
 import { saysNo, saysOnly, saysThanks, saysThanksAlone, saysYes, statesMore, wantsWords } from '#wishes/answers'
-import { folded, type Mark, type Piece, said, says } from '#wishes/said'
+import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 /** A plan leads nowhere unless somebody carries it out. */
@@ -105,6 +105,9 @@ function isApp(what: string, isBuilt: boolean): boolean {
   // The last one of "a converter app".
   const at = named.findIndex((piece, place) => isThing(piece) && !(named[place + 1] && isThing(named[place + 1]!)))
   const next = named[at + 1]
+  // "Mach in der App die Pausen länger" speaks of one that is there.
+  const before = pieces.slice(0, pieces.indexOf(named[0]!))
+  if (at === 0 && is(before.at(-2), 'within') && isThe(before.at(-1))) return false
   return at >= 0 && !named.slice(0, at).some(isLittle) && (!next || isLittle(next))
 }
 

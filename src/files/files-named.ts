@@ -1,5 +1,6 @@
 import { placeOfName } from '#files/asked-names'
 import { photosNamed } from '#rules/asks/photos-named'
+import { areOneThing, papers } from '#rules/language/same-things'
 import { isAkin, isMadeOf } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
@@ -106,22 +107,9 @@ function inOrder<T>(mentions: readonly Mention<T>[], text: string): Mention<T>[]
   return isTurned ? [last!, ...mentions.slice(0, -1)] : [...mentions]
 }
 
-/** What a file is called in another language, or by another word for it. */
-const sameThings = [
-  'contract vertrag contrato contrat contratto agreement lease',
-  'invoice bill rechnung factura facture fattura fatura',
-  'form formular antrag formulario formulaire modulo',
-  'letter brief anschreiben carta lettre lettera',
-  'cv resume lebenslauf curriculum curriculo',
-  'offer quote angebot oferta presupuesto offre devis offerta preventivo',
-  'receipt quittung beleg recibo recu ricevuta',
-  'report bericht informe rapport relazione relatorio',
-  'scan scanned gescannt escaneado scansione digitalizado',
-].map((words) => words.split(' '))
-
 /** "The invoice" is one of them, and "the invoices" are all. */
 const singulars = new Set([
-  ...sameThings.flat(),
+  ...papers.flat(),
   ...listed('photo, picture, image, foto, bild, imagen, immagine, imagem, folder'),
 ])
 
@@ -210,12 +198,12 @@ function filesCalled<T extends Nameable>(
   isNamed: boolean,
 ): T[] {
   const isNumber = /^\d/.test(word)
-  const same = sameThings.filter((words) => words.some((one) => isAkin(one, word))).flat()
+  const same = papers.filter((words) => words.some((one) => isAkin(one, word))).flat()
   const likenesses: ((file: T, words: readonly string[]) => boolean)[] = [
     (_, words) => words.includes(word),
     (_, words) => isMadeOf(word, words),
     (_, words) => !isNumber && words.some((one) => isAkin(one, word)),
-    (_, words) => words.some((one) => same.some((other) => isAkin(one, other))),
+    (_, words) => words.some((one) => same.some((other) => isAkin(one, other)) || areOneThing(one, word)),
     (file) => kinds.some(([said, isOf]) => said.test(word) && isOf(file)),
     ({ name }) => isNamed && forms.some(([said, ending]) => said.test(word) && ending.test(name)),
   ]

@@ -2,7 +2,7 @@ import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyJob } from '#builder/job-record'
 import { answerInWords } from '#chats/answer-in-words'
-import { isAsking } from '#chats/ask-once'
+import { isAsking, resolveAsk74 } from '#chats/ask-once'
 import { changeConnector } from '#connectors/records'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -116,7 +116,13 @@ test('a file is deleted by its name and comes back, one in a drive never, and of
   await answerInWords('c', 'Meier')
   await asked
   expect(await names()).toEqual(['Bill Krause.pdf', 'Lease.pdf'])
-  expect(await order('Delete the bills', 'the bills')).toContain('Bill Krause.pdf')
+  await fileStore20.put('Bill Meier.pdf', { name: 'Bill Meier.pdf', text: 'bill', size: 9, status: 'ready' })
+  const all = order('Delete the bills', 'the bills')
+  await vi.waitUntil(() => isAsking('c'))
+  expect(await names()).toHaveLength(3)
+  resolveAsk74(chat.messages.findLast(({ confirm74 }) => confirm74)!.confirm74!.id, 'all')
+  expect(await all).toContain('Bill Krause.pdf')
+  expect(await names()).toEqual(['Lease.pdf'])
   expect(await order('Delete the weather', 'the weather')).toContain('Nothing has been deleted yet')
 })
 

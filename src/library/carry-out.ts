@@ -1,4 +1,4 @@
-import { type Named, namedIn, otherNamed, othersNamed } from '#builder/apps-named'
+import { type Named, namedIn, nearIn, otherNamed, othersNamed } from '#builder/apps-named'
 import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
@@ -18,6 +18,7 @@ import { files, known } from '#library/files'
 import { meant } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
+import { findNear } from '#memory/find-record'
 import { thoseToldApart } from '#memory/told-apart'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
@@ -66,21 +67,57 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   }
   const kept = await fileStore20.listAll()
   const { files: found, unclear = [] } = filesNamed(kept, what)
-  const meant = thoseToldApart([...found, ...unclear], ({ name }) => name, what, chat)
-  const named = meant.map((file) => ({ ...file, title: file.name }))
+  const called = thoseToldApart(
+    [...found, ...unclear],
+    ({ name }) => name,
+    what,
+    chat,
+    ({ ts }) => ts,
+  )
+  const like = called.length > 0 ? called : findNear(kept.map(titled), what)
+  const named = like.map(titled)
   const isToldApart = new Set(named.map(({ name }) => name)).size === named.length
-  // "The invoices" are several, and of each change of a file there is a copy.
-  if (named.length === 0 || found.length > 1 || !isToldApart) return undefined
-  const names = named.map(({ name }) => name).join(', ')
-  const one =
-    named.length > 1 ? await whichOf(named, what, chat, words, filesSays(chat)('work.which', { names })) : named[0]
-  if (!one) return true
-  known.set(one.id, one)
-  const goBack = await files.remove!(one.id)
-  const name = literal(one.name)
+  // Of each change of a file there is a copy.
+  if (named.length === 0 || !isToldApart) return undefined
+  const isPlain = called.length === 1 || (called.length === 2 && both.test(folded(what)))
+  const chosen = isPlain ? named : await filesToGo(named, found.length > 1, chat, words)
+  if (chosen.length === 0) return true
+  const list = new Intl.ListFormat(words.tongue)
+  const goBack: (() => unknown)[] = []
+  for (const one of chosen) {
+    known.set(one.id, one)
+    goBack.push((await files.remove!(one.id)) ?? (() => {}))
+  }
+  const names = list.format(chosen.map(({ name }) => name))
+  const name = literal(names)
   const said = tellingOf('', chat.messages)
-  if (goBack) offerUndo(words('isDeleted', { name: one.name }), goBack, { back: words('isBack', { name }), said })
+  const comeBack = () => Promise.all(goBack.map((back) => back()))
+  offerUndo(words('isDeleted', { name: names }), comeBack, { back: words('isBack', { name }), said })
   return words('deleted', { name, wasOnline: false })
+}
+
+const both =
+  /(?<!\p{L})(?:both|beiden?|ambos|ambas|(?:l[eao]s|[aio]s?) (?:dos|deux|due|dois|duas)|entramb[ei])(?!\p{L})|两个/u
+
+const titled = <File extends { name: string }>(file: File) => ({ ...file, title: file.name })
+
+/** "The invoices" are several, and may all be meant. None where the user has gone on to something else. */
+async function filesToGo<File extends Named & { name: string }>(
+  found: readonly File[],
+  mayBeAll: boolean,
+  chat: Chat,
+  words: LibrarySays,
+): Promise<readonly File[]> {
+  const offered = found.slice(0, mostOffered)
+  const names = offered.map(({ name }) => name).join(', ')
+  const buttons = offered.map(({ name }, place) => ({ id: String(place), label: name }))
+  const all = { id: 'all', label: words('all', { count: found.length }) }
+  const choice = await askOnce74(chat, {
+    kind: 'which-file',
+    text: filesSays(chat)('work.which', { names }),
+    buttons: mayBeAll ? [...buttons, all] : buttons,
+  })
+  return choice === 'all' ? found : offered.filter((_, place) => String(place) === choice)
 }
 
 /** The "wedding" page may be called anything else. */
@@ -96,7 +133,8 @@ function isAbout(job: BuildJob | null | undefined, what: string): boolean {
  */
 export async function openFor(text: string, told: string, chat: Chat): Promise<string | boolean> {
   const here = hasProject(chat) ? chat.buildJob! : null
-  const found = here ? (otherNamed(text, here) ?? othersNamed(text, here)) : namedIn(`${text} ${told}`)
+  const named = here ? (otherNamed(text, here) ?? othersNamed(text, here)) : namedIn(`${text} ${told}`)
+  const found = here || named.length > 0 ? named : nearIn(told)
   const words = librarySays(chat)
   const asked = found[0]?.isDoubtful && changesSays(chat)('event.which', { name: cut(text, 60) })
   const only = found.length > 1 || asked ? await whichOf(found, text, chat, words, asked) : found[0]

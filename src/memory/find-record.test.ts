@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { findMeant } from '#memory/find-record'
+import { state } from '#core/state'
+import { findMeant, findNear } from '#memory/find-record'
 
 const records =
   `Pranzo con Mario, Cena con Maria, Jantar com Ana, Jantar com Anabela, Kaffee mit Marta, Tee mit Martina, Anna, Yoga,
@@ -35,4 +36,29 @@ test.each([
   ['the boarding pass', []],
 ])('“%s” means %j', (name, titles) => {
   expect(findMeant(records, name).map(({ title }) => title)).toEqual(titles)
+})
+
+const called = (titles: string) => titles.split('; ').map((title) => ({ id: title, title }))
+
+test.each([
+  // Each word counts, whatever comes first.
+  ['der Müll', 'Mülltonne rausstellen; Frau Müller zurückrufen', ['Mülltonne rausstellen'], ['Mülltonne rausstellen']],
+  [
+    'das Kuchenrezept',
+    'Apfelkuchen; Küchenmaße; Käsekuchen',
+    ['Apfelkuchen', 'Käsekuchen'],
+    ['Apfelkuchen', 'Käsekuchen'],
+  ],
+  ['the gift ideas for dad', "Dad presents; Dad's pills; Mum presents", ['Dad presents'], null],
+  ['the dentist invoice', 'Dentist; Invoice of the garage', ['Dentist', 'Invoice of the garage'], null],
+  ['the plumber', 'Ring Dave about the boiler; Buy plum jam', ['Ring Dave about the boiler'], null],
+  ['Dave', 'Pay the plumber; Ring Davina', ['Pay the plumber'], null],
+  // What only resembles it is asked about.
+  ["Theo's pharmacy thing", "Pick up Theo's inhaler; Parcel", [], ["Pick up Theo's inhaler"]],
+  ['the weather', 'Lease; Bill', [], []],
+])('“%s”, among %s', (name, titles, meant, near) => {
+  state.facts = ['Dave is the plumber']
+  const titlesOf = (found: readonly { title: string }[]) => found.map(({ title }) => title)
+  expect(titlesOf(findMeant(called(titles), name))).toEqual(meant)
+  if (near) expect(titlesOf(findNear(called(titles), name))).toEqual(near)
 })

@@ -1,10 +1,11 @@
 import { distance } from 'fastest-levenshtein'
-import type { Note } from '#core/records'
+import { latestAnswer } from '#chats/latest-answer'
+import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { findMeant, findRecords, isCalledLike } from '#memory/find-record'
+import { findMeant, findNear, findRecords, isCalledLike } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
-import { liveNotes } from '#memory/notes'
+import { isSecretNote, liveNotes } from '#memory/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
@@ -12,7 +13,7 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
-import { is, type Piece, said, saidWithin, says } from '#wishes/said'
+import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order, Unmet } from '#wishes/wish'
@@ -21,11 +22,15 @@ import type { Found, Order, Unmet } from '#wishes/wish'
 export function listOrder(
   { name = '', list = '', way = '', what, put, take, show, asks }: Found,
   clause: string,
+  chat?: Chat,
 ): Order | null {
   const given = name || list
   const isTaking = take !== undefined || way === 'remove' || way === 'rename'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
-  const note = noteNamed(given, (isTaking || isReading) && !says(given, 'task'))
+  const isThere = (isTaking || isReading) && !says(given, 'task')
+  const known = noteNamed(given, isThere)
+  const spokenOf = known || isThere ? [] : listsSpokenOf(given, clause, chat)
+  const note = known ?? (spokenOf.length === 1 ? spokenOf[0] : undefined)
   if (!note && says(given, 'task')) {
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
@@ -37,10 +42,13 @@ export function listOrder(
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
   const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
   if (isTaking) return without(note, what, things, clause) ?? readList(title)
+  if (spokenOf.length > 1)
+    return { intent: 'chat', whichRecord: { name: withoutEndOfVerb(given), way: 'add', text: things.join(', ') } }
   // "The farm note" is there, whatever it is called. "The farm list" may be a new one.
   if (!note && says(given, 'notes') && recordsCalled(given, 'add').length > 0)
     return orderOf(given, 'add', things.join(', '))
-  const text = things.map((thing) => `- ${thing}`).join('\n')
+  const isInLines = !note?.text || isList(note) || !holdsThings(note)
+  const text = isInLines ? things.map((thing) => `- ${thing}`).join('\n') : begunLarge(things.join(', '))
   return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
 }
 
@@ -194,6 +202,54 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
   const [best = []] = found.filter(({ length }) => length > 0)
   return best.length === 1 ? best[0] : undefined
 }
+
+/**
+ * "The beach list" is there, and may be called "Beach day": what holds things and has that word in its title, as long as the message
+ * doesn't name that one by its whole title beside it.
+ */
+function listsSpokenOf(name: string, clause: string, chat?: Chat): Note[] {
+  const bare = titleOf(name)
+  // "And batteries on ours", right after Mum's shopping list
+  const told = pronoun.test(folded(name).trim()) ? (latestAnswer(chat)?.content ?? '') : ''
+  const title = liveNotes(state.notes74).find((note) => note.title && told.includes(note.title))?.title
+  if (title) {
+    const others = liveNotes(state.notes74).filter(
+      (note) => holdsThings(note) && !isSecretNote(note) && note.title !== title,
+    )
+    const ofKind = says(title, 'list') ? others.filter((note) => says(note.title, 'list')) : []
+    const like = ofKind.length > 0 ? ofKind : findNear(others, title)
+    const several = others.filter(({ text }) => /[,;\n]/.test(text))
+    return [like, several, others].find(({ length }) => length > 0) ?? []
+  }
+  const at = folded(clause).indexOf(folded(bare))
+  const isKnown =
+    isOwned.test(name) ||
+    isDefinite(name.slice(0, name.length - bare.length)) ||
+    (at > 0 && isDefinite(clause.slice(0, at)))
+  if (!isKnown || !bare || justList.test(bare)) return []
+  const others = liveNotes(state.notes74).filter(
+    (note) => holdsThings(note) && !folded(clause).includes(folded(note.title)),
+  )
+  const found = findMeant(others, bare)
+  const ofShop = says(bare, 'shopping') ? found.filter(({ title }) => says(title, 'shopping')) : []
+  return ofShop.length > 0 ? ofShop : found
+}
+
+/** "Mum's shopping list" */
+const isOwned = /\p{L}['’]?s\s/u
+const pronoun =
+  /^(?:(?:the |my )?other(?: one| list)?|ours|mine|(?:die )?(?:unsere?|meine|andere)|(?:la )?(?:nuestra|mia|otra)|(?:la |l')(?:notre|mienne|autre)|(?:la |l')(?:nostra|altra)|a (?:nossa|minha|outra))$/u
+
+const isDefinite = (before: string) => leadsToKnown.test(folded(before).trim())
+
+/** "On the", "in meine", "aux" */
+const leadsToKnown =
+  /(?:^|[\s'])(?:the|our|my|d(?:ie|er|en|em|as)|(?:mein|unser)\p{L}*|i[nm]s|zu[mr]|el|l[aeo]s?|l|del|mis?|nuestr[ao]s?|aux?|des?|du|m(?:on|a|es)|notre|nos|il|gli|i|(?:[nds]e|[ad]a|a|su)ll[aeo']?|[ns]ei|mi[ao]|[oa]s?|[nd][oa]s?|aos?|meu|minha)'?$/u
+
+/** "Towels, frisbee, water", and no sentence. */
+const holdsThings = ({ text }: Note) =>
+  text.split(/[,;\n]/).every((part) => part.trim().split(/\s+/).length <= mostWords) && !/[.!?](?:\s|$)/.test(text)
+const mostWords = 4
 
 /** "Shoping list" is no new one, and a household has one list for the shop, in whatever language and word. */
 function isSameList(one: string, other: string): boolean {

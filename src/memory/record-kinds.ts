@@ -1,5 +1,5 @@
 import { state } from '#core/state'
-import { findMeant } from '#memory/find-record'
+import { findMeant, findNearOrAny } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordOf } from '#rules/record'
@@ -102,7 +102,8 @@ export const kinds: readonly Kind[] = [
       mark: 'notes',
       records: () => liveNotes(state.notes74),
       told: () => liveNotes(state.notes74).filter((note) => !isSecretNote(note)),
-      textOf: (id) => (isSecretNote(noteOf(id)) ? '' : noteOf(id).text),
+      // "The note with the wifi password" is known by what it holds, and by no part of the password itself.
+      textOf: (id) => (isSecretNote(noteOf(id)) ? noteOf(id).text.replace(/\S*\d\S*/g, '') : noteOf(id).text),
       list: { intent: 'note_action', note105: { action: 'list' } },
     },
     {
@@ -156,12 +157,7 @@ export interface Hit extends Titled {
  * those are meant, unless there is none.
  */
 export function recordsCalled(name: string, way: string): Hit[] {
-  const there = kinds.flatMap((kind) =>
-    Object.hasOwn(kind.ways, way)
-      ? kind.records().map((one) => ({ kind, id: one.id, title: one.title, changed: changedAt(one) }))
-      : [],
-  )
-  const ofKind = there.filter(({ kind }) => says(name, kind.mark))
+  const { there, ofKind } = recordsWith(name, way)
   if (isLatest(name) && ofKind.length > 0)
     return ofKind.toSorted((one, other) => other.changed - one.changed).slice(0, 1)
   const found = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
@@ -174,6 +170,21 @@ export function unmetRecord(name: string, way: string, meant: (title: string) =>
   if (!name.trim() || recordsCalled(name, way).length > 0) return null
   const there = kinds.flatMap((kind) => (Object.hasOwn(kind.ways, way) ? (kind.told ?? kind.records)() : []))
   return { names: [name], there: there.map(({ title }) => title), meant: ([title = name]) => meant(title) }
+}
+
+/** Those to ask about where no record is called like that. */
+export function recordsNear(name: string, way: string): Hit[] {
+  const { there, ofKind } = recordsWith(name, way)
+  return findNearOrAny(ofKind.length > 0 ? ofKind : there, name, ({ kind, id }) => kind.textOf(id))
+}
+
+function recordsWith(name: string, way: string) {
+  const there = kinds.flatMap((kind) =>
+    Object.hasOwn(kind.ways, way)
+      ? kind.records().map((one) => ({ kind, id: one.id, title: one.title, changed: changedAt(one) }))
+      : [],
+  )
+  return { there, ofKind: there.filter(({ kind }) => says(name, kind.mark)) }
 }
 
 /** "The latest note", and not "the last will" */

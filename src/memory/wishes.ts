@@ -324,7 +324,7 @@ export const wishes: Wish[] = [
       if (here) return listOrder(here, clause)!
       return (
         (found.rename && renamed(found, clause)) ||
-        listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!
+        listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause, chat)!
       )
     },
   },

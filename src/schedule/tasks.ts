@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { findMeant } from '#memory/find-record'
+import { findMeant, findNearOrAny } from '#memory/find-record'
 import { partsIn } from '#rules/time/calendar'
 import { timeDone } from '#rules/time/commitments'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -117,6 +117,11 @@ export function taskOfCopy(localId: string): Task | null {
 /** Those that the reference may mean. Whoever gets several asks. */
 export function tasksNamed(tasks: readonly Task[], reference: string): Task[] {
   return findMeant(tasks, reference)
+}
+
+/** Those to ask about where none is called like that. */
+export function tasksNear(tasks: readonly Task[], reference: string): Task[] {
+  return findNearOrAny(tasks, reference)
 }
 
 /** Nowhere any more. False when the relay could not be told, and what it still has stays. */

@@ -1,4 +1,5 @@
 import 'fake-indexeddb/auto'
+import { readFileSync } from 'node:fs'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#builder/offers'
 import '#connectors/offers'
@@ -22,12 +23,14 @@ import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests
 import table from '../wishes/named.tsv?raw'
 
 // What a user has, with names that sound alike, and an order that names one of them as people do. The model repeats their words, so
-// whatever goes wrong is the app's own. Half of it was written by somebody who knew no rule of it.
+// whatever goes wrong is the app's own. Half of it was written by somebody who knew no rule of it. `NAMED` names another table of the
+// same form.
 
 const around = wholeTurns()
 
 type Row = [language: string, text: string, there: string, orders: string, outcome: string, before?: string]
-const rows = sampleOf(rowsIn<Row>(table), 2)
+const { NAMED: path } = process.env
+const rows = sampleOf(rowsIn<Row>(path ? readFileSync(path, 'utf8') : table), path ? 1 : 2)
 
 const now = new Date(2026, 11, 12, 14, 10).getTime()
 
@@ -165,6 +168,7 @@ test.each([
       ordering(ordered)
       await around.agree(() => around.say(said))
       changed.length = 0
+      accounts.sent.length = 0
     }
     ordering(orders)
     const first = await kept()
@@ -173,14 +177,20 @@ test.each([
     const { content, options104 } = await around.say(text, before ? openChat()!.id : undefined).finally(stop)
     const answered = accounts.sent.map((mail) => accounts.mails.find(({ id }) => mail.includes(`<${id}@`))?.subject)
     const got = [...changesOf(first, await kept()), ...changed, ...answered]
+    // "Timer yoga" is no "Timer", and before the subject of a mail stands who has sent it.
     const names = there.split(' ; ').map((one) => form.exec(one)!.groups!.name!)
+    const inLabel = (label: string) => names.filter((name) => label.includes(name))
     const offered = (asked[0] ?? options104?.options.map(({ label }) => label) ?? []).flatMap(
-      (label) => names.find((name) => label.startsWith(name)) ?? [],
+      (label) => inLabel(label).sort((one, other) => other.length - one.length)[0] ?? [],
     )
     const result = offered.length > 0 && got.length === 0 ? `? ${offered.sort().join(' ; ')}` : got.join(' ; ')
+    const wanted = outcome.split(' ; ').sort()
     const isFine = outcome.startsWith('?')
       ? result === outcome
-      : `${result || 'nothing'} = `.startsWith(`${outcome} = `)
+      : (result || 'nothing')
+          .split(' ; ')
+          .sort()
+          .every((one, at) => `${one} = `.startsWith(`${wanted[at]} = `))
     if (!isFine) wrong.push(`${language}: ${text} → ${result} (${content})`)
   }
   expect(wrong.length, wrong.join('\n')).toBe(0)

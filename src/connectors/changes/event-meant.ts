@@ -5,7 +5,7 @@ import { eventTime } from '#connectors/changes/event-time-in-words'
 import type { Read, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { askOfChange } from '#connectors/changes/service-meant'
-import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
+import { type Thing, thingsNamed, thingsNear } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
@@ -31,6 +31,7 @@ export interface Event {
   isSeries: boolean
   /** The calendar that it lies in. The user's own one has no name. */
   calendar: Thing
+  about: string
 }
 
 function eventIn(value: unknown): Event {
@@ -48,10 +49,11 @@ function eventIn(value: unknown): Event {
     .map((guest) => ({ ...guest, ...recordOf(guest.emailAddress) }) as Record<string, unknown>)
     .filter(({ address }) => !address || textOf(address) !== own)
     .map(({ displayName, name, email, address }) => textOf(displayName || name || email || address))
+  const calendar = { id: textOf(recordOf(within).id), name: textOf(recordOf(within).name) }
   return {
-    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), guests },
+    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), guests, calendar },
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
-    calendar: { id: textOf(recordOf(within).id), name: textOf(recordOf(within).name) },
+    about: [calendar.name, ...guests].join(' '),
   }
 }
 
@@ -95,11 +97,20 @@ async function eventsBy(
   order: Order,
   calendar?: Thing,
 ): Promise<Event[] | ConnectorAnswer> {
+  const events = await eventsListed(read, way, order, calendar)
+  return way === null && Array.isArray(events) ? amongAll(events, name, order.said) : events
+}
+
+async function eventsListed(
+  read: Read,
+  way: string | null,
+  order: Order,
+  calendar?: Thing,
+): Promise<Event[] | ConnectorAnswer> {
   const within = calendar && { calendarId: calendar.id }
   const answer = await read('listEvents', { ...(way !== null && { q: way }), ...daysMeant(order), ...within })
   const events = listOf(recordOf(answer.result).items).map(eventIn)
-  const found = way === null ? amongAll(events, name, order.said) : events
-  return answer.ok ? found.map((event) => (calendar ? { ...event, calendar } : event)) : answer
+  return answer.ok ? events.map((event) => (calendar ? { ...event, calendar } : event)) : answer
 }
 
 /** What a name says of an event besides its time: nothing in "Tuesday evening". */
@@ -129,15 +140,30 @@ function amongAll(events: readonly Event[], called: string, order: string): Even
   return events.filter(({ start }) => days.includes(start.slice(0, 10)) && isThen(start))
 }
 
-/** Those that may be meant, by their name and the day on which they are now. */
-async function eventsNamed(write: Write, name: string, calendar?: Thing): Promise<Event[] | string> {
-  for (const way of waysToFind(name)) {
+/**
+ * Those that may be meant, by their name and the day on which they are now. What has only some of its words is near: it is asked about,
+ * and as well whatever else is like it.
+ */
+async function eventsNamed(write: Write, name: string, calendar?: Thing): Promise<Meant | string> {
+  const near: Event[] = []
+  for (const [place, way] of waysToFind(name).entries()) {
     const events = await eventsBy(write.read, way, name, write, calendar)
     if (!Array.isArray(events)) return failureIn(write.words, events.error, events.detail)
-    const named = way === null ? events : thingsNamed(events, way)
-    if (events.length > 0) return named.length > 0 ? named : events
+    const named = way === null ? events : thingsNamed(events, name)
+    // The whole name may stand in what is written below it.
+    const found = named.length > 0 || place > 0 ? named : events
+    if (found.length > 0) return { found }
+    near.push(...events)
   }
-  return []
+  if (near.length > 0) return { found: near, isNear: true }
+  const coming = await eventsListed(write.read, null, write, calendar)
+  return { found: Array.isArray(coming) ? thingsNear(coming, tellingOf(name)) : [], isNear: true }
+}
+
+interface Meant {
+  found: Event[]
+  /** They are only like what was named. */
+  isNear?: true
 }
 
 /** A model that has read the calendar names an event by its id. */
@@ -163,18 +189,21 @@ export async function findEvent(
   if (byId) return byId
   const named = await eventsNamed(write, name, calendar)
   if (typeof named === 'string') return named
-  const meant = thoseToldApart(named, (event) => event.name, name, chat)
-  const days = meant.length > 1 ? daysSaid(said) : []
-  const onDay = meant.filter(({ start }) => days.includes(start.slice(0, 10)))
-  const found = onDay.length > 0 ? onDay : meant
+  const meant = thoseToldApart(named.found, (event) => event.name, name, chat)
+  // "Friday's call to Monday" is that of Friday.
+  const onDays = [daysSaid(name), daysSaid(said)].map((days) =>
+    meant.filter(({ start }) => days.includes(start.slice(0, 10))),
+  )
+  const found = (meant.length > 1 && onDays.find(({ length }) => length > 0)) || meant
   const [event, ...others] = found
   if (!event) return words('event.none', { name })
-  if (others.length === 0) return event
+  if (others.length === 0 && !named.isNear) return event
+  const which = words('event.which', { name })
   const isOneSeries = event.series !== '' && others.every(({ series }) => series === event.series)
   const answer = await askOnce74(chat, {
     kind: 'which-event',
     // It may be answered in words as well, which are then an order.
-    text: askOfChange(chat, service, words('event.which', { name })),
+    text: askOfChange(chat, service, `${named.isNear ? `${words('event.none', { name })} ` : ''}${which}`),
     outsideText: true,
     buttons: [
       ...found

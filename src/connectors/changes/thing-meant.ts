@@ -1,10 +1,12 @@
 import type { ChangesSays } from '#connectors/changes/says'
-import { findMeant } from '#memory/find-record'
+import { findMeant, findNearOrAny } from '#memory/find-record'
 
 /** What a service has, as people speak of it. */
 export interface Thing {
   id: string
   name: string
+  /** What else may tell which one it is: its calendar, who is there. */
+  about?: string
 }
 
 /** Also by its id, which a model may have seen. */
@@ -14,9 +16,17 @@ export function isCalled({ id, name }: Thing, wanted: string): boolean {
 
 /** Those that may be meant, as people say it. All, where nothing is said of which. */
 export function thingsNamed<One extends Thing>(all: readonly One[], wanted: string): One[] {
-  const titled = all.map((thing) => ({ id: thing.id, title: thing.name, thing }))
-  return (wanted.trim() ? findMeant(titled, wanted) : titled).map(({ thing }) => thing)
+  const there = titled(all)
+  return (wanted.trim() ? findMeant(there, wanted, aboutOf) : there).map(({ thing }) => thing)
 }
+
+/** Those to ask about where none is called like that. */
+export const thingsNear = <One extends Thing>(all: readonly One[], wanted: string): One[] =>
+  findNearOrAny(titled(all), wanted, aboutOf).map(({ thing }) => thing)
+
+const titled = <One extends Thing>(all: readonly One[]) =>
+  all.map((thing) => ({ id: thing.id, title: thing.name, thing }))
+const aboutOf = ({ thing }: { thing: Thing }) => thing.about ?? ''
 
 /** Whether an order speaks of a thing by any word of its name. */
 export function speaksOf(said: string, name: string): boolean {

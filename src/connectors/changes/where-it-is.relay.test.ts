@@ -76,9 +76,9 @@ test('what lies in Outlook’s calendar is moved and cancelled there, whatever c
   const gone = await order('Sag den Supplier call ab', 'deleteEvent', { event: 'Supplier call' }, 'do')
   expect(gone.asked[0]).toMatch(/^Outlook Calendar: Termin löschen\?/)
   expect([outlook, accounts.events.length]).toEqual([[], 1])
-  expect((await order('Move the ball to 3pm', 'updateEvent', { event: 'ball', start: '15:00' })).said).toContain(
-    'I found no event called “ball”',
-  )
+  const ball = await order('Move the ball to 3pm', 'updateEvent', { event: 'ball', start: '15:00' }, 'none')
+  expect(ball.asked[0]).toContain('I found no event called “ball”')
+  expect([accounts.events.length, accounts.events[0]!.start]).toEqual([1, inGoogle('Dentist', 2).start])
 })
 
 test('one in each calendar is asked about, unless the calendar is named; a new one goes where it is wanted', async () => {

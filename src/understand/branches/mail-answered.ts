@@ -4,7 +4,10 @@ import { mailQuery } from '#connectors/mail-asks'
 import type { MailRef, MailWish } from '#connectors/mail-wish'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
+import { personCalled } from '#memory/also-called'
+import { findMeant, findNear } from '#memory/find-record'
 import { nameKnownFor } from '#memory/known-as'
+import { thoseToldApart } from '#memory/told-apart'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { folded } from '#rules/asks/order-words'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -37,7 +40,7 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   if (refusal) return say(chat, refusal)
   const told = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
   // "My sister" signs with her name.
-  const words = nameKnownFor(told) || tellingIn(told)
+  const words = nameKnownFor(told) || personCalled(told) || tellingIn(told)
   const ref = shownMail(listedMails(chat), wish.message ?? '', words, text)
   const then = ref ? null : cameThen(told)
   const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
@@ -48,9 +51,16 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
         background,
       )
   if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
-  const [mail, ...others] = likeliest(then ? found.messages.filter(then.holds) : found.messages, words, found.about)
-  const isOpen = words !== '' && others.some(({ from }) => from !== mail!.from)
+  const named = mailsCalled(then ? found.messages.filter(then.holds) : found.messages, words, found.about)
+  const [mail, ...others] = thoseToldApart(named, subjectOf, told, chat, ({ at }) => at)
+  const isOpen = words !== '' && others.some((one) => senderOf(one) !== senderOf(mail!))
   if (mail) return isOpen ? whichOf(chat, [mail, ...others], told) : mail
+  // None is called like that: what is like it, or else the latest ones.
+  const lately = words && !ref && !then ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
+  const latest = lately.ok && !ref && !then ? lately.messages.map(titled) : []
+  const near = findNear(latest, words, textOf)
+  const offered = (near.length > 0 ? near : latest).map(({ mail }) => mail)
+  if (offered.length > 0) return whichOf(chat, offered, told)
   const says = understandSays(chat)
   const places = new Intl.ListFormat(says.tongue).format(['Gmail', ...(looksInOutlook() ? ['Outlook'] : [])])
   return say(chat, says('mail.noMail', { words: cut(told, 80), places }))
@@ -63,12 +73,19 @@ function tellingIn(told: string): string {
   return words.filter((word) => !idle.has(folded(word))).join(' ')
 }
 
-/** Others may speak of whoever is to be answered. With fewer words, only who is named among them is meant. */
-function likeliest(mails: readonly Mail[], words: string, about?: string): readonly Mail[] {
-  const plain = (text: string) => inLatin(folded(text))
-  const from = (name: string) => mails.filter((mail) => name && plain(mail.from).includes(plain(name)))
-  const named = [words, ...(about ? (words.match(/\p{L}{3,}/gu) ?? []) : [])].map(from)
-  return named.find(({ length }) => length > 0) ?? (about ? [] : mails)
+const senderOf = ({ from }: Mail) => peopleIn(from).map(nameOf)[0] ?? from
+const subjectOf = ({ subject }: Mail) => subject
+const titled = (mail: Mail) => ({ id: mail.id, title: senderOf(mail), mail })
+const textOf = ({ mail }: { mail: Mail }) => `${mail.subject} ${mail.from}`
+
+/**
+ * Others may speak of whoever is to be answered: who has sent it goes before what it is about. `about`: the fewer words that have found
+ * them, which all may hold.
+ */
+function mailsCalled(mails: readonly Mail[], words: string, about?: string): readonly Mail[] {
+  const there = mails.map(titled)
+  const [found] = [findMeant(there, words), findMeant(there, words, textOf)].filter(({ length }) => length > 0)
+  return found?.map(({ mail }) => mail) ?? (about ? [] : mails)
 }
 
 /** "Ольга" may sign with "Olga". */

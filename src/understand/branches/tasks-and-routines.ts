@@ -8,6 +8,7 @@ import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
+import { thoseToldApart } from '#memory/told-apart'
 import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
@@ -36,6 +37,7 @@ import {
   type Task,
   taskOfCopy,
   tasksNamed,
+  tasksNear,
   wayBack,
   wholeOf,
 } from '#schedule/tasks'
@@ -85,19 +87,24 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   if (!reference) return say(chat, tell('whichTask'))
   const found = againAhead(withPutOff(await find(reference, order?.wants ?? action, chat), { ...wish, ...order }))
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
+  const near = found.length > 0 ? [] : tasksNear((await openTasks()).tasks, reference)
   const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
   if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
-  if (!task) return say(chat, tell('unknown', { name: reference }))
-  if (others.length > 0) {
-    const several = [task, ...others].slice(0, 5)
+  if (!task && near.length === 0) return say(chat, tell('unknown', { name: reference }))
+  if (!task || others.length > 0) {
+    const several = (task ? [task, ...others] : near).slice(0, 5)
     const titles = several.map(({ title }) => `"${title}"`).join(', ')
     // Two may be called the same, so each is told with its time.
     const ways = several.map((one) => {
       const label = `${one.title}${comesAt(one, asked.said)}`
       return { label, text: label, said: asked.said, order: aboutTask(understanding, one.copy?.localId ?? one.title) }
     })
-    return offer(chat, tell('several', { name: reference, titles }), ways)
+    const which = memorySays(asked.said)('which', { kind: 'task' })
+    const question = task
+      ? tell('several', { name: reference, titles })
+      : `${tell('unknown', { name: reference })} ${which} ${titles}`
+    return offer(chat, question, ways)
   }
   return act(asked, task, { ...wish, ...order })
 }
@@ -149,7 +156,8 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
     all.find((task) => isLast(task) && (isOfOneName || hasCome(task))) ?? (wants === 'done' && all.find(hasCome))
   if (meant) return [meant]
   const open = tasksNamed(tasks, reference)
-  const named = open.length > 0 ? open : tasksNamed(came, reference)
+  const found = open.length > 0 ? open : tasksNamed(came, reference)
+  const named = chat ? [...thoseToldApart(found, ({ title }) => title, reference, chat)] : found
   const day = named.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
   return day ? tasks.filter((task) => comingWithin([task], day).length > 0) : named
 }
@@ -180,7 +188,9 @@ const idHere = ({ copy }: Task) => copy?.localId
 
 /** "All reminders on Monday", and not "the dentist on Monday", which may be none of them. */
 const namesDayAlone = (reference: string): boolean =>
-  said(reference).pieces.every((piece) => is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'))
+  said(reference.replace(/['’]s(?!\p{L})/gu, '')).pieces.every((piece) =>
+    is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'),
+  )
 
 const withoutTimes = (name: string): string =>
   timesIn(name).reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, name)

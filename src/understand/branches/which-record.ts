@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
-import { findMeant } from '#memory/find-record'
+import { findMeant, findNearOrAny } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import { createOptions104, type ReplyOption } from '#render/options'
@@ -51,7 +51,8 @@ export async function theOne<T extends Titled>(
   if (first && (titles.size === 1 || text.endsWith(` — I mean "${first.title}"`))) return { record: first }
   // "What did we decide?" can only be about the one that there is.
   if (!reference.trim() && records.length === 1) return { record: records[0]! }
-  const near = found.length > 0 ? found : records
+  const like = found.length > 0 ? found : findNearOrAny(records, reference)
+  const near = like.length > 0 ? like : records
   const missing = (then: string) =>
     reference && found.length === 0 ? says('missing', { name: reference, then }) : then
   if (records.length === 0) return { asked: await say(chat, missing(says('none', { kind }))) }

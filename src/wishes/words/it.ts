@@ -1,5 +1,5 @@
 export const it = {
-  little: `mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
+  little: `col, coi, mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
   please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, dai, senti, ok`,
   thanks: `grazie, grazie mille, mille grazie, tante grazie, molte grazie, ti ringrazio`,
   not: `non, da nessuna parte, mai, niente, nessuno, senza`,
