@@ -1,10 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { renew } from '#kit/renew'
-import { addCourse, courseAskedFor, courseInTalk, refusedTexts } from '#memory/study'
+import { addCourse, refusedTexts } from '#memory/study'
 import { closed, draw, presses, showCourse } from '#memory/study-screen'
-import { studyNotesContext91 } from '#models/told-of-surroundings'
-import { emptyCourse } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -84,45 +82,4 @@ test('what a chat adds while one writes is in the notes as well, and no letter i
   closed()
   expect(course.notes).toBe('Cells divide\nOsmosis')
   main.remove()
-})
-
-test.each([
-  ['What does Biology 101 say about osmosis?', 'Biology 101'],
-  ['Explain mitosis for Biology 101', 'Biology 101'],
-  ['Merge both drafts of Biology 101', 'Biology 101'],
-  ['What is question 3 about in my biology course?', 'Biology 101'],
-  ['when is my biology exam?', 'Biology 101'],
-  ['quiz me on biology', 'Biology 101'],
-  ['Wann ist die Klausur in Roman history?', 'Roman history'],
-  ['What is biology?', undefined],
-  ['Tell me about the history of tea', undefined],
-  ['Which class does a violin concert need?', undefined],
-])('“%s” is about %s', (question, name) => {
-  const courses = ['Biology 101', 'Roman history'].map((name) => ({ ...emptyCourse(), id: name, name, notes: 'Cells' }))
-  expect(courseAskedFor({ courses, activeId: '' }, question)?.name).toBe(name)
-})
-
-test.each([
-  [['And question 4?', 'What is question 3 in my biology course?'], true],
-  [['Why?', 'and question 4?', 'What is question 3 in my biology course?'], true],
-  [['And what will the weather be?', 'Hello'], false],
-  [['How do I cook rice?', 'What is question 3 in my biology course?'], false],
-])('%j go on with a course: %s', (questions, isSo) => {
-  const courses = [{ ...emptyCourse(), id: 'b', name: 'Biology 101', notes: 'Cells' }]
-  expect(courseInTalk({ courses, activeId: '' }, questions) !== undefined).toBe(isSo)
-})
-
-test('a question finds its course by name or topic, when it speaks of studies at all', () => {
-  const course = (name: string, notes: string) => ({ ...emptyCourse(), id: name, name, notes })
-  state.studyShelf91.courses = [course('Biology', 'Osmosis moves water.'), course('Art', 'Monet painted lilies.')]
-  const found = (question: string) => courseAskedFor(state.studyShelf91, question)?.name
-  expect(found('What does my biology course say about cells?')).toBe('Biology')
-  expect(found('What do my notes say about osmosis?')).toBe('Biology')
-  expect(found('Was steht in meinen Notizen über Monet?')).toBe('Art')
-  expect(found('What is biology?')).toBeUndefined()
-  expect(found('What do my notes say about Kant?')).toBeUndefined()
-  Object.assign(state.studyShelf91.courses[1]!, { groupDraft: 'Monet was early.', myDraft: 'Monet was late.' })
-  expect(found('Compare my draft with the group draft')).toBe('Art')
-  expect(found('Draft a mail to the group')).toBeUndefined()
-  expect(studyNotesContext91(null, ['my notes on osmosis, please'])).toContain('Osmosis moves water.')
 })

@@ -2,15 +2,7 @@ import { beforeEach, describe, expect, test } from 'vitest'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import {
-  connContextLine64,
-  lastDeliveredCode143,
-  studyNotesContext91,
-  studyShelfListLine91,
-  termsToKeep,
-} from '#models/told-of-surroundings'
-import { emptyCourse } from '#rules/records/life-records'
-import type { Understanding } from '#wishes/intents'
+import { connContextLine64, lastDeliveredCode143, termsToKeep } from '#models/told-of-surroundings'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -103,25 +95,6 @@ describe('the code that was delivered last', () => {
     })
     expect(lastDeliveredCode143(chat([said('Done.')]))).toBeNull()
     expect(lastDeliveredCode143(null)).toBeNull()
-  })
-})
-
-describe('saved courses', () => {
-  const course = (name: string) => ({ ...emptyCourse(), name })
-  const about = (course: string) => studyNotesContext91({ study91: { course } } as Understanding)
-
-  test('are listed by their names, twenty at most', () => {
-    expect(studyShelfListLine91()).toBe('')
-    state.studyShelf91.courses = [course(' '), ...Array.from({ length: 25 }, (_, at) => course(`C${at}`))]
-    expect(studyShelfListLine91()).toMatch(/^\n\[STUDY SHELF\]\n.*: C0; .*; C19\. When/)
-  })
-
-  test('give their notes to the question that is about them', () => {
-    state.studyShelf91.courses = [course('Empty'), { ...course('Biology '), notes: 'Cells', myDraft: 'Mine' }]
-    expect(about(' biology')).toMatch(
-      /^\n\n\[SAVED STUDY MATERIAL [^\n]+\]\nCourse: Biology\s+Course notes:\nCells\n\nMy draft:\nMine\n\nPrefer/,
-    )
-    expect(about('Empty') + about('Physics') + about('') + studyNotesContext91(null)).toBe('')
   })
 })
 

@@ -7,9 +7,9 @@ import {
 } from '#render/callouts-and-footnotes'
 import { extractMath68, prettyMath, restoreMath68 } from '#render/maths'
 import { type ParseOptions, parseLine, parseMarkdown } from '#render/parser'
-import { plainMarkup } from '#render/plain'
 import { sanitiseMarkup } from '#render/sanitise'
 import { boldGuard63, csvToTable68, normalizeBr63, repairTables63 } from '#render/text-repairs'
+import { plainMarkup } from '#render/when-parser-fails'
 
 export { typesetLater } from '#render/maths-later'
 
