@@ -1,7 +1,7 @@
 import { guard } from '#core/guard'
 import { paintNow } from '#core/shows'
 import { icon } from '#kit/icons'
-import { html, type Markup } from '#kit/markup'
+import { html, type Markup, paint } from '#kit/markup'
 import { byId } from '#kit/page'
 import { renew, settleField } from '#kit/renew'
 import { isScreenShown } from '#kit/screen'
@@ -23,7 +23,7 @@ const groups = Object.keys(settingGroups) as SettingGroup[]
 /** Every row in view shows what is set now. */
 export function syncSettingsHome76(): void {
   if (!isScreenShown('settings')) return
-  drawHome()
+  renew(byId('settingsList'), homeGroups(settingsIn))
   filterSettingsHome189(byId<HTMLInputElement>('settingsHomeFilter189').value)
 }
 
@@ -32,14 +32,25 @@ const inView = 14
 /** In milliseconds: by then the list has come in. */
 const untilIn = 150
 
-/** The list is there at once, however long it has become: what is out of view follows. */
-export function fillHome(): void {
-  drawHome(inView)
-  setTimeout(syncSettingsHome76, untilIn)
+/** Drawn beside the page, for its first opening. */
+let ahead: { text: string; rows: DocumentFragment } | undefined
+
+/** In a quiet moment: most people open Settings once, and wait for the first time. */
+export function drawAhead(): void {
+  const drawn = homeGroups(settingsIn, { most: inView })
+  const holder = document.createElement('template')
+  paint(holder, drawn)
+  ahead = { text: drawn.join(''), rows: holder.content }
 }
 
-function drawHome(most?: number): void {
-  renew(byId('settingsList'), homeGroups(settingsIn, { most }))
+/** The list is there at once, however long it has become: what is out of view follows. */
+export function fillHome(): void {
+  const list = byId('settingsList')
+  const drawn = homeGroups(settingsIn, { most: inView })
+  if (!list.firstChild && ahead?.text === drawn.join('')) list.append(ahead.rows)
+  else renew(list, drawn)
+  ahead = undefined
+  setTimeout(syncSettingsHome76, untilIn)
 }
 
 /** On a desk the screens stand in the list at the side, so this is what is left. */

@@ -45,7 +45,14 @@ const settings = {
   openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
   openSettings76: () => withFrame(({ openSettings76 }) => openSettings76()),
   openSettingsScreen76: (id: string) => withFrame(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
-  wireSettingsRows76: () => void setTimeout(() => load().catch(() => undefined), quietAfter),
+  wireSettingsRows76: () =>
+    void setTimeout(
+      () =>
+        load()
+          .then(({ getReady }) => getReady())
+          .catch(() => undefined),
+      quietAfter,
+    ),
 }
 type Settings = typeof settings
 

@@ -8,6 +8,7 @@ import { isScreenShown } from '#kit/screen'
 import { addSettings, type ScreenView } from '#kit/settings-table'
 import {
   closeSettingsScreen76,
+  getReady,
   leaveSettings,
   openSettings76,
   openSettingsScreen76,
@@ -133,4 +134,17 @@ test.each([
     button.click()
     expect(byId('notices').textContent!.trim()).toBe('')
   }
+})
+
+test('a list that was drawn ahead tells what is set when it is opened', () => {
+  const count = () => byId('goalsCount104').textContent
+  getReady()
+  openSettings76()
+  expect(count()).toBe('2')
+  leaveSettings()
+  openPage()
+  getReady()
+  goals.push('Sail')
+  openSettings76()
+  expect(count()).toBe('3')
 })

@@ -21,7 +21,7 @@ import {
   settingsIn,
 } from '#kit/settings-table'
 import { syncAppearance76 } from '#settings/appearance'
-import { fillHome, listenToRows, syncSettingsHome76 } from '#settings/home'
+import { drawAhead, fillHome, listenToRows, syncSettingsHome76 } from '#settings/home'
 import { endSearch, filterSettingsDesktop189, markFound, wireSearch } from '#settings/search'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 
@@ -263,6 +263,11 @@ function hide(element: HTMLElement): void {
 function leaveFor(go: () => void): void {
   clearNotices()
   go()
+}
+
+/** On a desk, another list opens. */
+export function getReady(): void {
+  if (!isWide() && !isScreenShown('settings')) drawAhead()
 }
 
 const settled = 150
