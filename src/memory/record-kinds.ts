@@ -2,6 +2,8 @@ import { state } from '#core/state'
 import { findMeant, findNearOrAny } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
+import { tellingWords } from '#memory/records-for-question'
+import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { is, type Mark, said, says } from '#wishes/said'
@@ -58,13 +60,24 @@ const added = (text = '', id: string) =>
         .join('\n')
     : begunLarge(text.trim())
 
+const addToNote = (text: string | undefined, id: string): Changed<'note105'> => ({
+  ...{ action: 'create', note: titleOf(noteOf(id)) },
+  text: added(text, id),
+})
+
+const textOfGoal = (id: string) => state.goals104.list.find((goal) => goal.id === id)?.description ?? ''
+const textOfIdea = (id: string) => state.ideas105.list.find((idea) => idea.id === id)?.body ?? ''
+
+/** What is there stays, and what is added has a line of its own. */
+const joined = (there: string, text = '') => [there.trim(), begunLarge(text.trim())].filter(Boolean).join('\n')
+
 export const kinds: readonly Kind[] = [
   kind<Changed<'goal104'>>(
     {
       name: 'goal',
       mark: 'goal',
       records: () => state.goals104.list,
-      textOf: (id) => state.goals104.list.find((goal) => goal.id === id)?.description ?? '',
+      textOf: textOfGoal,
       list: { intent: 'goal_action', goal104: { action: 'list' } },
     },
     {
@@ -72,6 +85,7 @@ export const kinds: readonly Kind[] = [
       delete: () => ({ action: 'delete' }),
       rename: (title) => ({ action: 'rename', title }),
       describe: (description) => ({ action: 'update_description', description }),
+      add: (text, id) => ({ action: 'update_description', description: joined(textOfGoal(id), text) }),
       postpone: (timeframe) => ({ action: 'extend', timeframe }),
       step: (subgoal) => ({ action: 'add_subgoal', subgoal }),
       reopen: () => ({ action: 'reopen' }),
@@ -89,7 +103,10 @@ export const kinds: readonly Kind[] = [
     {
       show: () => ({ action: 'show' }),
       delete: () => ({ action: 'delete' }),
+      rename: (title) => ({ action: 'rename', title }),
       log: (entry) => ({ action: 'log', entry }),
+      add: (entry) => ({ action: 'log', entry }),
+      describe: (entry) => ({ action: 'log', entry }),
       block: (entry) => ({ action: 'blocked', entry }),
       postpone: (due) => ({ action: 'reschedule', due }),
       reopen: () => ({ action: 'reopen' }),
@@ -110,7 +127,8 @@ export const kinds: readonly Kind[] = [
       show: () => ({ action: 'read' }),
       delete: () => ({ action: 'trash' }),
       rename: (text) => ({ action: 'rename', text }),
-      add: (text, id) => ({ action: 'create', note: titleOf(noteOf(id)), text: added(text, id) }),
+      add: addToNote,
+      describe: addToNote,
       move: (where) => ({ action: 'move', where }),
       copy: (where) => ({ action: 'copy', where }),
     },
@@ -121,12 +139,15 @@ export const kinds: readonly Kind[] = [
       name: 'idea',
       mark: 'idea',
       records: () => state.ideas105.list,
-      textOf: (id) => state.ideas105.list.find((idea) => idea.id === id)?.body ?? '',
+      textOf: textOfIdea,
       list: { intent: 'idea_action', idea105: { action: 'list' } },
     },
     {
       show: () => ({ action: 'read' }),
       delete: () => ({ action: 'delete' }),
+      rename: (text) => ({ action: 'rename', text }),
+      add: (text, id) => ({ action: 'update', text: joined(textOfIdea(id), text) }),
+      describe: (text) => ({ action: 'update', text }),
       build: () => ({ action: 'build' }),
       publish: () => ({ action: 'publish' }),
       unpublish: () => ({ action: 'unpublish' }),
@@ -187,6 +208,28 @@ function recordsWith(name: string, way: string) {
   return { there, ofKind: there.filter(({ kind }) => says(name, kind.mark)) }
 }
 
+/**
+ * Whoever only wants to see something gets what comes nearest: "the hallway colour" is in "Hallway paint: Egyptian Cotton". Nothing is
+ * changed by that, and the answer names what it shows.
+ */
+function recordsMeant(name: string, way: string): Hit[] {
+  const called = recordsCalled(name, way)
+  if (called.length > 0 || way !== 'show') return called
+  const words = tellingWords(name).filter((word) => !ofAnything.test(word))
+  const weighed = kinds.flatMap((kind) =>
+    kind.records().map(({ id, title }) => {
+      const form = searchForm(`${title}\n${kind.textOf(id)}`)
+      return { hit: { kind, id, title }, weight: words.filter((word) => holdsWords(form, searchWords(word))).length }
+    }),
+  )
+  const most = Math.max(1, words.length / 2, ...weighed.map(({ weight }) => weight))
+  return weighed.flatMap(({ hit, weight }) => (weight === most ? hit : []))
+}
+
+/** Many a thing has a number or a name. */
+const ofAnything =
+  /^(?:number|code|name|date|address|phone|nummer|datum|adresse|telefon|numero|codigo|nombre|fecha|direccion|telefono|indirizzo|codice|nome|endereco|telefone)s?$/
+
 /** "The latest note", and not "the last will" */
 const isLatest = (name: string) =>
   says(name, 'last') &&
@@ -199,7 +242,7 @@ function changedAt(record: Titled): number {
 
 /** What is ordered of the one that is meant. Of several the user is asked which, and where there is none they hear that. */
 export function orderOf(name: string, way: string, text?: string): Order {
-  const [only, ...others] = recordsCalled(name, way)
+  const [only, ...others] = recordsMeant(name, way)
   // Of two with one name, the one that was worked on last is meant: no answer could tell them apart.
   const isOne = only && others.every(({ kind, title }) => kind === only.kind && title === only.title)
   if (isOne) return only.kind.order(only.id, way, text)

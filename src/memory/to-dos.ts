@@ -91,6 +91,14 @@ export function planTracked(
   item.updatedAt = now
 }
 
+/** Its next step may only have repeated the name. */
+export function renameTracked(item: TrackedItem, title: string, now: number): void {
+  const isNamed = item.nextAction === item.title
+  item.title = cut(title.trim(), longestTitle)
+  if (isNamed) item.nextAction = item.title
+  item.updatedAt = now
+}
+
 /** What sees to it: a build, or a reminder. */
 export function associateJob104(item: TrackedItem, jobId: string, now: number): void {
   Object.assign(item, { jobId: jobId || null, updatedAt: now })

@@ -226,8 +226,23 @@ export const fields = {
     subgoal: words(),
   }),
   tracked104: record({
-    action: choice('create', 'list', 'review', 'show', 'log', 'complete', 'reopen', 'blocked', 'reschedule', 'delete'),
+    action: choice(
+      ...([
+        'create',
+        'list',
+        'review',
+        'show',
+        'log',
+        'complete',
+        'reopen',
+        'blocked',
+        'reschedule',
+        'delete',
+      ] as const),
+      'rename',
+    ),
     item: words(),
+    title: words(),
     force: flag,
     due: words(),
     type: words(),
@@ -247,7 +262,7 @@ export const fields = {
     watchParams: open,
   }),
   idea105: record({
-    action: choice('create', 'list', 'read', 'feedback', 'build', 'publish', 'unpublish', 'delete'),
+    action: choice('create', 'list', 'read', 'rename', 'update', 'feedback', 'build', 'publish', 'unpublish', 'delete'),
     idea: words(),
     text: words(),
     feedback: words(),

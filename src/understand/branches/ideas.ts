@@ -4,7 +4,15 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
-import { composeBuild105, createIdea105, deleteIdea105, longest, markRead105, mostIdeas } from '#memory/ideas'
+import {
+  composeBuild105,
+  createIdea105,
+  deleteIdea105,
+  longest,
+  markRead105,
+  mostIdeas,
+  writeIdea,
+} from '#memory/ideas'
 import { memorySays } from '#memory/says'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
@@ -82,11 +90,32 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const { title, body, status } = idea
     return say(chat, memorySays(said)('ideaText', { title, body, status }))
   },
+  rename(idea, { text = '' }, asked) {
+    const says = memorySays(asked.said)
+    const before = idea.title
+    if (!text.trim()) return say(asked.chat, says('newName', { title: before }))
+    return keep(
+      asked,
+      ideas,
+      says('ideaChanged', { how: 'changed', title: before }),
+      says('renamed', { before, now: text }),
+      () => writeIdea(idea, { title: text, body: idea.body }),
+    )
+  },
+  update(idea, { text = '' }, asked) {
+    const says = memorySays(asked.said)
+    const { title } = idea
+    if (!text.trim()) return say(asked.chat, says('whatText', { kind: 'idea' }))
+    if (text.length > longest.body) return say(asked.chat, says('ideaTooLong'))
+    return keep(asked, ideas, says('ideaChanged', { how: 'changed', title }), says('described', { title }), () =>
+      writeIdea(idea, { title, body: text }),
+    )
+  },
   feedback(idea, { feedback = '' }, asked) {
     const says = memorySays(asked.said)
     const { title } = idea
     const isOut = feedback.toLowerCase() === 'dislike'
-    return keep(asked, ideas, says('ideaChanged', { title }), says('ideaMarked', { title, isOut }), () => {
+    return keep(asked, ideas, says('ideaChanged', { how: '', title }), says('ideaMarked', { title, isOut }), () => {
       idea.feedback = isOut ? 'dislike' : 'like'
     })
   },

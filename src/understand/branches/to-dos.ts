@@ -13,6 +13,7 @@ import {
   isOpen,
   logProgress104,
   planTracked,
+  renameTracked,
   reopenTracked104,
   reviewTracked104,
   setBlocked104,
@@ -103,6 +104,12 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
   show(item, _, { chat, said }) {
     const lines = item.entries.slice(-5).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`)
     return say(chat, [lineOf(item, said), ...lines].join('\n'))
+  },
+  rename(item, _, asked) {
+    const says = memorySays(asked.said)
+    const [before, now] = [item.title, asked.understanding.tracked104?.title?.trim() ?? '']
+    if (!now) return say(asked.chat, says('newName', { title: before }))
+    return done(asked, item, 'renamed', says('renamed', { before, now }), () => renameTracked(item, now, Date.now()))
   },
   log(item, entry, asked) {
     if (!entry) return askWhatToLog(asked, item.title)
