@@ -60,6 +60,12 @@ export function pressureIn(text: string): { value: number; note: string } | null
   return upper ? { value: Number(upper), note: `${upper}/${lower}` } : null
 }
 
+/** "Pressione 135/85", by what it looks like: in many a language the word alone may speak of tyres. */
+function isPressure(text: string): boolean {
+  const [, upper, lower] = /(?<![\d/.,])(\d{2,3})\/(\d{2,3})(?![\d/.,])/.exec(text) ?? []
+  return Number(upper) >= 80 && Number(upper) <= 250 && Number(lower) >= 40 && Number(lower) < Number(upper)
+}
+
 /** "3 sets of 10 push-ups" are 30 of them. */
 const sets =
   /(?<![\d.,])(\d{1,3})\s*(?:sets? of|x|×|mal|sätze (?:à|mit|zu)|series de|séries de|组)\s*(\d{1,4})(?![\d.,])/i
@@ -80,8 +86,9 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const isPlain = written || said.search(order) >= 0
   let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
   const isOrdered = body !== said
-  const both = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`) ? pressure.exec(body) : null
-  if (both) body = body.replace(pressure, both[1]!.padEnd(both[0].length))
+  const isNamed = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`)
+  const both = isNamed || (written && isPressure(body)) ? pressure.exec(body) : null
+  if (both) body = body.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
   const rated = ratedIn(body)
   if (rated) body = body.replace(rated[0], rated[1]!)
   body = body
@@ -324,7 +331,7 @@ const hows = [
 ] as const
 
 const asked =
-  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|tout|todo|tutto|tudo|all|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
+  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|tout|todo|tutto|tudo|all|then|dann|denn|entonces|alors|allora|então|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {

@@ -58,7 +58,11 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     },
     pressure: {
       ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
-      words: words('blood pressure, blutdruck, presión arterial, tensión arterial, tension artérielle', '血压|血圧'),
+      words: words(
+        `blood pressure, blutdruck, presión arterial, tensión arterial, mi tensión, mi presión, tension artérielle, ma tension, pressione arteriosa, mia pressione,
+        pressão arterial, minha pressão`,
+        '血压|血圧',
+      ),
     },
     sugar: {
       ...{ label: 'Blood sugar', unit: 'mg/dl', of: ['sugar', 'count'], least: 10, most: 1500, isState: true },

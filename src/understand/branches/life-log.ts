@@ -10,7 +10,7 @@ import { entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memor
 import { logAsWritten, logOrder, logQuestion, pressureIn, questionAsWritten, today } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { amountsIn } from '#rules/records/amounts'
-import { metricNamed } from '#rules/records/measures'
+import { measureOf, metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
@@ -108,6 +108,8 @@ const withCurrency = (given: Candidate): Candidate =>
 async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, written = ''): Promise<Dispatch> {
   const says = memorySays(spoken)
   const given = candidateOf(entry)
+  const other = otherThing(entry, written, text)
+  if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }), spoken)
   const isSpent = entry.kind === 'budget'
   const numbersIn = (text: string) =>
     amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
@@ -127,7 +129,32 @@ async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, wr
       (isSpent
         ? { amount: amount.value, currency: unit }
         : { value: amount.value, unit, note: noteWith(amount.value) }))
-  const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
+  return corrected(chat, entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
+}
+
+/** "That last one was tea": it gets another name, and its number where that was said, too. */
+function otherThing(entry: LifeEntry, written: string, message: string): Candidate | null {
+  const thing = written.replace(/^(?:change|correct|set|rename)(?:d| it)? (?:in)?to\s+/i, '').trim()
+  const [only, ...others] = logAsWritten(thing, message)?.entries ?? []
+  const isNumbered = /\d/.test(thing)
+  if (isNumbered && (!only || others.length > 0)) return null
+  const metric = metricNamed(thing)
+  const renamed = entry.kind === 'budget' ? { note: thing } : { metric: metric || thing }
+  const next: Candidate = isNumbered ? only! : renamed
+  const wordsOf = (text: string): string[] => text.toLowerCase().match(/\p{L}{3,}/gu) ?? []
+  const before = wordsOf(entry.kind === 'budget' ? entry.note : `${entry.metric} ${entry.note}`)
+  const said = wordsOf(message)
+  const isMeasured = measureOf(next.metric ?? '') !== undefined
+  // "Vélo" is called cycling there.
+  const named = wordsOf(isMeasured ? thing : `${next.metric ?? ''} ${next.note ?? ''}`)
+  const isNew = named.some((word) => said.includes(word) && !before.includes(word))
+  const isSame = isMeasured && entry.kind === 'health' && next.metric === entry.metric
+  return isNew && !isSame ? next : null
+}
+
+async function corrected(chat: Asked['chat'], entry: LifeEntry, given: Candidate, spoken: string): Promise<Dispatch> {
+  const says = memorySays(spoken)
+  const error = correctLogged(entry, given, spoken)
   if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notChanged')}`)
   const now = lifeLog98List().find(({ id }) => id === entry.id)!
   return say(chat, says('log.changed', { what: lineOf(now, spoken) }))
