@@ -285,5 +285,7 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   // "What was the film where he forgets everything every day?" asks once, and "Thursdays at 7 is choir" not at all.
   const isOnce = first?.marks.has('asks') && (only!.start > 0 || first.marks.has('tells'))
   const isOfList = is(first, 'put', 'take') && says(text, 'list')
+  // "Tuesdays at 7 is choir, always remind me an hour before" has the hour of the choir.
+  if (says(text, 'remind')) return null
   return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
 }

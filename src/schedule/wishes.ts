@@ -280,6 +280,10 @@ const onNews =
 
 const isThere = () => isAble('reminders')
 
+/** "Il 20 è il compleanno di Sara, ricordamelo alle 9" and "tomorrow's the deadline, remind me at 10": the hour is of that day. */
+const ofItsDay =
+  /^(?:(?:il|el|le|der|am|the|(?:o )?dia) \d{1,2}(?![\d:])|(?:today|tonight|tomorrow)['’]?s (?:the|my|our|a) )/iu
+
 /** "Call her", and not "call her mum" */
 const somebody =
   /(?<!\p{L})(?:him|her|them|ihn|ihm|ihr|ihnen|él|ella|ellos|ellas|lui|elle|elles|eux|lei|loro|ele|ela|eles|elas)(?: (?:back|again|zurück|an))?\W*$/iu
@@ -425,7 +429,7 @@ export const wishes: Wish[] = [
       if (!reminder || isOfOneThere(clause)) return false
       // "…, and how long do eggs take?"
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
-      if (found.time === undefined && joinsTwo(clause, found.what)) return false
+      if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       // What was said before may tell what is meant, and a model knows it. At its time, "Call him" would leave open whom.
       if (found.time === undefined && tellsBesideThing(reminder.text)) return false

@@ -19,7 +19,7 @@ const endsSentence = (piece: Piece | undefined) => is(piece, 'end') && !/[,，�
  * that may stand there in any order, the needed one first. `*` is any message, for who reads it by other means.
  */
 export function fits(form: string, pieces: readonly Piece[], text: string): Found | null {
-  if (form === '*') return { what: text.slice(pieces[0]!.start, pieces.at(-1)!.end) }
+  if (form === '*') return { what: within(text, pieces[0]!.start, pieces.at(-1)!.end) }
   const parts = form.split(' ')
   // "Note that the vet has moved, and remind me …" has another order first.
   if (parts[0] === 'what' && parts.length > 1 && (begins(pieces) || isOfAnother(parts[1]!, pieces))) return null
@@ -63,10 +63,17 @@ function run(part: 'what' | 'name', others: readonly string[], pieces: readonly 
     const said = pieces.slice(0, end)
     while (isAside(said.at(-1)!, namesAtEnd) || isTag(said, text)) said.pop()
     while (isAside(said[0]!, namesAtStart) || myself.test(said[0]!.text)) said.shift()
-    const thing = text.slice(said[0]!.start, said.at(-1)!.end).replace(/^[\s,:：，;-]+/, '')
+    const thing = within(text, said[0]!.start, said.at(-1)!.end).replace(/^[\s,:：，;-]+/, '')
     return { ...rest, [part]: rest[part] ? `${thing} ${rest[part]}` : thing }
   }
   return null
+}
+
+/** A bracket is no piece, and "her drops (the cat)" has two. */
+function within(text: string, start: number, end: number): string {
+  const part = text.slice(start, end)
+  const [closing = ''] = /\([^()]*$/.test(part) ? (/^[.!?]?\)/.exec(text.slice(end)) ?? []) : []
+  return part + closing
 }
 
 const isAside = (piece: Piece, names: RegExp) => is(piece, 'end') || (is(piece, 'please') && !names.test(piece.text))
