@@ -13,8 +13,11 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   const clause = lead + found
   // "Remind me to call my mum, she lives in Cádiz": the order is over before that.
   const ordered = goesOn.test(clause) ? sentence : pauses.test(found) ? lastPart(clause, pauses) : clause
-  if (isStaged.test(sentence) || orders.some((order) => order.test(ordered))) return ''
   const isQuestion = /^[^.!?\n]*\?/.test(after)
+  if (isStaged.test(sentence)) return ''
+  // "Remind me to give Biscuit her drops (the cat)" tells in brackets who Biscuit is, beside the order.
+  const isAside = /\(\p{L}/u.test(found) && !isAboutUser(fact)
+  if (!isAside && orders.some((order) => order.test(ordered))) return ''
   const isOpen = supposes.test(lead) || begins.test(sentence) || (isQuestion && asks.test(clause))
   if (isOpen && !holdsAnyway.test(found)) return ''
   if (!isAboutUser(fact) || isOfUser || firstPerson.test(found ? lastPart(lead, relative) + found : message))

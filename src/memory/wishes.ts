@@ -515,7 +515,9 @@ export const wishes: Wish[] = [
       !pointsBack(found.what ?? '') &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
-    order({ what = '', until: timeframe }) {
+    order({ what: written = '', until }) {
+      // Many a model gives the date its own column.
+      const [, what = written, timeframe = until] = /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d)\s*$/.exec(written) ?? []
       const goal = goalIn(what)
       const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
       return { intent: 'goal_action', goal104 }

@@ -166,10 +166,10 @@ export function toldBeside(message: string, done: readonly string[]): string {
     !isToldAsOrder(text) &&
     ofMine.test(text) &&
     parts.some((one) => one.held + one.left === 0 && says(one.text, 'remind'))
+  const isMore = (part: (typeof parts)[number]) =>
+    !isOrder(part) && part.left > (part.isOfOne ? 0 : 1) && part.left > part.held
   const tells = (part: (typeof parts)[number]) =>
-    !isOrder(part) &&
-    part.left > (part.isOfOne ? 0 : 1) &&
-    part.left > part.held &&
+    (isMore(part) || ofSomebody.test(part.text)) &&
     !isAsked(part.text) &&
     !is(firstOf(said(part.text).pieces, 'and'), 'turn')
   return parts
@@ -178,6 +178,13 @@ export function toldBeside(message: string, done: readonly string[]): string {
     .join(' ')
 }
 const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)\s/iu
+/**
+ * Who somebody is, and what they never eat or drink, is said in one or two words, which the order may have taken up as well: "her drops
+ * (the cat)", "la zia non beve più".
+ */
+const ofSomebody =
+  /^\((?:the|my|our|d(?:er|ie|as)|unsere?|meine?|el|la|mi|nuestr[oa]|le|ma|mon|notre|il|mi[oa]|nostr[oa]|[oa]|(?:o )?meu|(?:a )?minha) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbour|neighbor|boss|kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?|gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea]|chatte?|chien(?:ne)?|lapin|cheval|voisine?|gatt[oa]|cane|cavallo|vicin[oa]|capo|cachorr[oa]|cavalo|vizinh[oa])(?!\p{L})|(?<!\p{L})(?:(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|(?:isst|trinkt|raucht|verträgt|mag) (?:kein\p{L}*|nicht(?:s)?)(?!\p{L})|no (?:come|bebe|fuma|puede comer|puede beber)|ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|non (?:mangia|beve|fuma|può mangiare|può bere)|não (?:come|bebe|fuma|pode comer|pode beber))(?!\p{L})/iu
+
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))
 
