@@ -66,6 +66,7 @@ function kept(): Readonly<Record<string, readonly string[]>> {
     log: lifeLog98List().map((entry) => `${numberIn(entry)} ${entryText(entry)} ${entry.note}`),
     task: state.tracked104.list.filter(({ status }) => status !== 'done').map(({ title, due }) => `${title} ${due}`),
     goal: state.goals104.list.map((goal) => JSON.stringify(goal)),
+    idea: state.ideas105.list.map((idea) => JSON.stringify(idea)),
     fact: state.facts,
   }
 }
@@ -183,7 +184,8 @@ function orderAs({ orders, answer, facts }: Said): void {
     const last = String(messages.at(-1)?.content)
     const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
     if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
-    if (orders.length === 0 || /\[Done: |Answer in words now/.test(last)) return words
+    if (last.includes('Then reply “order”')) return orders.length > 0 ? 'order' : 'answer'
+    if (orders.length === 0 || /\[Done: |Answer in words now|Answer this alone/.test(last)) return words
     // What isn't in the short menu is asked for first.
     const menu = messages.map(({ content }) => String(content)).join('\n')
     const isMissing = orders.some(([wish]) => !menu.includes(`\`\`\`${wish}\n`))
