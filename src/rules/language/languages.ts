@@ -51,6 +51,7 @@ const understood = {
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
     wenn sobald bescheid hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
+    notiz einkaufsliste getankt gelaufen gegessen gekauft isst lieber viertel brot milch eier käse butter seiten quatsch erledigt fertig
     wetter kurs aktie uhrzeit kauf kaufe bestell bestelle buche reserviere zwei
     montag dienstag mittwoch donnerstag freitag samstag sonntag
     januar jänner februar märz april mai juni juli august september oktober november dezember`,
@@ -66,6 +67,7 @@ const understood = {
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
       supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient
+    lait beurre pain œufs courses mets moitié donc rendu resto déjà fini fait
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver`,
   it: `il lo la i gli le va vado vai un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
@@ -84,6 +86,7 @@ const understood = {
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
       quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
       tabela soma preço custa custam corrija por
+    reais almoço jantar compras paga leite pão ovos feito
     até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca`,
 }
 
