@@ -183,6 +183,8 @@ export const changeWishes: Wish[] = [
     pointsTo: 'what',
     isThere: isThereLog,
     names: entriesThere,
+    // "My watch says 7": which entry that is a model tells by a word of its own.
+    namesItself: isThereLog,
     offer: 'Change the log',
     signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
     // "Petrol was 21" may put right what was logged just now.

@@ -122,7 +122,7 @@ export function isQuestion(text: string): boolean {
 
 /** "Did them this morning", "was great", "will do": who asks says of whom. */
 const withoutSubject =
-  /^(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt))(?!\p{L})/iu
+  /^(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|(?:was|were|is|are|war|waren|ist|sind) \d[\d.,]*|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt))(?!\p{L})/iu
 
 /** "How does it work?" and "Explain it" want an answer in words. */
 export const wantsWords = (text: string): boolean => isQuestion(text) || is(firstOf(said(text).pieces, 'and'), 'words')

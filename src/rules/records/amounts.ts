@@ -110,6 +110,9 @@ const moneyNames = sorted([
   ...namesOf('¥', 'JPY'),
   ...namesOf('shilling, shillings, ksh', 'KES'),
   ...namesOf('quid', 'GBP'),
+  ...namesOf('₽, руб, рубль, рубля, рублей', 'RUB'),
+  ...namesOf('₴, грн, гривен, гривень', 'UAH'),
+  ...namesOf('₺', 'TRY'),
 ])
 
 export const numberWords: ReadonlyMap<string, number> = new Map(

@@ -117,7 +117,8 @@ async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, wr
   const noteWith = (upper: number) => (noteOf(entry) ? entry.note : entry.note.replace(/^\d+/, String(upper)))
   const said = numbersIn(both ? String(both.value) : text)
   const [picked] = numbersIn(written)
-  const isSaid = picked && said.some(({ value }) => value === picked.value)
+  // "The scale stood on the rug, it's 80" may say its number in another clause.
+  const isSaid = picked && amountsIn(`${text} ; ${spoken}`, isSpent).some(({ value }) => value === picked.value)
   const [amount, ...others] = isSaid ? [picked] : said
   const day = dayNamedIn(text, today())
   if (!both && (others.length > 0 || (!amount && !day)))
@@ -134,9 +135,11 @@ async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, wr
 
 /** "That last one was tea": it gets another name, and its number where that was said, too. */
 function otherThing(entry: LifeEntry, written: string, message: string): Candidate | null {
-  const thing = written.replace(/^(?:change|correct|set|rename)(?:d| it)? (?:in)?to\s+/i, '').trim()
+  // "Change to yesterday" names a day.
+  const thing = withoutDates(written.replace(/^(?:change|correct|set|rename)(?:d| it)? (?:in)?to\s+/i, '')).trim()
   const [only, ...others] = logAsWritten(thing, message)?.entries ?? []
   const isNumbered = /\d/.test(thing)
+  if (!isNumbered && dayNamedIn(thing, today())) return null
   if (isNumbered && (!only || others.length > 0)) return null
   const metric = metricNamed(thing)
   const renamed = entry.kind === 'budget' ? { note: thing } : { metric: metric || thing }
