@@ -120,9 +120,9 @@ const holdsAnyway = /^(?:my|our|mein(?:e[nmrs]?)?|mis?|as an?|als|como|at|mit) \
 /** The rest of an order may stand behind a comma: "Schreib ihr, dass ich komme". */
 const goesOn = /^\s*(?:that|dass|que|in which|where|in dem|in der|donde|en el que|en la que)(?!\p{L})/iu
 
-/** Among other words these say something else: "ahora si". */
+/** Among other words these say something else: "ahora si", and "Si chiama Birba" supposes nothing. */
 const begins = new RegExp(
-  `^[\\s¿¡]*(?:(?:and|but|so|what|und|aber|was|y|pero|qué|que)\\s+)*${anyOf('if, wenn, ob, si').source}`,
+  `^[\\s¿¡]*(?!si (?:chiam|spos|trasfer|laure|occup|trov))(?:(?:and|but|so|what|und|aber|was|y|pero|qué|que)\\s+)*${anyOf('if, wenn, ob, si').source}`,
   'i',
 )
 

@@ -166,8 +166,12 @@ const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task
 /** Without "my" and "the". */
 export function titleOf(name: string): string {
   const first = said(name).pieces.find((piece) => !isIdle(piece))
-  return begunLarge(name.slice(first?.start ?? 0))
+  return begunLarge(name.slice(first?.start ?? 0).replace(toMake, ''))
 }
+
+/** "Make list for work": it is called by what it is for. */
+const toMake =
+  /^(?:make|create|write|do|mach|mache|erstelle?|schreibe?|haz|hazme|crea|creami|fais|fai|fammi|faz|cria)\s+(?:me\s+|us\s+|mir\s+|uns\s+)?(?:(?:an?|eine|une?|una|uma)\s+)?(?=(?:\p{L}+[\s-]){0,2}\p{L}*list[ae]?(?!\p{L}))/iu
 
 /** "The list" is the one that is there, whatever it is called, or else a first one for the shop. */
 const justList = /^(?:list|liste|lista|清单)$/i

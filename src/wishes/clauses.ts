@@ -135,6 +135,8 @@ export function restOf(message: string, done: readonly string[]): string {
  */
 export function toldBeside(message: string, done: readonly string[]): string {
   const { text, pieces } = said(message)
+  // "He's called Birba, not Barba": what is right now was said of what is to be forgotten.
+  if (done.some((one) => one.startsWith('```forget')) && pieces.some((piece) => is(piece, 'not', 'no'))) return text
   const borders = pieces.flatMap((piece, at) => {
     if (is(piece, 'end')) return piece.end
     return is(piece, 'since') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person')) ? piece.start : []

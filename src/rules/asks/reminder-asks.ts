@@ -103,7 +103,11 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     pieces[place]?.words.some(({ sense }) => senses.includes(sense)) ?? false
   // "Each week" says no more than the rule.
   const isPlain = (place: number) =>
-    says(place, 'every') && (says(place + 1, 'unit') || rest[pieces[place + 1]?.start ?? -1] === ';')
+    says(place, 'every') &&
+    // "Every nite" is typed in a hurry, and whoever has given the rule has understood it.
+    (says(place + 1, 'unit') ||
+      nights.test(pieces[place + 1]?.form ?? '') ||
+      rest[pieces[place + 1]?.start ?? -1] === ';')
   const isAgain = (place: number) =>
     says(place, 'every') && [place + 1, place + 2].some((next) => says(next, 'unit', 'months', 'weekday', 'part'))
   return pieces.some((_, place) => {
@@ -117,6 +121,7 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
   })
 }
 
+const nights = /^(?:ni(?:te|ght)s?|mornin|evenin|arvo)$/
 const pointing = /^(?:(?:es|est|aquell|mism|mesm|stess|quest|ess)[ae]|quella?|quell'|cette|même|de[rm]|diese[rm]?)$/
 
 /** The only time that a text names, wherever it stands. */

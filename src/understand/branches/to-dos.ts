@@ -74,7 +74,8 @@ function lineOf({ title, type, status, due, nextAction }: TrackedItem, said: str
 }
 
 /** "My parcel, due on Monday" has its day beside it. */
-const dueWords = /[,;]?\s+(?:(?:is|which is|ist) )?(?:due|fällig)(?:\s[^,;]*)?$/i
+const dueWords =
+  /[,;]?\s+(?:(?:(?:is|which is|ist) )?(?:due|fällig)(?:\s[^,;]*)?|(?:(?:com(?:es|ing)|arriv(?:es|ing)|expected|kommt|llega|arrive|arriva|chega)(?: (?:on|am|el|le|il|em))? )?\d{4}-\d\d-\d\d)$/i
 
 function create(asked: Asked, wish: Wish): Promise<Dispatch> {
   const { chat, said } = asked
