@@ -15,6 +15,9 @@ import { state as fleet } from '#relay/nodes'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { freshState } from '../../tests/support/fresh-state'
 
+// What waits for a frame would move the clock, which these tests read.
+vi.mock('#kit/page', async (original) => ({ ...(await original<object>()), whenShown: async () => {} }))
+
 let generation: Generation
 
 beforeEach(() => {
