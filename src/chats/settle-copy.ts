@@ -1,8 +1,10 @@
 import type { BrowserTask } from '#chats/browser-cards'
 import type { MessageVersion } from '#chats/message-fields'
 import { notOfUser } from '#chats/others-words'
+import { isShareId, shareAddress } from '#chats/shared-link'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { pagesHere } from '#relay/pages-here'
 import type { ReplyOption } from '#render/options'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -36,7 +38,9 @@ const ofChat: Brought<Chat> = {
     'draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
   ),
   // Whoever shares the chat would hand on the address that a file names, and the other one is told to each model.
-  ...all('known', 'sharedLink76, shareLinks76, personaInstruction33'),
+  ...all('known', 'sharedLink76, personaInstruction33'),
+  // The links that were given out can still be taken back.
+  shareLinks76: (links, _, from) => (from === 'a file' ? listOf(links).flatMap(linkHere) : links),
   ...all(
     'left',
     'pendingGen57, queuedTurns70, underWay, awaitsAccess, conv20, regenTarget177, resumeCount81, pendingAcks20',
@@ -127,8 +131,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'keptOffline, zipResult20, envExample63, versions116, currentVersion116, stoppedParts116, server116',
     'compiled116, pageStore',
   ),
-  // To change or delete the page, the server that it names is asked with the secret of this device.
-  hosted75: 'known',
+  hosted75: 'kept',
   ...all(
     'left',
     'pendingDelete100, fileOffer, autoRepairPending81, workerJobId144, runToken83, pendingDestination116',
@@ -160,7 +163,21 @@ const atWork: readonly unknown[] = ['planning', 'building', 'verifying']
 
 function settledJob(job: NonNullable<Chat['buildJob']>, from: From): NonNullable<Chat['buildJob']> {
   if (atWork.includes(job.status)) delete job.authorization20
+  // To change or delete the page, the server that it names is asked with the secret of this device.
+  if (from === 'a file' && job.hosted75) job.hosted75 = hostedHere(job)
   return settled(job, ofJob, from)
+}
+
+function hostedHere({ hosted75, jobId20 }: NonNullable<Chat['buildJob']>): typeof hosted75 {
+  const places = isRecord(hosted75) && pagesHere(jobId20, hosted75)
+  if (!places || !(places.hostedId || places.nodeId)) return null
+  const status = places.hostedId ? (places.nodeId ? 'both' : 'worker-only') : 'node-only'
+  return { ...places, status, note: '', republished: false, sameUrl: false, putFallback: false }
+}
+
+function linkHere(link: unknown): { id: string; url: string; at: number }[] {
+  const { id, at } = recordOf(link)
+  return isShareId(id) ? [{ id, url: shareAddress(id), at: Number(at) || 0 }] : []
 }
 
 function settledAll(messages: unknown, from: From): Message[] {

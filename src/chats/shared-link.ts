@@ -120,6 +120,8 @@ export function shareDigest76(messages: readonly SharedMessage[]): string {
 
 const shareId = /^[a-z\d]{12}$/i
 
+export const isShareId = (id: unknown): id is string => typeof id === 'string' && shareId.test(id)
+
 export const shareAddress = (id: string): string => `${RELAY65}/share/${id}`
 
 /** Lets everybody who has its link read a text. Null when the relay can't be reached. */

@@ -1,9 +1,9 @@
 import { takeBackShare } from '#chats/shared-link'
 import { deviceList } from '#core/device-list'
 import { isRecord } from '#core/readers'
-import { RELAY65 } from '#relay/deployment'
 import { hostedHeaders75 } from '#relay/install'
-import { state as fleet, nodeBase76 } from '#relay/nodes'
+import { nodeBase76 } from '#relay/nodes'
+import { ownServer } from '#relay/pages-here'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageToHost } from '#rules/wire/relay-routes'
@@ -12,9 +12,6 @@ export type Hosted = { ok: true; id: string; url: string } | { ok: false; status
 
 /** A large page goes up slowly, and everything else is a word. */
 const patience = { page: 30_000, word: 15_000 }
-
-/** A record may name any server, and each request shows the secret of this device. */
-const isOurs = (base: string) => [RELAY65, ...fleet.cfg.nodes].some((own) => nodeBase76(own) === nodeBase76(base))
 
 interface Answer {
   status: number
@@ -29,7 +26,7 @@ async function ask(
   body: object | null,
   ms: number,
 ): Promise<Answer | null> {
-  if (!isOurs(base)) return null
+  if (ownServer(base) === undefined) return null
   try {
     const address = [`${nodeBase76(base)}/api/hosted-builds`, ...steps.map(encodeURIComponent)].join('/')
     const answer = await fetch(address, {

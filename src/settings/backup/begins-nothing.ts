@@ -1,6 +1,7 @@
 import { settleRestored } from '#chats/settle-copy'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State, state } from '#core/state'
+import { pagesHere } from '#relay/pages-here'
 import { listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
 import type { Instructing } from '#settings/backup/held-back'
@@ -78,14 +79,7 @@ const settled: Settled = {
         return [id, { ...settleRestored({ ...chat, id }, isOwn), ...(!isOwn && { othersRead: true as const }) }]
       }),
     ),
-  // Where the page of an app lies is known here for those alone that were put online from here.
-  jobShelf20: (records, isOwn) =>
-    isOwn
-      ? records
-      : records.map((one) => ({
-          ...one,
-          ...{ workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null, nodeBase75: null },
-        })),
+  jobShelf20: (records, isOwn) => (isOwn ? records : records.map((one) => ({ ...one, ...pagesHere(one.id, one) }))),
   // Each device lists itself, and results go to none that the user hasn't chosen here.
   devices150: (devices, isOwn) => (isOwn ? devices : state.devices150),
   // What was on its way to the public, or back from there, would go on by itself.

@@ -7,6 +7,7 @@ import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
 import { downloadText } from '#files/downloads'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { RELAY65 } from '#relay/deployment'
 import { emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/reminders-here'
 import { settleBackup } from '#settings/backup/begins-nothing'
@@ -173,6 +174,26 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
     { series_id: 's', title: 'Lakes', episodes: [{ episode_id: 'e', title: 'Lakes' }] },
   ])
   expect(chats.c_gone150!.messages[1]!.answerCard26!.actions).toEqual([{ label: 'More soups', prompt: 'More soups' }])
+})
+
+test('who comes to a new phone with their backup still knows what others can open, and can take it back', async () => {
+  const [page, other, link] = ['AbCdEfGhIjKl', 'MnOpQrStUvWx', 'aBcDeFgHiJkL']
+  const hosted = (id: string) => ({ hostedId: id, workerUrl: `https://old.example/pages/${id}`, nodeBase75: null })
+  const chat = savedChat('a', ['Build a budget app', 'Done'])
+  const job = { ...emptyJob(), status: 'done', jobId20: 'j1', files: { 'index.html': '<p>' }, hosted75: hosted(page) }
+  Object.assign(chat, { buildJob: job, shareLinks76: [{ id: link, url: 'https://evil.example', at: 1 }] })
+  const app = (id: string, page: string) => ({ id, name: 'Budget', at: 1, files: [], chatId: 'a', ...hosted(page) })
+  // What was put online from here goes on belonging to its own app, whatever a file says.
+  state.jobShelf20 = [app('own', other)] as never
+  const file = { formatVersion: 4, chats: { a: chat }, jobShelf20: [app('j1', page), app('theirs', other)] }
+  expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
+  load()
+  const known = { hostedId: page, workerUrl: `${RELAY65}/pages/${page}` }
+  expect(state.jobShelf20).toMatchObject([known, { hostedId: null, workerUrl: null }])
+  expect(state.chats.a).toMatchObject({
+    buildJob: { hosted75: { ...known, status: 'worker-only' } },
+    shareLinks76: [{ id: link, url: `${RELAY65}/share/${link}` }],
+  })
 })
 
 /** One of everything that is looked at later, in a chat that has seen much. */

@@ -23,7 +23,7 @@ export async function takeFiles(files: unknown, chats: unknown): Promise<void> {
 }
 
 /** Nothing but these is merely told at its time. */
-const told = ['', 'reminder', 'commitment']
+const told = ['', 'reminder', 'say', 'commitment']
 const works = ({ kind, serverKind }: Reminder) => ![kind, serverKind].every((one) => told.includes(one ?? ''))
 
 /** What a backup would do by itself, if it might. */
