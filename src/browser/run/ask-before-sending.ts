@@ -36,12 +36,12 @@ export async function answerHeld(job: Job): Promise<boolean> {
       lvTaskSave5(job.message)
     } else if (say !== 'look') {
       mayGoOn = false
-      if (held.either || held.isByPage) {
+      if (held.either || held.isByPage || held.asked?.way === 'open') {
         // Whether the latest control still stands there tells whether it has done anything, and a page where one was led is no pretence.
         const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
         if (read) lvRememberSnap21(task, withoutCodes(read.snapshot, run.codes), run)
       }
-      noteRefusal(task, run, held.either ?? [held.label], held.isByPage)
+      noteRefusal(task, run, held.either ?? [held.label], held)
     }
     const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
     if (!answered) {

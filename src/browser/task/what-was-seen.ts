@@ -17,7 +17,7 @@ import { isLastChoice } from '#rules/pages/deed-facts'
 import { hostOf, isIn, onlyGoesOn, partsOf, rowsOf } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
-import type { SentSending } from '#rules/wire/live-view-routes'
+import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
 
 /**
  * What is known for certain of a task, whatever its planner or a page may claim: what has left its pages, which lines have
@@ -89,12 +89,14 @@ export function noteRefusal(
   task: BrowserTask,
   run: Run,
   [pressed, latest]: readonly string[] = [],
-  isByPage = false,
+  { isByPage, asked }: Pick<HeldSending, 'isByPage' | 'asked'> = {},
 ): void {
   // Who has only read on has a page before them that pretends nothing.
   if (countDeeds(run) === 0) return
-  const page = isByPage ? run.seen?.page : undefined
-  if (page && placeOf(page.url) !== placeOf(run.wasAt ?? '')) return void noteOfPage(task, run, page)
+  const page = run.seen?.page
+  const hasLed = isByPage === true && page !== undefined && placeOf(page.url) !== placeOf(run.wasAt ?? '')
+  // Nor does a page pretend anything that was only opened, or read on.
+  if (page && (hasLed || asked?.way === 'open')) return void noteOfPage(task, run, page)
   run.refusedAfter = countDeeds(run)
   run.beforeRefusal ??= new Set(pastOf(run))
   const place = run.performed.findLastIndex(
