@@ -58,10 +58,12 @@ import {
   type Wish,
 } from '#understand/branches/one-time'
 import { ended, setReminder } from '#understand/branches/reminder'
+import { resumeAll } from '#understand/branches/resume-all'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
 import { understandSays } from '#understand/says'
+import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -85,6 +87,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) return say(chat, tell('taskWays'))
   if (!reference) return say(chat, tell('whichTask'))
+  if ((order?.wants ?? action) === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const found = againAhead(withPutOff(await find(reference, order?.wants ?? action, chat), { ...wish, ...order }))
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const near = found.length > 0 ? [] : tasksNear((await openTasks()).tasks, reference)
