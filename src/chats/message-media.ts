@@ -9,6 +9,7 @@ import { tileSizeFor76 } from '#render/attachment-tiles'
 import { fileCardHtml76, previewCardHtml159 } from '#render/file-cards'
 import { loadsByItself, safeHref } from '#render/links'
 import { fmt } from '#render/markdown'
+import { isStore } from '#rules/safety/reach'
 import { withoutMarks } from '#rules/text'
 
 // Files, pictures and video of a message. What it takes to show and save them stands in media-controls.ts.
@@ -79,9 +80,11 @@ function fileTile(file: SentFile): Markup {
   return html`<div class="file-chip document" title="${name}">${icon('file')}<span class="mini-name">${name}</span></div>`
 }
 
-/** Who has sent the chat would learn from a picture of theirs that it is read, and when. */
+/** Who has sent the chat would learn from a picture of theirs that it is read, and when. An encyclopedia tells them nothing. */
 function foundPicture(address: string, about: Described, message: Message, chat: Chat): Markup {
-  if (!message.brought || loadsByItself(address, {})) return pictureCard(address, about, stepIn(message, chat))
+  const isOfStore = URL.canParse(address) && isStore(new URL(address).hostname)
+  if (!message.brought || isOfStore || loadsByItself(address, {}))
+    return pictureCard(address, about, stepIn(message, chat))
   return html`<div class="reading" dir="auto">${fmt(`![${withoutMarks(about.caption ?? '')}](<${address}>)`)}</div>`
 }
 

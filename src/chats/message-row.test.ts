@@ -83,6 +83,9 @@ test('of a chat that somebody has sent nothing loads by itself, and its links sa
   expect(row.querySelectorAll('img[src*=evil], img[data-image-source76]')).toHaveLength(0)
   expect(row.querySelectorAll('[data-picture]')).toHaveLength(3)
   expect(row.textContent).toContain('your bank (https://evil.example/login)')
+  // An encyclopedia tells nobody who looks at its pictures.
+  const known = showMessage(answer({ imageUrls95: [{ url: 'https://upload.wikimedia.org/lake.jpg' }], brought: true }))
+  expect(known.querySelectorAll('img[data-image-source76]')).toHaveLength(1)
 })
 
 test.each<[string, Partial<Message>, string[]]>([
