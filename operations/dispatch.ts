@@ -84,7 +84,7 @@ const refused = ({ status, reason }: Verdict) => envelope(false, status, null, r
 
 async function approvalMissing(name: string, options?: CallOptions | null): Promise<Envelope | null> {
   if (options?.consequential !== true) return null
-  const { requireFailClosedApprovalR2 } = await import('#operations/agent-r2/threads')
+  const { requireFailClosedApprovalR2 } = await import('#operations/agent-r2/approvals')
   const { approved } = requireFailClosedApprovalR2({ tool: name }, [], options.userApproved === true)
   return approved ? null : envelope(false, 'blocked', null, 'That needs your go-ahead first.')
 }

@@ -1,3 +1,4 @@
+import * as approvals from '#operations/agent-r2/approvals'
 import { redact } from '#operations/agent-r2/frame'
 import * as handoffs from '#operations/agent-r2/handoffs'
 import * as jobs from '#operations/agent-r2/jobs'
@@ -15,6 +16,7 @@ export const AgentCoreR2 = {
   ...triggers,
   ...handoffs,
   ...threads,
+  ...approvals,
   ...sessions,
   ...traces,
   ...tools,

@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest'
 import {
   grantStickyApprovalR2,
+  requireFailClosedApprovalR2,
+  resolveApprovalCallbackR2,
+  resumePausedStreamR2,
+  serialisePausedRunR2,
+} from '#operations/agent-r2/approvals'
+import {
   injectSessionItemsR2,
   normaliseThreadGitMetadataR2,
   prepareToolDryRunR2,
-  requireFailClosedApprovalR2,
-  resolveApprovalCallbackR2,
   resolveRunModelOverrideR2,
-  resumePausedStreamR2,
-  serialisePausedRunR2,
   setThreadGoalR2,
 } from '#operations/agent-r2/threads'
 import {

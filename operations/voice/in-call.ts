@@ -1,13 +1,14 @@
 import { runProgrammaticToolCallsR2, type ToolCallResults } from '#operations/agent-r2/tools'
-import { type Adapters, adapterOf } from '#operations/kit/adapters'
+import { type Adapters, adapterOf, ask, siblingOf } from '#operations/kit/adapters'
 import type { Given } from '#operations/kit/read'
 import {
   type Answer,
   distinct,
+  failed,
   type Input,
   id,
   invalid,
-  isYes,
+  isApproved,
   list,
   losesSomething,
   missing,
@@ -15,14 +16,14 @@ import {
   ready,
   record,
   records,
+  redact,
   redactRecord,
-  refusesConsent,
-  row,
   text,
   trimmed,
   unapproved,
 } from '#operations/voice/frame'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
+import { endCall43 } from '#voice/call/call'
 
 const mostCalls = 24
 
@@ -128,35 +129,6 @@ function buildVoiceCallUsageReportR11(input?: Given<'events'>) {
   })
 }
 
-const readiness = ['webrtcAvailable', 'microphoneGranted', 'audioOutputAvailable', 'workerReady', 'policyReady']
-
-function preflightRealtimeVoiceDoctorR11(input?: Given<string>): Answer {
-  const checks = readiness.map((name) => ({ name, passed: recordOf(input)[name] === true }))
-  const absent = checks.filter(({ passed }) => !passed).map(({ name }) => name)
-  return { ok: absent.length === 0, status: absent.length === 0 ? 'READY' : 'NOT_READY', checks, missing: absent }
-}
-
-const askForDevices = row({
-  adapter: 'enumerateAudioInputDevices',
-  reads: { microphonePermission: isYes },
-  payload: ({ microphonePermission }) => ({ permissionGranted: microphonePermission }),
-  absent: 'The list of microphones is not available.',
-})
-
-async function listVoiceInputDevicesR11(
-  given?: Given<'devices' | 'microphonePermission'>,
-  adapters?: Adapters | null,
-): Promise<Answer> {
-  const { devices } = recordOf(given)
-  if (!Array.isArray(devices)) return askForDevices(given, adapters)
-  const microphones = listOf(devices)
-    .map(recordOf)
-    .filter(({ kind, deviceId }) => kind === 'audioinput' && text(deviceId, 256))
-    .slice(0, 20)
-    .map(({ deviceId, label }) => ({ deviceId: text(deviceId, 256), label: text(label, 160) }))
-  return ready('devices-listed', { devices: microphones })
-}
-
 const actionFrom = ({ id: name, label, mutates, requiresConfirmation, actionType }: Input) => ({
   id: id(name),
   label: text(label, 160),
@@ -186,24 +158,61 @@ function prepareVoiceActionConfirmationR11(given?: Given<'actionId' | 'targetLab
   })
 }
 
-const listenForPhrase = row({
-  adapter: 'registerLocalWakeWord',
-  reads: { phrase: (value) => trimmed(value, 80) },
-  fixed: { alwaysListening: true, remoteAudioUpload: false },
-  absent: 'The detector of a wake phrase is not available.',
-})
-
-async function prepareVoiceWakeWordActivationR11(
-  given?: Given<'enabled' | 'consent' | 'phrase'>,
-  adapters?: Adapters | null,
-): Promise<Answer> {
+function prepareVoiceVisualSceneActionR11(given?: Given<'action' | 'targetId'>) {
   const input = recordOf(given)
-  if (input.enabled !== true) return ready('disabled', { enabled: false })
-  const refusal = refusesConsent(input, 'consent', 'hands-free wake-word')
-  if (refusal) return refusal
-  return trimmed(input.phrase, 80)
-    ? listenForPhrase(input, adapters)
-    : invalid('wake-phrase-required', 'Choose the wake phrase explicitly.')
+  const action = ['focus', 'zoom', 'orbit', 'reset'].find((one) => one === input.action)
+  if (!action) return invalid('visual-action-invalid', 'Choose focus, zoom, orbit or reset.')
+  const targetId = id(input.targetId) || null
+  return ready('visual-action-proposal', { action, targetId, previewOnly: true, requiresConfirmation: true })
+}
+
+/** What can be said can also be pressed. */
+function buildVoiceActionAccessibilityEquivalentR11(
+  given?: Given<'actionId' | 'keyboardShortcut' | 'buttonLabel' | 'label'>,
+) {
+  const input = recordOf(given)
+  const actionId = id(input.actionId)
+  if (!actionId) return invalid('action-id-required', 'A declared voice action is required.')
+  const keyboardShortcut = trimmed(input.keyboardShortcut, 40) || null
+  const buttonLabel = text(input.buttonLabel || input.label, 100)
+  return ready('accessible-action-equivalent', {
+    actionId,
+    buttonLabel,
+    keyboardShortcut,
+    voiceAvailable: true,
+    keyboardAvailable: keyboardShortcut !== null,
+    buttonAvailable: buttonLabel !== '',
+  })
+}
+
+/** The call ends first; then the calendar is blocked and others are told, both at once. */
+async function executeLeaveWorkSequenceR11(given?: Given<'approval'>, adapters?: Adapters | null): Promise<Answer> {
+  if (!isApproved(recordOf(given))) return unapproved()
+  try {
+    await siblingOf<{ close: () => unknown }>(adapters, 'voice', { close: endCall43 }).close()
+  } catch {
+    return { ...failed('The active call could not be ended.'), callEnded: false }
+  }
+  const services = [adapterOf(adapters, 'blockCalendar'), adapterOf(adapters, 'setOutOfOffice')]
+  if (services.includes(null)) {
+    const { ok, status, mark, required } = missing('blockCalendar and setOutOfOffice')
+    return { ok, status, mark, required, callEnded: true, externalActionsExecuted: false }
+  }
+  const noAnswer = Symbol('failed')
+  const answers = await Promise.all(
+    services.map((service) =>
+      ask<unknown>(
+        service!,
+        [{ approved: true }],
+        (answer) => answer,
+        () => noAnswer,
+      ),
+    ),
+  )
+  const results = answers.map((answer) => (answer === noAnswer ? { ok: false } : redact(answer)))
+  const done = results.filter((answer) => recordOf(answer).ok === true).length
+  const status = answers.includes(noAnswer) ? 'FAILED' : 'sequence-finished'
+  return { ok: done === results.length, status, callEnded: true, externalActionsExecuted: done > 0, results }
 }
 
 export const inCall = {
@@ -213,9 +222,9 @@ export const inCall = {
   buildVoiceReadOnlyToolAllowlistR11,
   checkRealtimeVoiceSessionBudgetR11,
   buildVoiceCallUsageReportR11,
-  preflightRealtimeVoiceDoctorR11,
-  listVoiceInputDevicesR11,
   buildVoiceUiActionManifestR11,
   prepareVoiceActionConfirmationR11,
-  prepareVoiceWakeWordActivationR11,
+  prepareVoiceVisualSceneActionR11,
+  buildVoiceActionAccessibilityEquivalentR11,
+  executeLeaveWorkSequenceR11,
 }
