@@ -27,7 +27,7 @@ let card: typeof import('#builder/delivery/card') | undefined
 /** The files of a build beside its chat, once somebody has asked for them. */
 let canvas: typeof import('#builder/canvas/canvas') | undefined
 
-const { trigger } = onFirstCall(() => import('#builder/plan-mode'), 'trigger')
+const { trigger } = onFirstCall(() => import('#builder/hooks'), 'trigger')
 
 const builder = {
   /** Whoever plans, or watches over the tools, may forbid a call here. */

@@ -9,7 +9,6 @@ import {
   wantedNow,
 } from '#builder/description'
 import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
-import { r6PlanEnter20 } from '#builder/plan-mode'
 import { fileLines, planDetails, planDropped54, wishIn } from '#builder/plan-words'
 import {
   type BuildSpec,
@@ -23,6 +22,7 @@ import {
 import { builderSays } from '#builder/says'
 import type { Settled, StagedPlan } from '#builder/shown-plan'
 import { offerStage } from '#builder/stage-action'
+import { r6PlanEnter20 } from '#builder/while-planning'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'

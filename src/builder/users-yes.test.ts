@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { transitionConversationState20 } from '#builder/conversation'
 import { assertBuildWriteAllowed20, canJobContinue20 } from '#builder/may-go-on'
-import { r6PlanEnter20, r6PlanLeave20 } from '#builder/plan-mode'
 import type { BuildSpec } from '#builder/requirements'
 import {
   authorizeAndStartBuild20,
@@ -10,6 +9,7 @@ import {
   makeAuthorization20,
   markUnauthorisedJob20,
 } from '#builder/users-yes'
+import { r6PlanEnter20, r6PlanLeave20 } from '#builder/while-planning'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { freshState } from '../../tests/support/fresh-state'

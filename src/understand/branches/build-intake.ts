@@ -1,7 +1,6 @@
 import { ensureConversationState20, type Stage, transitionConversationState20 } from '#builder/conversation'
 import { setBuildHold20 } from '#builder/hold-builds'
 import { isAtWork } from '#builder/lock'
-import { r6PlanLeave20 } from '#builder/plan-mode'
 import { afterSpecConfirmed20, showPlan32, stageBuildProposal20 } from '#builder/propose-plan'
 import {
   type BuildSpec,
@@ -20,6 +19,7 @@ import { offerStage } from '#builder/stage-action'
 import { recordDescriptionChange35 } from '#builder/start-build'
 import { markUnauthorisedJob20 } from '#builder/users-yes'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
+import { r6PlanLeave20 } from '#builder/while-planning'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { affinityHeaders131, typedWorkerError132 } from '#agents/relay-errors'
+import { affinityHeaders131, typedWorkerError132 } from '#agents/errors-for-callers'
 
 test('a failure that the relay reports says what the user may read, and carries what was given alone', () => {
   const cases: [body: object, message: string, fields: object][] = [
