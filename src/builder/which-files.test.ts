@@ -1,6 +1,13 @@
 import { expect, test } from 'vitest'
 import type { BuildJob } from '#builder/job-record'
-import { clampManifest23, namesAllFiles, scopeAllows20, scopeGate98, scopeRule54 } from '#builder/which-files'
+import {
+  clampManifest23,
+  isFullScope96,
+  namesAllFiles,
+  scopeAllows20,
+  scopeGate98,
+  scopeRule54,
+} from '#builder/which-files'
 
 test.each([
   ['change the button colour in style.css', ['style.css']],
@@ -61,4 +68,12 @@ test('nothing but the named file is handed over', () => {
   const job: BuildJob = { fileScope98: { mode: 'exact', paths: ['a.py'] }, files: { './A.py': '1', 'b.py': '2' } }
   scopeGate98(job)
   expect(job).toMatchObject({ files: { './A.py': '1' }, scopeKept98: ['b.py'] })
+})
+
+test.each([
+  ['Build the whole web app', true],
+  ['make the COMPLETE project', true],
+  ['fix the whole-number error in the app', false],
+])('"%s" asks for everything: %s', (text, isAll) => {
+  expect(isFullScope96(text)).toBe(isAll)
 })

@@ -1,9 +1,15 @@
 import { buildLog } from '#builder/activity'
 import type { BuildJob, FileScope } from '#builder/job-record'
 import { explicitFilesOf96, type Manifest } from '#models/files-in-reply'
-import { isFullScope96 } from '#render/text-rules'
 import { canonicalPath, comparedPath, isSafePath } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
+
+/** The user wants all of it, so no file that the request names narrows it down. */
+export function isFullScope96(text: string): boolean {
+  return /\b(?:full|complete|entire|whole)\s+(?:project|app|bot|site|website|web app|application|files|structure|thing)\b/i.test(
+    text,
+  )
+}
 
 /** Who names files wants these changed and no others, unless they ask for all of the project. */
 export function scopeRule54(instruction: string): FileScope | null {

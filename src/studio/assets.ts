@@ -1,6 +1,15 @@
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { offerUndo } from '#kit/undo'
+import {
+  capOf,
+  genApplyRole135,
+  genAttachRecord135,
+  genLibrary135,
+  genLibraryFind135,
+  genLibraryRefresh135,
+  genMediaFor135,
+} from '#studio/attached-media'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { findModel } from '#studio/find-model'
 import { genGalleryItems137 } from '#studio/gallery/slots'
@@ -14,15 +23,6 @@ import {
 } from '#studio/media-roles'
 import { genFileName137, smallCopy } from '#studio/save-file'
 import type { GalleryItem, MediaKind, MediaRole } from '#studio/types'
-import {
-  capOf,
-  genApplyRole135,
-  genAttachRecord135,
-  genLibrary135,
-  genLibraryFind135,
-  genLibraryRefresh135,
-  genMediaFor135,
-} from '#studio/uploaded-library'
 import { removeUpload135, uploadMedia135 } from '#studio/uploads'
 import { genMediaEntries135, genPickedModel133, genSurface133 } from '#studio/what-is-chosen'
 

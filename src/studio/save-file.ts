@@ -1,4 +1,5 @@
 import { guard } from '#core/guard'
+import { zipPurposeSlug76 } from '#files/archives/archive-name'
 import { downloadBlob } from '#files/downloads'
 import type { GalleryItem } from '#studio/types'
 
@@ -11,6 +12,22 @@ export function genFileName137(
   const words = prompt.toLowerCase().replace(/[^a-z\d]+/g, '-')
   const slug = words.replace(/^-/, '').slice(0, 44).replace(/-$/, '') || 'run'
   return `vexora-${slug}-${place + 1}.${ending}`
+}
+
+const pictureTypes: Readonly<Record<string, string>> = {
+  'image/jpeg': 'jpg',
+  'image/png': 'png',
+  'image/gif': 'gif',
+  'image/webp': 'webp',
+  'image/bmp': 'bmp',
+  'image/svg+xml': 'svg',
+}
+
+/** A made picture is called after what was asked for. */
+export function imageNameFor76(prompt: string, url: string): string {
+  const type = /^data:([^;,]*)/i.exec(url)?.[1]?.toLowerCase() ?? ''
+  const ending = pictureTypes[type] ?? /\.([a-z0-9]{2,5})(?:[?#]|$)/i.exec(url)?.[1]?.toLowerCase() ?? 'jpg'
+  return `${zipPurposeSlug76(prompt) || 'generated-image'}.${ending}`
 }
 
 /** False when the file could not be had. */

@@ -9,6 +9,14 @@ import { matches } from '#kit/media'
 import type { ScreenView } from '#kit/settings-table'
 import { genValidateVideoPlane140 } from '#studio/ask-server'
 import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
+import {
+  capOf,
+  genAttachRecord135,
+  genLibraryFind135,
+  genLibraryRefresh135,
+  genMediaFor135,
+  genRemoveMedia135,
+} from '#studio/attached-media'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/find-model'
 import { genGallerySurface137 } from '#studio/gallery/view'
@@ -27,14 +35,6 @@ import {
 import { genSubmit133 } from '#studio/order'
 import { showResults } from '#studio/results'
 import type { GenModel, MediaRole, SettingField, SettingValue, Surface } from '#studio/types'
-import {
-  capOf,
-  genAttachRecord135,
-  genLibraryFind135,
-  genLibraryRefresh135,
-  genMediaFor135,
-  genRemoveMedia135,
-} from '#studio/uploaded-library'
 import {
   genActiveSetModel139,
   genActiveSetSurface139,

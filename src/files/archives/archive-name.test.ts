@@ -1,7 +1,15 @@
 import { expect, test, vi } from 'vitest'
+import type { ArchiveFacts } from '#files/archives/archive-name'
+import {
+  isCodeLine76,
+  isCodeStartLine76,
+  parseZipName,
+  sanitizeZipName,
+  zipNameFor76,
+  zipRequested76,
+  zipScanText76,
+} from '#files/archives/archive-name'
 import type { Requirement } from '#memory/build-requirements'
-import type { ArchiveFacts } from '#models/file-names'
-import { imageNameFor76, parseZipName, zipNameFor76, zipRequested76, zipScanText76 } from '#models/file-names'
 
 const wants = (type: string, claim: string) => ({ type, claim }) as Requirement
 const purpose = wants('purpose', 'Build a weather app for Nairobi with alerts')
@@ -20,12 +28,26 @@ test.each<[string, ArchiveFacts]>([
 })
 
 test.each([
-  ['A red fox in the snow, watercolour', 'data:image/png;base64,AAAA', 'red-fox-snow-watercolour.png'],
-  ['Fox', 'https://x.example/a.webp?size=2.5', 'fox.webp'],
-  ['Fox', 'https://x.example/a', 'fox.jpg'],
-  ['please make it', 'data:image/tiff,AAAA', 'generated-image.jpg'],
-])('a picture of "%s" at %s is called %s', (prompt, url, name) => {
-  expect(imageNameFor76(prompt, url)).toBe(name)
+  ['  My App: beta!  ', 'My App beta.zip'],
+  ['report.ZIP', 'report.ZIP'],
+  ['¿?', ''],
+  [null, ''],
+  ['x'.repeat(100), `${'x'.repeat(60)}.zip`],
+])('an archive called "%s" is "%s"', (name, clean) => {
+  expect(sanitizeZipName(name)).toBe(clean)
+})
+
+test.each([
+  ['    return x', true, true],
+  ['from os import path', true, true],
+  ['# Notes', true, true],
+  ['@property', true, true],
+  ['total = 5', false, true],
+  ['call(x)', false, true],
+  ['Please zip it', false, false],
+  ['', false, false],
+])('"%s" starts code: %s, is code: %s', (line, starts, isCode) => {
+  expect([isCodeStartLine76(line), isCodeLine76(line)]).toEqual([starts, isCode])
 })
 
 const paste = 'Fix this:\nimport zipfile\n\nz = zipfile.ZipFile("a")\n  z.close()'

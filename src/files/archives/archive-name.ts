@@ -1,6 +1,5 @@
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
-import { isCodeLine76, isCodeStartLine76, sanitizeZipName, withZip } from '#render/text-rules'
 import { stretches } from '#rules/answers/fences'
 import { folded } from '#rules/asks/order-words'
 import { fileNameOf } from '#rules/builds/names'
@@ -9,7 +8,20 @@ import { VERSION } from '#rules/version'
 
 type BuildJob = NonNullable<Chat['buildJob']>
 
-// Names of archives
+/** A name for an archive that every system takes; empty when nothing usable is left of it. */
+export function sanitizeZipName(name?: string | null): string {
+  const clean = (name ?? '')
+    .trim()
+    .replace(/[^\p{L}\p{M}\p{N}_ .-]+/gu, '')
+    .replace(/\s+/g, ' ')
+    .slice(0, 60)
+    .trim()
+  return clean && withZip(clean)
+}
+
+function withZip(name: string): string {
+  return /\.zip$/i.test(name) ? name : `${name}.zip`
+}
 
 const says = new Set(
   `a an the and or of to for in on with make create build generate please can you me my it this that is are be do does
@@ -91,26 +103,30 @@ export function zipRequested76(scan: string): boolean {
   return wants.test(scan)
 }
 
-// Names of pictures
-
-const pictureTypes: Readonly<Record<string, string>> = {
-  'image/jpeg': 'jpg',
-  'image/png': 'png',
-  'image/gif': 'gif',
-  'image/webp': 'webp',
-  'image/bmp': 'bmp',
-  'image/svg+xml': 'svg',
-}
-
-/** A made picture is called after what was asked for. */
-export function imageNameFor76(prompt: string, url: string): string {
-  const type = /^data:([^;,]*)/i.exec(url)?.[1]?.toLowerCase() ?? ''
-  const ending = pictureTypes[type] ?? /\.([a-z0-9]{2,5})(?:[?#]|$)/i.exec(url)?.[1]?.toLowerCase() ?? 'jpg'
-  return `${zipPurposeSlug76(prompt) || 'generated-image'}.${ending}`
-}
-
 function withoutCode(text: string, instead: string): string {
   return stretches(text)
     .map((stretch) => (stretch.fenced ? instead : stretch.text))
     .join('')
+}
+
+const codeStarts: readonly RegExp[] = [
+  /^\s+(?:(?:def|class|return|if|for|while|with|except|import|from) |try:|self\.|cls\.)/,
+  /^\s*from\s+[\w.]+\s+import\s+[\w.*]/,
+  /^\s*import\s+[a-z_]/,
+  /^\s*@(?:dataclass|classmethod|staticmethod|property)\b/,
+  /^\s*async\s+def\s/,
+  /^\s*def\s+\w+\s*\(/,
+  /^\s*class\s+\w+\s*[(:]/,
+  /^\s*if\s+__name__\s*==/,
+  /^\s*(?:"""|''')/,
+  /^\s*#\s*\S/,
+]
+
+/** Source code begins here for certain: nobody writes to an assistant like this. */
+export function isCodeStartLine76(line: string): boolean {
+  return codeStarts.some((start) => start.test(line))
+}
+
+export function isCodeLine76(line: string): boolean {
+  return /^\s|[(){}[\]]|\w\s*=\s*\S/.test(line) || isCodeStartLine76(line)
 }
