@@ -34,9 +34,10 @@ export function entryCalled(text: string): LifeEntry | undefined {
   const numbers = new Set(amountsIn(text).map(({ value }) => value))
   const old = new Set(amountsIn(notThat.exec(text)?.[1] ?? '').map(({ value }) => value))
   const weightOf = (entry: LifeEntry) => {
-    const name = nameOf(entry)
-      .split(/\s+/)
-      .filter((word) => word && !isFiller(word))
+    const words = nameOf(entry).split(/\s+/).filter(Boolean)
+    const telling = words.filter((word) => !isFiller(word))
+    // "Uber" is a little word in German, and all that a ride is called by.
+    const name = telling.length > 0 ? telling : words
     const shared = sharedWords(name.join(' '), text)
     return (
       // "The coffee" is "coffee" rather than "toast and coffee".
