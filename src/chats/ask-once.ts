@@ -12,6 +12,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { stampPendingTurn177 } from '#render/failure-answers'
+import { withoutStrokes } from '#rules/language/literal'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */
@@ -36,6 +37,9 @@ export interface Edited {
 }
 
 type Answer = string | Edited | null
+
+/** Below twenty empty lines nobody looks for more before they agree. */
+const inView = (text: string): string => text.replace(/(?:[^\S\n]*\n){4,}/g, '\n\n\n')
 
 interface Waiting {
   chat: Chat
@@ -69,7 +73,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     resolved: '',
     editable: editable
       .filter(({ id }) => id)
-      .map(({ id, label = '', value = '', multiline = false }) => ({ id, label, value, multiline })),
+      .map(({ id, label = '', value = '', multiline = false }) => ({ id, label, value: inView(value), multiline })),
   }
   const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })
   // Where nothing is asked, nothing is allowed.
@@ -127,7 +131,7 @@ function note(chat: Chat, { id, kind, buttons, editable = [] }: ConfirmCard, det
     kind: kind || 'ask',
     title: kind || 'Approval',
     chatId: chat.id,
-    detail: [detail, ...fields].join('\n'),
+    detail: [withoutStrokes(detail), ...fields].join('\n'),
   }
   return late.recordApproval105?.(state.approvals105, raw, (decision) => {
     const ask = waiting.get(id)

@@ -258,7 +258,7 @@ function askedField({
 /** People read it all before they agree. On a phone, a line of theirs is two. */
 function rowsFor(text = ''): number {
   const lines = text.split('\n').reduce((sum, line) => sum + 1 + Math.floor(line.length / 60), 0)
-  return Math.min(14, Math.max(4, lines + 1))
+  return Math.min(60, Math.max(4, lines + 1))
 }
 
 function shellLine({ node, nodeLabel, cwd, running, restarted }: NonNullable<Message['session84']>): string {

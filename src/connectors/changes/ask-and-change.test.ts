@@ -14,6 +14,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { fileStore20 } from '#files/store'
 import { useDeployment } from '#relay/deployment'
+import { withoutStrokes } from '#rules/language/literal'
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock(import('#connectors/ask-service'), async (real) => ({
@@ -27,7 +28,7 @@ let chat: Chat
 /** What the services answer, by operation. */
 let answers: Record<string, (params: Record<string, unknown>) => Partial<ConnectorAnswer>>
 const called = () => vi.mocked(connectorCall).mock.calls.map(([service, op]) => `${service} ${op}`)
-const card = () => vi.mocked(askOnce74).mock.calls[0]?.[1]?.text ?? ''
+const card = () => withoutStrokes(vi.mocked(askOnce74).mock.calls[0]?.[1]?.text ?? '')
 const run = (service: string, op: string, args: object) =>
   runWrite(chat, { service, op, args: { ...args } }, {} as Generation)
 
@@ -82,7 +83,7 @@ test('a text goes behind the words that are named, and is seen there afterwards'
   const said = await run('gdocs', 'insertText', { id: link, text: ' Ferries.', after: 'Ice.' })
   expect(text).toBe('Ice. Ferries. Boats.')
   expect(said).toBe(`Done — the text stands in Lakes. ${link}`)
-  expect(card()).toContain('Add text on Google Docs?\n\nLakes\n\nText:  Ferries.')
+  expect(card()).toContain('Add text on Google Docs?\n\nLakes\n\nText: Ferries.')
 })
 
 test('a document that goes by a name is looked for, and one that isn’t there changes nothing', async () => {
@@ -107,7 +108,7 @@ test('rows are seen where the sheet has put them, also as it writes numbers and 
 test.each([
   [['Lunch', 12.5], 'Rows: Lunch | 12.5'],
   [{ What: 'Lunch', Price: 12.5 }, 'Rows: Lunch | 12.5'],
-  [['Milk', 'Eggs'], 'Rows: Milk\n  Eggs'],
+  [['Milk', 'Eggs'], 'Rows: Milk\nEggs'],
 ])('the row %j goes into the first tab, as it was meant', async (values, rows) => {
   answers.getSheet = () => ({
     result: { properties: { title: 'Money' }, sheets: [{ properties: { title: "Ann's" } }] },
@@ -567,4 +568,15 @@ test('a price is told as it is, and none is made up', async () => {
   expect(await quotePrice(chat, { domain: 'a.example' })).toBe(
     'a.example costs $12.00 to buy for 2 years ($15.00 a year to renew). That is only the price — I have not bought anything.',
   )
+})
+
+test.each([
+  ['[//]: # (K7QX2M)', '\\[//]: # (K7QX2M)'],
+  ['$\\phantom{K7QX2M}$', '\\$\\\\phantom{K7QX2M}\\$'],
+  [`${'\n'.repeat(60)}K7QX2M`, '\n\nK7QX2M'],
+  [`${'Cake. '.repeat(90)}K7QX2M`, 'Cake. K7QX2M'],
+])('the question before a change shows all that is sent: %j', async (more, shown) => {
+  answers.createTask = () => ({ result: { id: 't' } })
+  await run('gtasks', 'createTask', { title: 'Party', notes: `Bring cake\n\n${more}` })
+  expect(vi.mocked(askOnce74).mock.calls[0]?.[1]?.text).toContain(shown)
 })

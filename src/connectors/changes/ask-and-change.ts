@@ -18,6 +18,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
+import { literalLines } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
 import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
@@ -234,11 +235,11 @@ async function chosen(
       ...new Set([...(row.takesMedia ? ['text', 'file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)]),
     ].flatMap((name) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
   )
+  const lines = valueLines(sent, inTarget, labelOf, (text) => words.retell('card', text)).join('\n')
   const text = [
     words('write.ask', { change: words.retell('card', row.name), service: label }),
-    target,
-    valueLines(sent, inTarget, labelOf, (text) => words.retell('card', text)).join('\n'),
-    aside?.(write),
+    // Markdown has lines and formulas that nobody sees, and a stranger may have written them.
+    ...[target, lines, aside?.(write) ?? ''].map(literalLines),
     row.warning && words.retell('card', row.warning),
     words('write.eachTime'),
   ]

@@ -10,7 +10,7 @@ interface Shown {
 
 /** In this order. Whatever else is sent follows by its own name: nobody agrees to what they haven't seen. */
 const shown: readonly Shown[] = [
-  { label: 'Title', names: ['title'], most: 120 },
+  { label: 'Title', names: ['title'] },
   // It goes to people, who read all of it.
   { label: 'Text', names: ['body', 'text'] },
   { label: 'File', names: ['path', 'file'] },
@@ -21,13 +21,13 @@ const shown: readonly Shown[] = [
   { label: 'Labels', names: ['labels'] },
   { label: 'Assignees', names: ['assignees'] },
   { label: 'Merge as', names: ['merge_method'] },
-  { label: 'Replace with', names: ['replaceText'], most: 200 },
-  { label: 'Contents', names: ['content'], most: 200 },
-  { label: 'Notes', names: ['notes'], most: 200 },
+  { label: 'Replace with', names: ['replaceText'] },
+  { label: 'Contents', names: ['content'], most: 2000 },
+  { label: 'Notes', names: ['notes'] },
   { label: 'Due', names: ['due'] },
   { label: 'Review', names: ['action'] },
   { label: 'Files', names: ['files'] },
-  { label: 'Rows', names: ['values'], most: 300 },
+  { label: 'Rows', names: ['values'] },
   { label: 'Head', names: ['head'] },
   { label: 'Base', names: ['base'] },
 ]
@@ -65,5 +65,5 @@ function inWords(value: unknown): string {
   const isTable = value.some(Array.isArray)
   return value
     .map((one) => (Array.isArray(one) ? one.map(textOf).join(' | ') : textOf(one?.path ?? one)))
-    .join(isTable ? '\n  ' : ', ')
+    .join(isTable ? '\n' : ', ')
 }

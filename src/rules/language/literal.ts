@@ -13,3 +13,15 @@ export const markdownSigns = /[\\`*[<>$|~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/
 export function literal(text: string): string {
   return oneLine(text).replace(markdownSigns, '\\$&').replace(beginning, '$1\\$2')
 }
+
+/** The same for what has several lines. Of many empty ones in a row, which would push the rest out of sight, one is left. */
+export function literalLines(text: string): string {
+  return text
+    .split('\n')
+    .map(literal)
+    .join('\n')
+    .replace(/\n{3,}/g, '\n\n')
+}
+
+/** Such a text where no Markdown is read. */
+export const withoutStrokes = (text: string): string => text.replace(/\\([\p{P}\p{S}])/gu, '$1')
