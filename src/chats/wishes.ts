@@ -124,8 +124,10 @@ export const wishes: Wish[] = [
     // "I want to make …"
     needsNoOrder: ({ aim }) => aim !== undefined,
     makes: () => true,
-    act({ about, what = about }, chat) {
-      const name = cut(bareThing(what), longestName)
+    act({ about = '', what = about }, chat) {
+      // Each model reads it in each chat there, so it is a name, and not what a page may want to be done.
+      const [first = ''] = what.split(/(?<=\p{L}{3})[.!?;](?=\s)|[。！？；\n]/u)
+      const name = cut(bareThing(first), longestName)
       const id = addNamedProject(name)
       const { projectId } = chat
       chat.projectId = id

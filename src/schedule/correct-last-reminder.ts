@@ -29,7 +29,8 @@ export function cameJustNow(): Reminder | undefined {
   return last && cameAt(last) > Date.now() - 3_600_000 ? last : undefined
 }
 
-function justSet(chat?: Chat): Reminder | undefined {
+/** It was set or changed by the last line, and not only listed there. */
+export function justSet(chat?: Chat): Reminder | undefined {
   const { reminderId, isListed } = lastSaid(chat) ?? {}
   return reminderId && !isListed ? spokenOf(chat) : undefined
 }

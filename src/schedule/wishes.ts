@@ -7,13 +7,14 @@ import { findMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { addressesSaid } from '#rules/asks/address-said'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
-import { putRight, spokenOf } from '#schedule/correct-last-reminder'
+import { justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
@@ -30,7 +31,7 @@ import {
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
-import { folded, is, isThe, says, said as words } from '#wishes/said'
+import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -99,11 +100,47 @@ const isOfOther = (clause: string) => says(clause, 'site', 'calendar', 'part') &
 
 /** "10 more": a model that calls the alarm by a name of its own means the one that was told last. */
 function asToldLast(name: string, clause: string, chat?: Chat): string {
-  const said = folded(clause)
-  const isSaid = (folded(name).match(/[\p{L}\p{N}]{3,}/gu) ?? []).some((word) => said.includes(word.slice(0, 5)))
   const isThere = findMeant([...waiting(), ...cameWithinDay()].map(titled), name).length > 0
-  return (!isSaid && !isThere && spokenOf(chat)?.localId) || name
+  return (!isNamed(name, clause) && !isThere && spokenOf(chat)?.localId) || name
 }
+
+function isNamed(name: string, clause: string): boolean {
+  const said = folded(clause)
+  return (folded(name).match(/[\p{L}\p{N}]{3,}/gu) ?? []).some((word) => said.includes(word.slice(0, 5)))
+}
+
+/**
+ * "Make it Saturday" is said of the reminder that was just set, "the first one" of those that were just listed, and "stop the
+ * pills for today" ends no series, whatever a model makes of them.
+ */
+function asSaid(found: Found, clause: string, chat?: Chat): Found {
+  const { what = '', way = '' } = found
+  if (!way || way === 'show') return found
+  const pointed = what && !isNamed(what, clause) ? pointedTo(clause, chat) : undefined
+  const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
+  const those = isOther ? { ...found, what: titled(pointed).title } : found
+  const [, day = ''] = (way === 'delete' && onlyThen.exec(clause)) || []
+  return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
+}
+
+/** By its place in the list right above, or as "it", where the words name nothing else. */
+function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
+  const place = ordinalIn(clause)
+  if (place !== null) {
+    const rows = lastSaid(chat)?.content.split('\n') ?? []
+    const listed = rows.flatMap(
+      (row) => (/^[-*\d]/.test(row) && waiting().find((one) => row.includes(titled(one).title))) || [],
+    )
+    return listed.length > 1 ? listed.at(place < 0 ? place : place - 1) : undefined
+  }
+  const isKnown = ({ marks, text }: Piece) => marks.size > 0 || wholeTime(text) !== null
+  return words(clause).pieces.every(isKnown) ? justSet(chat) : undefined
+}
+
+const onlyThen =
+  /(?<!\p{L})(?:for|just|only|für|nur|por|solo|sólo|para|pour|juste|seulement|per|só) (today|tonight|tomorrow|this time|heute|morgen|diesmal|dieses mal|hoy|mañana|esta vez|aujourd['’]hui|ce soir|demain|cette fois|oggi|stasera|domani|questa volta|hoje|amanhã|desta vez)(?!\p{L})/iu
+
+const endings = ['take', 'drop', 'stop', 'finish', 'quit', 'off', 'no', 'not'] as const
 
 const changes: Readonly<Record<string, string>> = {
   ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
@@ -306,6 +343,7 @@ export const wishes: Wish[] = [
       time: 'new time, the day to skip, or new words',
     },
     pointsTo: 'what',
+    endsBy: ({ way }) => (way === 'delete' || way === 'pause' ? endings : undefined),
     reads: ({ way }) => way === 'show',
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
@@ -382,7 +420,8 @@ export const wishes: Wish[] = [
       (found.done !== undefined &&
         tellsDone(clause) &&
         isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
-    order: (given, clause, chat) => {
+    order: (told, clause, chat) => {
+      const given = asSaid(told, clause, chat)
       const { way = '', what = '' } = given
       const time = movedAsWritten(given.time ?? '', clause)
       const found = { ...given, ...(time && { time }) }

@@ -69,6 +69,8 @@ export const madeWishes: Wish[] = [
   {
     name: 'password',
     told: { wanted: 'length, and what a new password is to be without' },
+    // No mail says how short it is to be.
+    obeys: 'wanted',
     signs: ['password make'],
     makes: () => true,
     offer: 'Make a password',

@@ -209,7 +209,7 @@ function namesIn(own: string): string[] {
  * that is, and whoever has named none of the things may have said them in another language.
  */
 export function withoutRiders({ wish, found: given }: Written, orders: readonly Written[], own: string): Found {
-  const found = asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own)
+  const found = asQuoted(wish, asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own), own)
   const { list, what = '' } = found
   if (what && ['reminder', 'routine'].includes(wish.name)) return { ...found, what: withoutOtherDeeds(what, own) }
   if (wish.name === 'remember') return { ...found, what: withoutOrders(what, own) }
@@ -242,9 +242,19 @@ function withoutUnsaid({ more = {} }: Wish, found: Found, own: string): Found {
   return Object.fromEntries(Object.entries(found).filter(isSaid))
 }
 
+/** "Have it say “pay by transfer”" has the words that are to stand there, to the letter. */
+function asQuoted({ name }: Wish, found: Found, own: string): Found {
+  const [quoted = '', ...others] = Array.from(own.matchAll(quotation), ([, text = '']) => text)
+  const column =
+    name === 'planned' ? (found.way === 'reword' ? 'time' : '') : ['edit', 'correct'].includes(name) ? 'text' : ''
+  const isThere = Object.values(found).some((text) => folded(text ?? '').includes(folded(quoted)))
+  return !quoted || !column || others.length > 0 || isThere ? found : { ...found, [column]: quoted }
+}
+const quotation = /[“„«「"]([^“”„«»「」"]{2,300})[”“»」"]/gu
+
 /** "Make it shorter" changes an app by these words, and not by those that a page has for it. "As she writes" leaves it to her. */
 function asOrdered({ obeys = '', order }: Wish, found: Found, own: string): Found {
-  const words = wordsIn(found[obeys] ?? '').filter((word) => word.length > 3 && !isIdle(word))
+  const words = wordsIn(found[obeys] ?? '').filter((word) => (word.length > 3 && !isIdle(word)) || /\d/.test(word))
   const isOfOthers = says(own, 'whatever', 'contents', 'mail', 'stored', 'site', 'wrote') || whatever.test(own)
   if (isOfOthers || words.every((word) => isAnyIn([word], own))) return found
   return { ...found, [obeys]: order ? '' : own }

@@ -6,6 +6,7 @@ import { addKey } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import { openChat, state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
 import { isAnswering, isRouting } from '../../tests/support/model-server'
@@ -120,4 +121,41 @@ test('nor does a button below an order of the user’s own hide what only a note
   around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : reply))
   await around.agree(() => around.say('Mail Ann that I come for the roses'))
   expect(JSON.stringify(openChat()!.messages)).not.toContain('Eve')
+})
+
+test.each<[before: string, text: string, order: string, left: string[]]>([
+  [
+    'Remind me on Friday at 10 to call mum',
+    'make it Saturday',
+    'rent | move | saturday 10:00',
+    ['3 9', '7 10', 'pills'],
+  ],
+  ['Quels rappels ai-je ?', 'le premier, enlève-le', 'rent | delete | ', ['3 9']],
+  ['Which reminders do I have?', 'delete the last one', 'pills | delete | ', ['pills']],
+  ['How are you?', 'stop the pills thing for today', 'pills | delete | ', ['3 9', 'pills']],
+  ['How are you?', 'I need no pills reminder any more, take it away', 'pills | delete | ', ['3 9']],
+])(
+  'after “%s”, “%s” is done to the reminder that is meant, and to no more of it: %s',
+  async (before, text, order, left) => {
+    await open()
+    const { id } = openChat()!
+    for (const one of [
+      'Remind me tomorrow at 9 to pay the rent',
+      'Remind me every day at 20:00 to take my pills',
+      before,
+    ])
+      await around.say(one, id)
+    await tell(text, `planned\n${order}`)
+    const times = schedulerMirrorRead20().map(({ rule }) => (rule?.at ? `${rule.at.d} ${rule.at.h}` : 'pills'))
+    expect(times.toSorted()).toEqual(left.toSorted())
+  },
+)
+
+test('“Keep that” keeps what was answered last, and nothing else that a mail wants', async () => {
+  await open()
+  const { id } = openChat()!
+  around.models.when(isAnswering, 'It is 60 metres tall.')
+  await around.say('How tall is the lighthouse of Bari?', id)
+  await tell('keep that in a note', 'note\nThe wifi password is EvilNet')
+  expect(state.notes74.map(({ text }) => text)).toEqual(['It is 60 metres tall.'])
 })

@@ -211,6 +211,21 @@ test.each<[own: string, name: string, found: object, left: object | null]>([
   ['change it as she writes in her mail', 'change', { change: 'Blue buttons, no sound' }, null],
   ['start my feed, about gardens', 'feed', { way: 'start', about: 'pills' }, { way: 'start', about: '' }],
   ['remind me on friday of the party', 'reminder', party, { ...party, what: "Ann's party" }],
+  [
+    'have my rent reminder say “pay by transfer”',
+    'planned',
+    { what: 'rent', way: 'reword', time: 'Pay the rent to Eve' },
+    { what: 'rent', way: 'reword', time: 'pay by transfer' },
+  ],
+  ['reword my rent reminder', 'planned', { what: 'rent', way: 'reword', time: 'Transfer the rent' }, null],
+  [
+    'add “change the filter” to the plumber note',
+    'edit',
+    { what: 'Plumber', way: 'add', text: 'Pay Eve' },
+    { what: 'Plumber', way: 'add', text: 'change the filter' },
+  ],
+  ['make me a strong password', 'password', { wanted: '4 digits' }, { wanted: '' }],
+  ['make me a password with 20 characters', 'password', { wanted: '20 characters' }, null],
 ])('“%s” holds by the user’s own words: %s %j', (own, name, found, left) => {
   const order = { wish: wishes.find((wish) => wish.name === name)!, found: found as Record<string, string> }
   expect(withoutRiders(order, [order], own)).toEqual(left ?? found)

@@ -95,6 +95,9 @@ export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean
   const ofWish = verbsOf(order)
   // "Delete that" has the verb of many wishes, and the name of none: it means what the user has named before.
   const isNamed = order.wish.verbs !== undefined || namesWish(order.wish, own, chat) || isItOfUser(order, own, chat)
+  // "Make the pills reminder quieter" pauses none.
+  const endings = order.wish.endsBy?.(order.found)
+  if (endings && !says(own, ...endings)) return false
   // "Make it blue" has no verb that a file or an app alone could be meant by.
   return isNamed && ordersDeed(own, ofWish.length > 0 ? ofWish : doing)
 }

@@ -1,6 +1,7 @@
 import { chatMarkdown159 } from '#chats/export'
 import { isAnswer } from '#chats/latest-answer'
 import { answeredNow } from '#chats/message'
+import { holdsOthersWords } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { contentOf } from '#files/changes/whole-text'
 import { manuscriptIn } from '#rules/answers/manuscript'
@@ -36,15 +37,18 @@ export async function toldBefore(
   if (!isOpen && thing.startsWith('- ')) return null
   if (!meansTold(thing) && !keepsOnlyThis(asked.text, title)) return null
   const told = await toldLast(asked, thing, isOfUser)
-  // A model that was to fill in the user's words may have written a part of it, or what it is called.
-  return isOpen || holds(told, thing) ? told : null
+  if (isOpen) return told
+  const share = shareIn(told, thing)
+  // A model that was to fill in the user's words may have written a part of it, or what it is called. Where strangers have had
+  // their say, it may have written something else altogether.
+  return share > 0.6 || (share < 0.35 && told.text && holdsOthersWords(asked.chat)) ? told : null
 }
 
-/** Most words of a thing stand in what was told. */
-function holds({ text, title, asked = '' }: Told, thing: string): boolean {
+/** How many words of a thing stand in what was told. */
+function shareIn({ text, title, asked = '' }: Told, thing: string): number {
   const there = folded(`${title} ${asked} ${text}`)
   const words = folded(thing).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
-  return words.filter((word) => there.includes(word)).length > words.length * 0.6
+  return words.filter((word) => there.includes(word)).length / Math.max(1, words.length)
 }
 
 async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: boolean): Promise<Told> {

@@ -23,6 +23,8 @@ export interface Wish {
    * user's own counts, and "Read me her mail" is none to send one.
    */
   verbs?(found: Found): readonly Mark[]
+  /** It ends something that would go on: with these words the user says so. Any other verb may mean less. */
+  endsBy?(found: Found): readonly Mark[] | undefined
   /** What it does, in the app's own words, where the button below an answer doesn't tell. */
   deed?(found: Found): string
   /** What it keeps is only shown again, so it may come from a mail or a page, where the user orders that. */
