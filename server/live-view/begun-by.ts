@@ -22,6 +22,7 @@ import {
   onlyLeads,
   savesItself,
 } from './causes'
+import type { Shown } from './press'
 import { type Refused, wayOf } from './what-was-refused'
 
 /**
@@ -31,7 +32,7 @@ import { type Refused, wayOf } from './what-was-refused'
 export interface Presses {
   begin(now: Press): void
   /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. */
-  touch(): void
+  touch(shown?: Shown): void
   /** Here, or else in the page before. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
@@ -255,7 +256,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
     },
-    touch() {
+    touch({ label, words } = { label: '', words: '' }) {
       // A field is clicked, too, and what was pressed before is as old as it was.
       if (press && !press.isTyping && idle.includes(press)) press.at = Date.now()
     },

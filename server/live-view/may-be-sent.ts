@@ -8,7 +8,8 @@ import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } fro
 import { canBeTakenBack, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
-import { type One, openReadFirst, type Together } from './read-first'
+import type { Shown } from './press'
+import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import { alone, type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
 import { openDepartures, type Waiting } from './what-has-left'
@@ -22,8 +23,8 @@ import { openHands } from './who-acts'
 export interface RequestGate {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
-  /** Right before it reaches its control, which may be seconds later. */
-  touch(): void
+  /** Right before it reaches its control, which may be seconds later, and may show by then what nobody has read. */
+  touch(shown?: Shown): void
   /** What was pressed there last. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */

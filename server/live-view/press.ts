@@ -10,6 +10,13 @@ interface Place {
   trouble: '' | 'covered' | 'gone' | 'off'
 }
 
+/** What a control shows only once the mouse is there. */
+export interface Shown {
+  /** On another control that has come up in its place, and is pressed instead. */
+  label: string
+  words: string
+}
+
 const patience = { all: 2000, between: 60 }
 
 const refusals = {
@@ -22,7 +29,11 @@ const refusals = {
  * Clicks a control where a user could. It waits for one that is still moving or appearing, but not for the page to draw
  * itself: a tab that nobody looks at hardly does, and each click there would take seconds. `isReached` is called right before.
  */
-export async function press(page: Page, control: ElementHandle<HTMLElement>, isReached: () => void): Promise<void> {
+export async function press(
+  page: Page,
+  control: ElementHandle<HTMLElement>,
+  isReached: (shown: Shown) => void,
+): Promise<void> {
   const end = Date.now() + patience.all
   let before = ''
   for (;;) {
@@ -31,13 +42,37 @@ export async function press(page: Page, control: ElementHandle<HTMLElement>, isR
     const now = box ? [box.x, box.y, box.width, box.height].join(' ') : ''
     const isLate = Date.now() > end
     if (box && !place.trouble && (now === before || isLate)) {
-      isReached()
-      return page.mouse.click(box.x + place.x, box.y + place.y)
+      const point = [box.x + place.x, box.y + place.y] as const
+      const before = await control.evaluate(linesThere)
+      await page.mouse.move(...point)
+      await rest(patience.between)
+      const shown = await control.evaluate(shownThere, { ...place, before }).catch(() => null)
+      isReached(shown ?? { label: '', words: '' })
+      return page.mouse.click(...point)
     }
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now
     await rest(before && !place.trouble ? 16 : patience.between)
   }
+}
+
+/** Runs in the page. */
+// biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+const linesThere = (): string[] => (document.body?.innerText ?? '').slice(0, 100_000).split('\n')
+
+/** Runs in the page. */
+function shownThere(element: HTMLElement, { x, y, before }: Place & { before: string[] }): Shown {
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+  const textOf = (one: HTMLElement) => one.innerText.replace(/\s+/g, ' ').trim().slice(0, 200)
+  const known = new Set(before)
+  // biome-ignore lint/performance/useDomNodeTextContent: the same.
+  const news = (document.body.innerText ?? '').split('\n').filter((line) => !known.has(line))
+  const whole = element.getBoundingClientRect()
+  const hit = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(whole.x + x, whole.y + y)
+  const isOther = hit !== null && !element.contains(hit) && !hit.contains(element)
+  const other = isOther ? hit.closest<HTMLElement>('a, button, [role=button], [onclick]') : null
+  const isOwn = !other || other.contains(element)
+  return { label: isOwn ? '' : textOf(other), words: news.join(' · ').slice(0, 600) }
 }
 
 /** Runs in the page. */

@@ -11,6 +11,7 @@ import { type Gate, openGate, type Where } from './hold-requests'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
 import { openPictures, type Pictures } from './pictures'
+import type { Shown } from './press'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import { addressOf } from './snapshot'
@@ -52,7 +53,7 @@ export interface Tab {
   /** The assistant reads there, and may be the first to do anything in the page. */
   attend(opened: Omit<Press, 'page'>): Promise<void>
   /** What was to be pressed is pressed just now. */
-  isReached(): void
+  isReached(shown: Shown): void
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
@@ -472,8 +473,8 @@ export async function openTab(
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
     attend: async (opened) => gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } }),
-    isReached() {
-      for (const gate of gates.values()) gate.touch()
+    isReached(shown) {
+      for (const gate of gates.values()) gate.touch(shown)
     },
     lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,
