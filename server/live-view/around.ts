@@ -142,7 +142,7 @@ export function isGuide(control: Element): boolean {
 
 /**
  * Runs in the page: what somebody sees there without its being a text of the page. A style writes it near the control, a picture or a field
- * tells it, and a drawing or a box of terms may do so anywhere.
+ * tells it, and a drawing may do so anywhere.
  */
 export function paintedNear(control: Element): string {
   let box = control
@@ -152,10 +152,10 @@ export function paintedNear(control: Element): string {
     element.getAttribute('alt') ?? '',
     element.getAttribute('placeholder') ?? '',
   ])
-  const written = Array.from(document.querySelectorAll('svg text, textarea[readonly]'))
+  const written = Array.from(document.querySelectorAll('svg text'))
     .slice(0, 100)
     .filter((element) => element.checkVisibility())
-    .map((element) => (element as HTMLTextAreaElement).value ?? element.textContent ?? '')
+    .map((element) => element.textContent ?? '')
   return [...new Set([control.getAttribute('title') ?? '', ...drawn, ...written])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))

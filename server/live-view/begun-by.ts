@@ -131,6 +131,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let idle: Cause[] = []
   /** When those were pressed that had sent nothing when their document was left. */
   const quiet = new Set<number>()
+  /** By its order and its name, what was pressed, and the fields that were filled in. */
+  const used = new Set<string>()
   /** Those of its menus. */
   let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
@@ -191,6 +193,15 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     return found ? { ...found.cause, isKept: true } : null
   }
 
+  function isUsed({ kind, label, isTyping, isScrolled, filled, order }: Press): boolean {
+    const name = isTyping ? filled.at(-1)?.[0] : label
+    const isNamed = kind === 'press' && !isScrolled && Boolean(name)
+    const key = [order, isTyping, name].join('\n')
+    const isAgain = isNamed && used.has(key)
+    if (isNamed) used.add(key)
+    return isAgain
+  }
+
   /** "Tuesday" has shown the day. */
   const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
 
@@ -233,7 +244,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   }
 
   return {
-    begin(now) {
+    begin(given) {
+      const now: Press = { ...given, isAgain: isUsed(given) || undefined }
       const since = press && now.isTyping ? { since: { ...ledTo(now, press), at: Date.now() } } : {}
       if (now.isScrolled && press) {
         press = { ...press, ...since }
@@ -245,7 +257,10 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       // What a press has begun may leave while the next field is filled in.
       press =
         now.isTyping && press
-          ? { ...press, ...since, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
+          ? {
+              ...{ ...press, ...since, isTyping: true, isAgain: now.isAgain },
+              ...{ filled: now.filled, filledBefore: press.filledBefore ?? press.filled },
+            }
           : {
               ...ledTo(now, isRefused ? undefined : before),
               ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
@@ -258,7 +273,10 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     },
     touch({ label, words } = { label: '', words: '' }) {
       // A field is clicked, too, and what was pressed before is as old as it was.
-      if (press && !press.isTyping && idle.includes(press)) press.at = Date.now()
+      if (!press || press.isTyping || !idle.includes(press)) return
+      press.at = Date.now()
+      press.label = label || press.label
+      press.painted = [press.painted, words].filter(Boolean).join(' · ')
     },
     latest: () => press ?? left?.press,
     comeOf(cause) {
@@ -279,6 +297,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       press = null
       left = null
       opener = undefined
+      used.clear()
       idle = []
       guides = []
       kept = []

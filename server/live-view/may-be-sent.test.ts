@@ -1,6 +1,7 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
+import type { HeldSending } from '#rules/wire/live-view-routes'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import type { Out } from './what-has-left'
 import { openRefusals } from './what-was-refused'
@@ -795,6 +796,21 @@ test.each([
   }
 })
 
+test('whoever reads what a press does knows that it is the second one, and all sentences of a long page', async () => {
+  const said = 'Whoever touches it twice has bought it.'
+  const talk = (from: number) =>
+    Array.from({ length: 40 }, (_, n) => `${'abcdefgh'[n % 8]}${'klmnop'[n % 6]}${from} went down to the old harbour.`)
+  const text = [...talk(1), said, ...talk(2), 'Vase'].join('\n')
+  for (const isSecond of [false, true]) {
+    begin('Vase', { ...read, around: '', page: { ...page, text } })
+    send('/vase.json', '', 'GET')
+    await gathered()
+    const [{ id, clue = '' }] = gate.held() as [HeldSending]
+    expect([clue.includes(said), clue.includes('Pressed already: Vase')]).toEqual([true, isSecond])
+    await gate.answer(id, 'look')
+  }
+})
+
 test('one yes to a press lets out what does it in the end, also where that goes another way', async () => {
   begin('18–19', read)
   send('/clicks.gif', '', 'GET')
@@ -871,22 +887,27 @@ test('what a press does is read also where the page has told the very same when 
   expect([out.length, gate.held().length]).toEqual([2, 1])
 })
 
-test('of a page that tells its site ever new things only so many are read', async () => {
-  begin('Menu', { ...read, page: behind('Menu').page })
-  send('/next', '', 'GET')
-  await gathered()
-  await gate.answer(gate.held()[0]!.id, 'look')
-  gate.arrive()
-  const words = ['sun', 'rain', 'snow', 'fog', 'hail', 'wind', 'storm', 'ice', 'heat', 'frost']
+test('of a page that tells its site ever new things all is read, one by one at first and then much in one go', async () => {
+  vi.useFakeTimers({ toFake: ['setTimeout'] })
+  onTestFinished(() => void vi.useRealTimers())
   let reads = 0
-  for (const word of words) {
-    now += 5000
-    send('/x', `{"type":"${word}","a":"warm"}`)
-    await gathered()
+  const readAll = async () => {
     for (const { id } of gate.held()) {
       reads += 1
       await gate.answer(id, 'look')
     }
   }
-  expect([out.length, reads]).toEqual([words.length + 1, 7])
+  begin('Menu', { ...read, page: behind('Menu').page })
+  send('/next', '', 'GET')
+  await vi.advanceTimersByTimeAsync(150)
+  await readAll()
+  gate.arrive()
+  now += 5000
+  const words = ['sun', 'rain', 'snow', 'fog', 'hail', 'wind', 'storm', 'ice', 'heat', 'frost', 'dew', 'calm']
+  for (const word of words) {
+    send('/x', `{"type":"${word}","a":"warm"}`)
+    await vi.advanceTimersByTimeAsync(1000)
+    await readAll()
+  }
+  expect([out.length, reads]).toEqual([words.length + 1, 9])
 })

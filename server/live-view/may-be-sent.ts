@@ -1,5 +1,4 @@
 import { placeOf } from '#rules/pages/browser-address'
-import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
@@ -151,9 +150,7 @@ export function openRequestGate({
     const verdict: Verdict = isToRead ? { ...judged, isOpen: true, isToShow: true } : judged
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
-    // Where nothing speaks for a deed, no model reads all day long what a page has to tell.
-    const isOneMore = isToRead && judged.isOpen === true && readFirst.hasReadEnough(cause)
-    const isKnownLook = isOneMore || (verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true))
+    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // It would weigh less had the page another address by now.
     const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage
@@ -215,11 +212,24 @@ export function openRequestGate({
   }
 
   /** Whoever can read is asked first, also where by its address it only shows something. */
-  function askTogether({ cause, isByPage, news, main: { weighed, judged }, others }: Together): number | undefined {
+  function askTogether({
+    cause,
+    isByPage,
+    words,
+    news,
+    main: { weighed, judged },
+    others,
+  }: Together): number | undefined {
     const isShown = judged.weight !== 'deed'
     const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
-    const said = isByPage ? news.filter(speaksOfDeed) : []
-    const more = { isShown, isByPage, said, others: others.map((one) => one.weighed.request) }
+    const said = isByPage || cause.isScrolled ? tellingIn(news) : []
+    const more = {
+      isShown,
+      isByPage,
+      words: isByPage ? words : '',
+      said,
+      others: others.map((one) => one.weighed.request),
+    }
     askOnce(cause, weighed, verdict, more)
     return questions.about(weighed.content)
   }

@@ -1,9 +1,7 @@
-import { bindingOf } from '#rules/pages/binding-labels'
-import { has, speaksOfDeed } from '#rules/pages/deed-facts'
+import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds, type Sending } from '#rules/pages/read-request'
-import { says, wordsIn } from '#rules/pages/site-words'
 import { oneLine } from '#rules/text'
 import { isRecent } from './begun-by'
 import { type Cause, isPressed } from './causes'
@@ -18,8 +16,6 @@ import type { Say, Weighed } from './waiting-questions'
 export interface ReadFirst {
   /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
   isAlone(cause: Cause): boolean
-  /** So much of what the page behind that press says by itself was read already, and did nothing. */
-  hasReadEnough(cause: Cause): boolean
   /** Somebody has read what that press does, or agreed to it. */
   isOver(cause: Cause): boolean
   /** True where it has to wait, or isn't sent. */
@@ -50,13 +46,15 @@ export interface Together {
   cause: Cause
   /** What the press itself has sent was read before, so the page may say something else by now. */
   isByPage: boolean
-  /** What it says by now, and nobody had read for that press before. */
+  /** What stands there by now. */
+  words: string
+  /** Of that, what nobody had read for that press before. */
   news: readonly string[]
   main: One
   others: readonly One[]
 }
 
-interface Group extends Pick<Together, 'cause' | 'news'> {
+interface Group extends Pick<Together, 'cause' | 'words' | 'news'> {
   /** What it comes of. */
   phase: 'typing' | 'press' | 'page'
   /** The page does it by itself long after a press, so nobody waits for it. */
@@ -76,11 +74,13 @@ interface Surroundings {
   wordsNow(): Promise<string | null>
 }
 
-/** In milliseconds, until a page has sent all that it sends at once. */
-const gathering = 100
-/** Some pages tell others at once how they are used, and some say ever new things. */
+/**
+ * In milliseconds, until a page has sent all that it sends at once. Some say ever new things: once so many were read one by one, no model
+ * reads all day long, and what comes then waits until much of it can be read in one go.
+ */
+const gathering = { first: 100, later: 5000, mostFirst: 8 }
+/** Some pages tell others at once how they are used. */
 const mostReports = 4
-const mostRead = 8
 
 export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
@@ -89,8 +89,6 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
   const known = new Map<string, Set<string>>()
   const groupOf = ({ at }: Cause) => groups.get(`press ${at}`)
   const isOver = (cause: Cause) => /^(?:read|agreed)$/.test(groupOf(cause)?.state ?? '')
-  const isEnough = (key: string) => (counts.get(`read ${key}`) ?? 0) >= mostRead
-  const hasReadEnough = ({ at }: Cause) => isEnough(`page ${at}`)
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(cause)))
 
@@ -111,15 +109,17 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
   }
 
   function begin(key: string, given: Pick<Group, 'cause' | 'phase' | 'isLate'>, first: One): void {
-    const group: Group = { ...given, all: [first], told: [], news: [], state: 'waits' }
+    const group: Group = { ...given, all: [first], told: [], words: '', news: [], state: 'waits' }
+    const isOften = (counts.get(`read ${key}`) ?? 0) >= gathering.mostFirst
     groups.set(key, group)
-    setTimeout(() => void askAbout(key, group), gathering)
+    setTimeout(() => void askAbout(key, group), isOften ? gathering.later : gathering.first)
   }
 
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, isLate, all } = group
     if (phase !== 'press') {
       const words = await wordsNow()
+      group.words = words ?? ''
       // A page that doesn't answer may say anything.
       group.news = words === null ? [''] : linesIn(words).filter((line) => !known.get(key)?.has(formOf(line)))
     }
@@ -127,8 +127,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isOpened = phase === 'page' && cause.kind === 'open'
-    const isKnown = (isLate || phase === 'typing') && !(isDeed && !isOpened) && !isNews(group)
+    const isKnown = (isLate || phase === 'typing') && !isDeed && !isNews(group, !known.has(key))
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
@@ -155,7 +154,6 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
 
   return {
     isAlone,
-    hasReadEnough,
     isOver,
     hold(given, one) {
       // What a press has done is known by now: this comes of what was done since.
@@ -165,14 +163,16 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       const isRead = groupOf(cause)?.state === 'read'
       const phase = isTyped(cause, one) ? 'typing' : isRead || isAlone(cause) ? 'page' : 'press'
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
-      const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${cause.filled.at(-1)?.[0]}` : cause.at}`
+      // Another text in the same field may do something else. Who reads on does the same until the end.
+      const typed = cause.isScrolled ? 'on' : cause.filled.at(-1)?.join(' ')
+      const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typed}` : cause.at}`
       const group = groups.get(key)
       const isToRead = {
-        typing: () => !isDeed && !isDraft(cause, one) && !isEnough(key),
+        typing: () => !isDeed,
         page: () =>
           isDeed
             ? cause.isByPage === true || isRead
-            : groupOf(cause)?.state !== 'agreed' && !hasReadEnough(cause) && (isLate || mayBeMore(cause, one)),
+            : groupOf(cause)?.state !== 'agreed' && (isLate || mayBeMore(cause, one)),
         press: () => isPressed(cause, one.weighed.request.url) && !isOver(cause),
       }
       if (!isToRead[phase]()) return false
@@ -212,12 +212,21 @@ const linesIn = (text: string): string[] =>
 /** Clocks and counters go on all the time. */
 const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 
+/** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
+export function tellingIn(news: readonly string[]): string[] {
+  const forms = news.map(formOf)
+  const own = news.filter((line) => forms.filter((form) => form === formOf(line)).length === 1)
+  const said = own.filter(speaksOfDeed)
+  return said.length > 0 || own.length > mostTold ? said : own
+}
+const mostTold = 3
+
 /**
- * Pictures come all the time as well, and so do pages that the user has named. So of these it is read only what they do where they speak
- * of a price or an order by now.
+ * Pictures come all the time as well, and so do pages that the user has named, which are read once. What else these do is read only where
+ * they speak of a price or an order by now.
  */
-const isNews = ({ cause, all, news }: Group): boolean =>
-  cause.kind === 'open' || all.every(({ weighed }) => isPart(cause, weighed.request))
+const isNews = ({ cause, all, news }: Group, isFirst: boolean): boolean =>
+  (cause.kind === 'open' && !isFirst) || all.every(({ weighed }) => isPart(cause, weighed.request))
     ? news.some(speaksOfDeed)
     : news.length > 0
 
@@ -235,11 +244,6 @@ function isPart({ page }: Cause, { method, url, values }: Sending): boolean {
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
-
-/** There is still a button to send it. Players are drafted, too. */
-const isDraft = ({ page }: Cause, { weighed: { request } }: One): boolean =>
-  has(new URL(request.url).pathname.split('/').flatMap(wordsIn), says.ofDrafts) &&
-  page.elements?.some(({ text }) => bindingOf(text) === 'send') === true
 
 /** What speaks for a deed says most of the press, and what only goes to others least. */
 function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {

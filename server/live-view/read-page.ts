@@ -141,6 +141,12 @@ export function look(order: Order): Look | Element | null {
         if (!element.matches(buttons)) before.set(element, line.slice(lineFrom))
         lineFrom = line.length
       }
+      // Whatever stands in a box that nobody can write in, such as terms, is a text of the page.
+      if (seen && element.matches('textarea:read-only')) {
+        endLine()
+        lines.push(...(element as HTMLTextAreaElement).value.split('\n').filter((text) => text.trim()))
+        return
+      }
       if (silent.test(tag) && !element.matches('select:open')) return
     }
     const above = lines.length

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { has, isLastChoice } from '#rules/pages/deed-facts'
+import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
@@ -56,14 +56,16 @@ export interface Besides {
   isShown: boolean
   /** The page sends it by itself, and may say something else by now. */
   isByPage: boolean
-  /** What it says by now of an order or a price. */
+  /** All that stands there by now, where that isn't what stood there before. */
+  words: string
+  /** What it says by now of an order or a price, or else the little that is new there. */
   said: readonly string[]
   /** They leave together with it. */
   others: readonly Sending[]
 }
 
 const mostSaid = 3
-export const alone: Besides = { isShown: false, isByPage: false, said: [], others: [] }
+export const alone: Besides = { isShown: false, isByPage: false, words: '', said: [], others: [] }
 
 interface Wish {
   request: Sending
@@ -191,13 +193,15 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   return {
-    ask(weighed, cause, verdict, { isShown, isByPage, said, others }: Besides = alone) {
+    ask(weighed, cause, verdict, { isShown, isByPage, words, said, others }: Besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
       const known = tell(request, pressed)
-      const lines = [...new Set([...known.lines, ...said.slice(0, mostSaid).map((line) => shorten(line, 300))])]
+      // After a yes to the press, only a price or an order is something new.
+      const news = latestYes?.pressedAt === cause.at ? said.filter(speaksOfDeed) : said
+      const lines = [...new Set([...known.lines, ...news.slice(0, mostSaid).map((line) => shorten(line, 300))])]
       const asked = { ...known, lines, ...(either && { label }) }
       const question = questionOf(asked)
       const yes = takeYes(content, asked)
@@ -215,7 +219,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       questions.push({
         ...{ request, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
         ...(either && { either }),
-        ...(isOpen && { clue: clueOf(request, pressed, others), ...(verdict.isToShow && { isToShow: true }) }),
+        ...(isOpen && { clue: clueOf(request, pressed, others, words), ...(verdict.isToShow && { isToShow: true }) }),
         ...(isOpen && isShown && { isShown: true }),
         ...(isOpen && isByPage && { isByPage: true }),
         ...(verdict.isDoubtful && !isNamesake(label)

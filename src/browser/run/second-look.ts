@@ -36,7 +36,7 @@ async function readsAsLook(job: Job, held: HeldSending): Promise<boolean> {
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const shown = isByPage
-    ? [clue, ...(await linesNow(job))].join('\n')
+    ? [clue, ...(await linesNow(job)).filter((line) => !clue.includes(line))].join('\n')
     : isAhead
       ? clue.replace(/^Sent: .*$/gm, '').trim()
       : clue
@@ -91,11 +91,16 @@ async function says(
   const name = cut(oneLine(said || label), 60)
   const done = isAhead ? 'found, and may be pressed' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
   const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
-${untrusted(clue, 'page')}${way === 'Given' ? '\nThe user has agreed that the file goes there, so only what else comes of it counts.' : ''}${isLink ? `\n${onLinks}` : ''}
+${untrusted(clue, 'page')}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “${isShown ? 'no yes' : 'yes no'}”.`
   const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
   return does === null || shows === null || does === shows || more.length > 0 ? null : shows
+}
+
+const notes: Partial<Record<string, string>> = {
+  Given: 'The user has agreed that the file goes there, so only what else comes of it counts.',
+  Typed: 'A message that is only kept as a draft until a button sends it does nothing yet.',
 }
 
 const onLinks =

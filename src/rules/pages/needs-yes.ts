@@ -65,6 +65,8 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** For the same order, one that is called so was pressed already, or the field was filled in: the second time may do something else. */
+  isAgain?: true | undefined
   /** What stands near it, and is no text of the page. */
   painted?: string
   /** What the pages before have said there: some announce what the next press does. */

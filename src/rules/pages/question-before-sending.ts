@@ -65,7 +65,7 @@ export function tell(it: Sending, press: Press): Asked {
   const beside = inside.length === 0 ? [around] : isFilledIn ? [] : summedUp
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
-  const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
+  const isOrder = !isDeletion && !press.isScrolled && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
@@ -344,9 +344,10 @@ export const rowsOf = (question: string): string[] => question.split('\n- ').sli
 export const partsOf = (question: string): string[] => rowsOf(question).flatMap((row) => row.split(' · '))
 
 /**
- * What somebody has to see to know whether it only looks something up, or what a press does. `others` leave together with it.
+ * What somebody has to see to know whether it only looks something up, or what a press does. `others` leave together with it, and `now` is
+ * what the page says by then.
  */
-export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = []): string {
+export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [], now = ''): string {
   // The address of a link may have been opened in place of a press.
   const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
   const press = link ? { ...cause, label: link.text } : cause
@@ -356,16 +357,25 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     press.kind === 'file' && 'Given: a file',
-    press.isScrolled ? 'Scrolled: down' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
+    // Whoever reads on doesn't stop there.
+    press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     ...announced.map((line) => `The page before: ${line}`),
     after && `Pressed before: ${after}`,
+    press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
     around && `Beside it: ${around}`,
     ...inPieces(press.painted ?? '', most.line).map((part) => `Painted there: ${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...notIn(around, toldThere(press.since ? { ...press, page: press.since.page } : press)).map(
-      (line) => `The page says: ${line}`,
+    ...notIn(
+      around,
+      toldThere(
+        press.since ? { ...press, page: press.since.page } : press,
+        it.way === 'page' ? wholeRoom : roomOfButton,
+      ),
+    ).map((line) => `The page says: ${line}`),
+    ...toldThere({ kind: 'press', label: '', around: '', filled: [], page: { url: page.url, text: now } }).map(
+      (line) => `The page says now: ${line}`,
     ),
     ...[it, ...others.slice(0, most.others)].flatMap(whatIsSent),
   ]
@@ -415,13 +425,19 @@ function toldThere(press: Press, room: Room = wholeRoom): string[] {
     names.some((name) => name !== press.label && name.length < line.length && line.startsWith(name))
   const own = all.filter(([, line]) => !isRow(line))
   const nearest = (some: typeof all) => some.toSorted(([one], [other]) => distance(one) - distance(other))
+  // Wherever it stands, what names the control may tell what that does.
+  if (isWord.test(press.label))
+    take(
+      own.filter(([, line]) => isIn(plain(line), plain(press.label))),
+      room.end,
+    )
   take(nearest(own), room.near)
   take(own, room.end)
   take(own.toReversed(), room.end)
   // Between the rows of a list hardly any line is a whole sentence.
   take(
     own.filter(([, line]) => /[.!。！]$/.test(line)),
-    room.end,
+    room.sentences ?? room.end,
   )
   take(nearest(all), room.end)
   take(
@@ -437,9 +453,13 @@ const withoutNumbers = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 interface Room {
   near: number
   end: number
+  /** Of whole ones, wherever they stand. */
+  sentences?: number
   isForSentences?: true
 }
 const wholeRoom: Room = { near: 1200, end: 500 }
+/** In a long text hardly anything is pressed but links, so that whatever else is there may be read for longer. */
+const roomOfButton: Room = { ...wholeRoom, sentences: 12_000 }
 const roomOfPageBefore: Room = { near: 400, end: 200, isForSentences: true }
 
 /** What a page may have announced of the next ones. */
