@@ -8,8 +8,8 @@ import {
   mergeHistory107,
   type Visit,
 } from '#browser/history'
-import { VexoraHistory107 } from '#browser/hooks'
 import { lv102 } from '#browser/live/record'
+import { VexoraHistory107 } from '#browser/published'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { savedChat } from '../../tests/support/saved-state'

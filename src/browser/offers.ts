@@ -1,5 +1,5 @@
 import { myChromeContextLine143, ownTabOf } from '#browser/chrome/held'
-import { myChromeHistoryContext143 } from '#browser/chrome/memory'
+import { myChromeHistoryContext143 } from '#browser/chrome/visited-pages'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { hasTaskLeft, lvTaskReopenable32, taskAtWork } from '#browser/task/latest'
 import { type BrowserTask, taskOf } from '#chats/browser-cards'
@@ -71,14 +71,14 @@ const ownChrome = {
   /** Takes over the extension's id from the state: after a start, and whenever it has changed. */
   async syncMyChrome19(): Promise<void> {
     isLinked ||= state.myChromeExtId19 !== ''
-    if (isLinked) (await import('#browser/chrome/mode')).syncMyChrome19()
+    if (isLinked) (await import('#browser/chrome/tabs-in-use')).syncMyChrome19()
   },
   async mcCheckInstalled19(): Promise<void> {
-    if (state.myChromeExtId19) await (await import('#browser/chrome/mode')).mcCheckInstalled19()
+    if (state.myChromeExtId19) await (await import('#browser/chrome/tabs-in-use')).mcCheckInstalled19()
   },
   /** Opens an address, or a search, in the tab of the user's that the chat works in: why it failed, or nothing. Null without one. */
   async lvMcOpen19(typed: string): Promise<string | null> {
-    return ownTabOf(state.currentChatId ?? '') && (await import('#browser/chrome/mode')).lvMcOpen19(typed)
+    return ownTabOf(state.currentChatId ?? '') && (await import('#browser/chrome/tabs-in-use')).lvMcOpen19(typed)
   },
   myChromeContextLine143,
   myChromeHistoryContext143: () => (state.myChromeExtId19 ? myChromeHistoryContext143() : ''),
@@ -104,7 +104,7 @@ const browser = {
   taskAtWork,
   /** Most people have none, and then nothing is loaded. */
   async resumeChatTasks76(chats: readonly Chat[] = Object.values(state.chats)): Promise<void> {
-    if (hasTaskLeft(chats)) (await import('#browser/run/end-task')).goOnAfterReload(chats)
+    if (hasTaskLeft(chats)) (await import('#browser/run/tasks-after-reload')).goOnAfterReload(chats)
   },
   /** Nearly nobody has any, and then nothing is loaded. */
   async resumeLongJobs45(): Promise<void> {
@@ -122,7 +122,7 @@ const browser = {
   ...onFirstCall(() => import('#browser/live/open-page'), 'lvClose102'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/reading/pane'), 'showReading'),
-  ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
+  ...onFirstCall(() => import('#browser/task-history'), 'lvRenameBrowserTask107'),
 }
 type Browser = typeof browser
 

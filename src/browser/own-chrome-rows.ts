@@ -1,4 +1,4 @@
-import { myChromeLine19 } from '#browser/chrome/mode'
+import { myChromeLine19 } from '#browser/chrome/tabs-in-use'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { __vexoraPanelApi78 as panel } from '#browser/panel'
-import { lvAskUser76, takeAnswer } from '#browser/task/questions'
+import { lvAskUser76, takeAnswer } from '#browser/task/ask-user'
 import { lvReportResult14 } from '#browser/task/report'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'

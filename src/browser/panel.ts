@@ -1,6 +1,6 @@
 import { lvHistoryLoad13, type Visit } from '#browser/history'
 import { isAtWork } from '#browser/task/latest'
-import { lvTasksLoad78, type TaskEntry } from '#browser/task-list'
+import { lvTasksLoad78, type TaskEntry } from '#browser/task-history'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'

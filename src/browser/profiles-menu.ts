@@ -1,7 +1,7 @@
 import { lvProfile77 } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
 import { makeProfile } from '#browser/profiles'
-import { openAs } from '#browser/workspace/strip'
+import { openAs } from '#browser/workspace/tabs'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'

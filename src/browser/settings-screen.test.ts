@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import * as ownChrome from '#browser/chrome/mode'
+import * as ownChrome from '#browser/chrome/tabs-in-use'
 import { removeProfile, renameProfile } from '#browser/profiles'
 import { changes, draw, presses } from '#browser/settings-screen'
 import { late } from '#core/late'
@@ -11,7 +11,7 @@ import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { permsLoad6 } from '#tools/permission-store'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#browser/chrome/mode', { spy: true })
+vi.mock('#browser/chrome/tabs-in-use', { spy: true })
 
 const asked: [string, unknown][] = []
 let ok = true

@@ -1,4 +1,4 @@
-import { checkRow, runBrowserCheck22 } from '#browser/check'
+import { checkRow, runBrowserCheck22 } from '#browser/connection-check'
 import { lvProfile77 } from '#browser/live/open-page'
 import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
 import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'

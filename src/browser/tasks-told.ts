@@ -1,7 +1,7 @@
 import { browserSays } from '#browser/says'
 import { tasksAtWork } from '#browser/task/latest'
 import { taskLine } from '#browser/task/line-words'
-import { lvTasksLoad78, type TaskEntry } from '#browser/task-list'
+import { lvTasksLoad78, type TaskEntry } from '#browser/task-history'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'

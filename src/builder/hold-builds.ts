@@ -14,3 +14,8 @@ export function setBuildHold20(chat: Chat, on: boolean): Conversation {
   if (job && job.status !== 'done') job.notice = `✋ ${builderSays(chat)('hold')}`
   return transitionConversationState20(chat, { holdBuilds: true, stage: 'HOLD' })
 }
+
+/** Why nothing is built in this chat now; null when it may be. */
+export function buildHold75(chat: Chat): string | null {
+  return chat.conv20?.holdBuilds ? builderSays(chat)('hold') : null
+}

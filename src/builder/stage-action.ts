@@ -1,10 +1,11 @@
 import { buildSpecFromLedger20, wantLedger20 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
 import type { Settled } from '#builder/shown-plan'
-import { readBuildQueue144, specHash32 } from '#builder/waiting-builds'
+import { readBuildQueue144 } from '#builder/waiting-builds'
 import { late, offer } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
+import { sha256hex20 } from '#rules/hash'
 
 /** The next stage of a build, as a button on the message that asks for it. */
 export interface StageAction {
@@ -84,4 +85,12 @@ export async function handleStageAction20(chat: Chat, action: string, message: M
   const label = Object.hasOwn(labels, action) && labelOf(action as StageAction['action'], chat)
   if (label) await late.sendText?.(label, chat.id)
   return { handled: true }
+}
+
+/** Changes with what was described: a button that was offered for an earlier description no longer fits. */
+function specHash32(
+  spec: { specText?: string; requirements?: readonly unknown[] } | null | undefined,
+  revision = 0,
+): string {
+  return sha256hex20(`${spec?.specText || JSON.stringify(spec?.requirements ?? [])}|${revision}`)
 }

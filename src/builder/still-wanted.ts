@@ -1,8 +1,8 @@
 import type { BuildJob } from '#builder/job-record'
-import { jobGenBailed20 } from '#builder/waiting-builds'
+import { genChanged } from '#rules/builds/jobs'
 
 /** Asked after each wait: a run that was stopped, or that another has taken over, writes nothing more. */
 export function stillWanted(job: BuildJob, stop?: AbortSignal): () => boolean {
   const generation = job.gen20 ?? 0
-  return () => !job.stop && !stop?.aborted && !jobGenBailed20(job, generation)
+  return () => !job.stop && !stop?.aborted && !genChanged(job, generation)
 }

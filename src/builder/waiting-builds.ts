@@ -1,9 +1,4 @@
-import type { BuildJob } from '#builder/job-record'
-import { builderSays } from '#builder/says'
 import { readDevice, writeDevice } from '#core/device-store'
-import type { Chat } from '#core/records'
-import { genChanged } from '#rules/builds/jobs'
-import { sha256hex20 } from '#rules/hash'
 import { isRecord, listOf } from '#rules/record'
 
 /** Builds that wait until the one that runs on this device has ended, the oldest first. */
@@ -30,22 +25,4 @@ export function queueBuild144(chatId: string): number {
   if (!queue.some((entry) => entry.chatId === chatId)) queue.push({ chatId, enqueuedAt: Date.now() })
   writeBuildQueue144(queue)
   return queue.length
-}
-
-/** Why nothing is built in this chat now; null when it may be. */
-export function buildHold75(chat: Chat): string | null {
-  return chat.conv20?.holdBuilds ? builderSays(chat)('hold') : null
-}
-
-/** Changes with what was described: a button that was offered for an earlier description no longer fits. */
-export function specHash32(
-  spec: { specText?: string; requirements?: readonly unknown[] } | null | undefined,
-  revision = 0,
-): string {
-  return sha256hex20(`${spec?.specText || JSON.stringify(spec?.requirements ?? [])}|${revision}`)
-}
-
-/** True when a run has to give up without writing, since another has taken its place. */
-export function jobGenBailed20(job: BuildJob | null | undefined, captured: number): boolean {
-  return genChanged(job, captured)
 }

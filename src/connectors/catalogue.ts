@@ -1,4 +1,4 @@
-import { infoTile, legsOfTile } from '#connectors/modules'
+import { infoTile, legsOfTile } from '#connectors/operation-tables'
 import { openOperations } from '#connectors/operations/leg'
 import { serviceName } from '#rules/services'
 

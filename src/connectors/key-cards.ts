@@ -1,6 +1,6 @@
 import { type Extras, removeKey } from '#connectors/ask-service'
 import { keyProofNote152, saveKey, tryKey } from '#connectors/keys'
-import { legsOfTile, VexoraConnectors112 } from '#connectors/modules'
+import { legsOfTile, VexoraConnectors112 } from '#connectors/operation-tables'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import { pageInstead, signInOf } from '#connectors/sign-in'
 import { repaint } from '#core/shows'

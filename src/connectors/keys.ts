@@ -1,9 +1,8 @@
 import { connStatus74 } from '#connectors/accounts'
 import { announceConnection } from '#connectors/after-sign-in'
 import { addKey, type Extras, verifyKey } from '#connectors/ask-service'
-import { legsOfTile } from '#connectors/modules'
+import { legsOfTile } from '#connectors/operation-tables'
 import { changeConnector, connectorRecord } from '#connectors/records'
-import { NO_PROBE152 } from '#connectors/service-names'
 import { textOf } from '#rules/text'
 
 type Connector = NonNullable<ReturnType<typeof connectorRecord>>
@@ -110,3 +109,6 @@ export async function tryKey(id: string, key: string, extras?: Extras): Promise<
 }
 
 const bad = (line: string): Candidate => ({ verdict: 'bad', line })
+
+/** Their keys can't be proven: no read of theirs is harmless, or none needs the key. */
+const NO_PROBE152: readonly string[] = ['uber', 'ifttt']

@@ -1,5 +1,5 @@
+import type { Lookups, ModuleNumber, OperationSpec } from '#connectors/operation-specs'
 import type { Leg } from '#connectors/operations/leg'
-import type { Lookups, ModuleNumber, OperationSpec } from '#connectors/registry'
 import { asksAlways } from '#tools/permission-store'
 
 /** What the gate reads of a connector's record. */

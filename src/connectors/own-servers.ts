@@ -1,7 +1,7 @@
 import { asJson, askServer } from '#connectors/ask-service'
 import { type CustomConnector, customConnectors, keepCustomConnectors } from '#connectors/records'
 import { connRow76 } from '#connectors/screen'
-import { connectorView } from '#connectors/service-names'
+import { connectorView } from '#connectors/screen-state'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'

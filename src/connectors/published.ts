@@ -6,7 +6,7 @@ export {
   VexoraConnectors113,
   VexoraConnectors114,
   VexoraConnectors115,
-} from '#connectors/modules'
+} from '#connectors/operation-tables'
 export { ApiVault125 } from '#connectors/sign-in-scopes'
 
 export const ApiVault128 = { routeGoogleNative128, saveConnectorDownload128 }

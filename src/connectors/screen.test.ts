@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { changeConnector, connectorRecord, keepCustomConnectors } from '#connectors/records'
 import { draw, inputs, opened, presses } from '#connectors/screen'
-import { connectorView } from '#connectors/service-names'
+import { connectorView } from '#connectors/screen-state'
 import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import { paint } from '#kit/markup'

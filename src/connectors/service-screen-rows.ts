@@ -1,6 +1,7 @@
+import { connFind76 } from '#connectors/find-connector'
 import { connSignout64 } from '#connectors/grants'
 import { changeConnector, connectorRecord, customConnectors, keepCustomConnectors } from '#connectors/records'
-import { connectorView, connFind76, noteConnectors } from '#connectors/service-names'
+import { connectorView, noteConnectors } from '#connectors/screen-state'
 import { isSendClassPerm125 } from '#connectors/sign-in-scopes'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'

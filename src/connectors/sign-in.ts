@@ -1,6 +1,6 @@
-import { legsOfTile, type TileLeg } from '#connectors/modules'
+import { connFind76 } from '#connectors/find-connector'
+import { legsOfTile, type TileLeg } from '#connectors/operation-tables'
 import { connectorRecord, serverHasKey } from '#connectors/records'
-import { connFind76 } from '#connectors/service-names'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 

@@ -35,7 +35,7 @@ const files = {
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
   ...onFirstCall(() => import('#files/archives/zip-edits'), 'applyZipEdits'),
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
-  ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
+  ...onFirstCall(() => import('#files/drop-unused-texts'), 'pruneFileStore76', 'releaseChatFiles76'),
 }
 type Files = typeof files
 

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { forgetFact, restore, retire } from '#memory/facts'
 import { withoutPreference } from '#memory/learn-by-words'
-import { nameOf, withoutName } from '#memory/names'
+import { nameOf, withoutName } from '#memory/name-of-user'
 
 /** One thing that is remembered of the user, wherever it is kept. */
 export interface Known {

@@ -12,9 +12,8 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { contentWords, shared } from '#memory/compare-facts'
-import { explainFact103, memorySourceWord76 } from '#memory/explain'
 import { clearMemory, deleteFact } from '#memory/forget'
 import { listFacts76 } from '#memory/memory'
 import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
@@ -28,6 +27,7 @@ import {
   piecesAboutUser,
   whyNoFact,
 } from '#memory/remembered'
+import { explainFact103, memorySourceWord76 } from '#memory/why-known'
 import { summaryOf } from '#models/long-talks/summed-up'
 import { cut, shorten } from '#rules/text'
 

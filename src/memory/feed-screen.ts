@@ -10,7 +10,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { type Options, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { dayInWords } from '#memory/days'
 import {
   dismissPost,

@@ -2,7 +2,7 @@ import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { emptyLine, takeLine } from '#memory/record-list'
 import { cut } from '#rules/text'
 

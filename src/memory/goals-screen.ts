@@ -12,7 +12,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { dayInWords } from '#memory/days'
 import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {

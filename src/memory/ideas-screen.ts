@@ -8,7 +8,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPresses, swallowClick } from '#kit/presses'
 import { actionRow, settingGroup } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { formFor, isWriting, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import {

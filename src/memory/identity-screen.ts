@@ -5,8 +5,7 @@ import { chooseFile } from '#kit/choose-file'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
-import { change } from '#memory/changes'
-import { parseRename103 } from '#memory/identity'
+import { change } from '#memory/change-with-undo'
 import {
   applyIdentity,
   diffIdentityFiles103,
@@ -17,6 +16,7 @@ import {
   readIdentityFiles103,
   refusedFiles,
 } from '#memory/identity-files'
+import { parseRename103 } from '#memory/name-for-assistant'
 
 const names = ['memory', 'soul', 'identity'] as const
 

@@ -4,7 +4,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { type RequiredOptions, validateRequired177 } from '#kit/required-fields'
 import type { Options } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 
 /** What all screens of records are drawn with: the search, as many rows as one reads, and a word where there are none. */

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
-import { revertible } from '#memory/changes'
-import { explainFact103 } from '#memory/explain'
+import { revertible } from '#memory/change-with-undo'
 import { addFact, retire } from '#memory/facts'
 import { correctFact, exportedMemory, forgetPiece, importFacts, piecesAboutUser, whyNoFact } from '#memory/remembered'
+import { explainFact103 } from '#memory/why-known'
 import { freshState } from '../../tests/support/fresh-state'
 
 const user = { source: 'user', chatId: 'c' } as const

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, settingGroup } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { formFor, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { emptyLine, line, lineForm, listSearch, listTop, recordButton, takeLine } from '#memory/record-list'
 import {

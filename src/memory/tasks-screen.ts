@@ -6,7 +6,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { dayInWords, todayKey104 } from '#memory/days'
 import { fixLine } from '#memory/log-lines'
 import {

@@ -12,8 +12,8 @@ export async function schedulerBgNote74(entry: Pick<Reminder, 'extra' | 'rule'> 
   const named = textOf(service || connector || recordOf(watch).service || recordOf(entry?.rule).service)
   if (!named) return ''
   const [{ connFind76 }, { serviceTile112 }] = await Promise.all([
-    import('#connectors/service-names'),
-    import('#connectors/modules'),
+    import('#connectors/find-connector'),
+    import('#connectors/operation-tables'),
   ])
   const id = serviceTile112(named) || named
   if (connBgSyncAllowed74(id)) return ''

@@ -74,7 +74,7 @@ const lists: readonly (() => Promise<object>)[] = [
   () => import('#agents/runtime/published'),
   () => import('#agents/published'),
   () => import('#browser/panel'),
-  () => import('#browser/hooks'),
+  () => import('#browser/published'),
   () => import('#browser/hosted-engines'),
   () => import('#connectors/published'),
   () => import('#documents/published'),

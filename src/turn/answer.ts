@@ -99,7 +99,7 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
   }
   if (turn.answer.failure) {
     const isUnset = turn.answer.failure.kind === 'settings'
-    const told = dispatch.otherwise || (isUnset && (await import('#memory/known-of-user')).knownFor(text))
+    const told = dispatch.otherwise || (isUnset && (await import('#memory/tell-what-is-known')).knownFor(text))
     if (told) {
       turn.answer.content = told
       delete turn.answer.failure

@@ -1,6 +1,6 @@
 import { isStillAsked, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import { myChromeContextLine143 } from '#browser/chrome/held'
-import { myChromeHistoryContext143 } from '#browser/chrome/memory'
+import { myChromeHistoryContext143 } from '#browser/chrome/visited-pages'
 import { pageOf } from '#browser/live/session'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { mayBeForPage } from '#browser/what-is-wanted'

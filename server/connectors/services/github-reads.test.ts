@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith } from '#connectors/operation-tables'
 import { type Answers, tried } from '../tried.fixture'
 
 const repo = { owner: 'ann', repo: 'lakes' }

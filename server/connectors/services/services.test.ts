@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith } from '#connectors/operation-tables'
 import { localApp } from '../../../tests/support/local-app'
 import { type AskedOutside, outsideWorld } from '../../../tests/support/outside-world'
 import { tried } from '../tried.fixture'

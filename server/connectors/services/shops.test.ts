@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith } from '#connectors/operation-tables'
 import { Refused } from '../service'
 import { type Answers, tried } from '../tried.fixture'
 

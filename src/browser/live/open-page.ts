@@ -1,5 +1,6 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { LEFT, navigateOnScreen } from '#browser/live/navigate'
+import { takeUpPage } from '#browser/live/pages-after-reload'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { lv102, type NotOpened } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
@@ -13,7 +14,6 @@ import {
   putOnScreen,
   taskIn,
 } from '#browser/live/session'
-import { takeUpPage } from '#browser/live/take-up'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { listLiveSessions } from '#browser/sessions'

@@ -1,5 +1,5 @@
 import { lvVaultHas5 } from '#browser/logins/identity'
-import { showChat } from '#browser/run/questions'
+import { showChat } from '#browser/run/ask-for-leave'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'

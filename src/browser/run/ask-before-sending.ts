@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
+import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
-import { deedQuestion, mayDo } from '#browser/run/questions'
 import { onlyLooks } from '#browser/run/second-look'
 import { browserSays } from '#browser/says'
 import { withoutCodes } from '#browser/task/code-fields'

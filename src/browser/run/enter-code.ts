@@ -1,6 +1,6 @@
-import { lvDoAction76 } from '#browser/run/actions'
+import { showQuestion } from '#browser/run/ask-for-leave'
 import { type Job, look } from '#browser/run/one-run'
-import { showQuestion } from '#browser/run/questions'
+import { lvDoAction76 } from '#browser/run/one-step'
 import { codeAsked, codeButton } from '#browser/task/code-fields'
 import { CODE_MARK } from '#browser/task/code-store'
 import { lvCodePeek107, waitForCode } from '#browser/task/codes'

@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { continueTask, lvEndTask13 } from '#browser/run/end-task'
+import { lvEndTask13 } from '#browser/run/end-task'
 import { type Errand, errands, isAsWanted } from '#browser/run/errands.fixture'
+import { continueTask } from '#browser/run/take-over'
 import { resolveAsk74 } from '#chats/ask-once'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'

@@ -1,6 +1,6 @@
 import { endSession, forgetSession, newSession } from '#browser/live/session'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
-import { profileOf, useSession } from '#browser/run/open-page'
+import { profileOf, useSession } from '#browser/run/page-for-task'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, type Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'

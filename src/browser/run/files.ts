@@ -1,5 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
-import { hasLeave } from '#browser/run/questions'
+import { hasLeave } from '#browser/run/ask-for-leave'
 import { yesesAndNos } from '#browser/run/reader'
 import { browserSays } from '#browser/says'
 import { lvLine5 } from '#browser/task/narration'

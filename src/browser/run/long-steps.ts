@@ -1,6 +1,6 @@
 import { asksIn } from '#browser/chrome/act'
-import { openOwnTab, refreshHeld } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
+import { openOwnTab, refreshHeld } from '#browser/chrome/tabs-in-use'
 import { lvProfile77 } from '#browser/live/open-page'
 import { newSession } from '#browser/live/session'
 import { codeOf, whyOf } from '#browser/live/worker'

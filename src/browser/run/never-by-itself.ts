@@ -1,5 +1,5 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
-import { deedQuestion } from '#browser/run/questions'
+import { deedQuestion } from '#browser/run/ask-for-leave'
 import { browserSays } from '#browser/says'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'

@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { answerHeld } from '#browser/run/ask-before-sending'
-import type { Answers } from '#browser/run/questions'
+import type { Answers } from '#browser/run/ask-for-leave'
 import { withoutCodes } from '#browser/task/code-fields'
 import type { Run, Snapshot } from '#browser/task/task-record'
 import { lvRememberSnap21 } from '#browser/task/what-was-seen'

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { lvElByRef5, lvPlanGoals5, lvSnapDigest5 } from '#browser/task/checklist'
-import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { controls, pageOf } from '#browser/task/judging.fixture'
+import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
 
 const shop = ['https://shop.example/', 'shop.example', false] as const
 const arrival = { desc: 'Open shop.example', check: { type: 'url', host: 'shop.example' }, state: 'pending' }

@@ -1,4 +1,4 @@
-import { lvTaskNeedsResult10 } from '#browser/task/errand'
+import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { isFileOf } from '#browser/task/ordered-file'
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot, TaskGoal } from '#browser/task/task-record'

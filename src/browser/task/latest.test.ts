@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { takeAnswer } from '#browser/task/ask-user'
 import {
   canReopenLiveviewTask20,
   enterLatest,
@@ -7,7 +8,6 @@ import {
   taskAtWork,
   tasksAtWork,
 } from '#browser/task/latest'
-import { takeAnswer } from '#browser/task/questions'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { ChromeError } from '#browser/chrome/actions'
-import { mcTrouble } from '#browser/chrome/trouble'
+import { mcTrouble } from '#browser/chrome/page-lost'
 import { taskOf } from '#browser/task/judging.fixture'
 import { taskLine } from '#browser/task/line-words'
 

@@ -17,7 +17,7 @@ import {
 } from '#browser/task/task-record'
 import { newJobId107 } from '#browser/task/titles'
 import { allTaken, lastTaken, wantsDeed } from '#browser/task/what-was-seen'
-import { lvTaskRecord78 } from '#browser/task-list'
+import { lvTaskRecord78 } from '#browser/task-history'
 import type { BrowserTask } from '#chats/browser-cards'
 import { sitesOfOthers } from '#chats/known-addresses'
 import { messageKey } from '#chats/message'

@@ -8,7 +8,7 @@ import {
   mergeHistory107,
 } from '#browser/history'
 import { lvSetStatus102 } from '#browser/live/panel'
-import { lvTasksFetch78, lvTasksLoad78 } from '#browser/task-list'
+import { lvTasksFetch78, lvTasksLoad78 } from '#browser/task-history'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { downloadBlob } from '#files/downloads'

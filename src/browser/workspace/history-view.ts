@@ -1,4 +1,4 @@
-import type { TaskEntry } from '#browser/task-list'
+import type { TaskEntry } from '#browser/task-history'
 import { command } from '#browser/workspace/send'
 import { siteOf, type WorkspaceState } from '#browser/workspace/state'
 import { tile } from '#browser/workspace/tile'

@@ -1,5 +1,5 @@
 import type { Point } from '#browser/live/record'
-import type { TaskEntry } from '#browser/task-list'
+import type { TaskEntry } from '#browser/task-history'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { TabNamed } from '#rules/wire/live-view-routes'
 

@@ -1,5 +1,5 @@
 import type { Changes } from '#connectors/changes/row'
-import type { OperationSpec } from '#connectors/registry'
+import type { OperationSpec } from '#connectors/operation-specs'
 import { textOf } from '#rules/text'
 
 type Values = Record<string, unknown>

@@ -1,5 +1,5 @@
 import { changesOf } from '#connectors/changes/table'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith } from '#connectors/operation-tables'
 
 /** What people say of a change by themselves. The rest a model may still name, without reading of it each time. */
 const said = [

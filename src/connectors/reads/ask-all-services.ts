@@ -1,6 +1,6 @@
 import { accountsToAsk } from '#connectors/accounts'
 import { permissionValue } from '#connectors/may-do'
-import { moduleWith } from '#connectors/modules'
+import { moduleWith } from '#connectors/operation-tables'
 import { type Reading, readOrRecall } from '#connectors/reads/last-answers'
 import { type Entry, type Source, type Span, sources } from '#connectors/reads/messages-plans-figures'
 import { connectorRecord, connState76, wasConnected } from '#connectors/records'

@@ -1,5 +1,5 @@
 import { type CallOptions, type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/ask-service'
-import { serviceTile112 } from '#connectors/modules'
+import { serviceTile112 } from '#connectors/operation-tables'
 import { openBox } from '#core/device-database'
 import { mayBeTemporary } from '#core/temporary'
 import { isRecord } from '#rules/record'

@@ -10,7 +10,7 @@ import { compileDeck116 } from '#documents/office/slides'
 import { compileDocument116 } from '#documents/office/word'
 import { compileWorkbook116, validateArchive116 } from '#documents/office/workbook'
 import { changeText, listParagraphs } from '#files/office/change'
-import { changeTable } from '#files/office/table'
+import { changeTable } from '#files/office/table-change'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { hasRules, officeFaults } from '../../../tests/support/office-rules'
 

@@ -80,7 +80,9 @@ export const work = {
   /** `left` are cells that kept their formulas, though another number was to stand there. */
   async changeTable(_: Tell, file: Blob, change: TableChange) {
     const left: SheetEdit[] = []
-    const made = await (await import('#files/office/table')).changeTable(file, change, (cells) => left.push(...cells))
+    const made = await (await import('#files/office/table-change')).changeTable(file, change, (cells) =>
+      left.push(...cells),
+    )
     return { made, left }
   },
   /** What a project holds, with the lines that a request may be about. */

@@ -1,6 +1,6 @@
 import { lineBreak } from '#files/as-document'
 import { dataUrlOf } from '#files/data-url'
-import { marginOf } from '#files/office/margin'
+import { marginOf } from '#files/office/comments-and-proposals'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { localName, readXml, type XmlListener } from '#files/xml'

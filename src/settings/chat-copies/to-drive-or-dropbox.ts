@@ -1,5 +1,5 @@
 import { connectorCall, connectorUpload } from '#connectors/ask-service'
-import { errLine112, errLine113 } from '#connectors/lines'
+import { errLine112, errLine113 } from '#connectors/failure-in-words'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { inLine } from '#rules/in-line'

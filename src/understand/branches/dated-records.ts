@@ -1,4 +1,4 @@
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { memorySays } from '#memory/says'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'

@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
 import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {

@@ -2,7 +2,7 @@ import { canBuild } from '#builder/wishes'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import {
   composeBuild105,

@@ -1,6 +1,6 @@
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { folded } from '#memory/compare-facts'
 import { dayFor, todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'

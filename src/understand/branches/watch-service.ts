@@ -1,7 +1,7 @@
 import { connectorCall } from '#connectors/ask-service'
 import { howToConnect } from '#connectors/connect-by-talking'
 import { permissionValue } from '#connectors/may-do'
-import { moduleWith, serviceTile112 } from '#connectors/modules'
+import { moduleWith, serviceTile112 } from '#connectors/operation-tables'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import { repositoriesIn } from '#connectors/repositories'
 import type { Chat } from '#core/records'

@@ -1,7 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
-import { change } from '#memory/changes'
+import { change } from '#memory/change-with-undo'
 import { findMeant, findNearOrAny } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'

@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { lvRenameBrowserTask107, lvTaskRecord78, lvTasksFetch78, lvTasksLoad78 } from '#browser/task-list'
+import { lvRenameBrowserTask107, lvTaskRecord78, lvTasksFetch78, lvTasksLoad78 } from '#browser/task-history'
 import { lvPost5 } from '#relay/live-view'
 import { displayTitle107 } from '#rules/pages/browser-titles'
 

@@ -1,6 +1,7 @@
 import { mcExplain19 } from '#browser/chrome/explain'
-import { mcOpenSession19 } from '#browser/chrome/mode'
+import { mcOpenSession19 } from '#browser/chrome/tabs-in-use'
 import { lvOpen102, lvProfile77 } from '#browser/live/open-page'
+import { takeUpTabs } from '#browser/live/pages-after-reload'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
 import {
@@ -12,11 +13,10 @@ import {
   putAsideForChat,
   putOnScreen,
 } from '#browser/live/session'
-import { takeUpTabs } from '#browser/live/take-up'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
+import { hasLeave } from '#browser/run/ask-for-leave'
 import { followPicture } from '#browser/run/picture'
-import { hasLeave } from '#browser/run/questions'
 import { attachSessionToTask } from '#browser/sessions'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'

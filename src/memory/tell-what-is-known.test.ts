@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
-import { whatIsKnown } from '#memory/known-of-user'
+import { whatIsKnown } from '#memory/tell-what-is-known'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { type BrowserCheck, runBrowserCheck22 } from '#browser/check'
 import * as chrome from '#browser/chrome/transport'
+import { type BrowserCheck, runBrowserCheck22 } from '#browser/connection-check'
 import * as notices from '#kit/notices'
 import * as worker from '#relay/live-view'
 

@@ -14,9 +14,9 @@ import { onFirstCall } from '#core/late'
 import { findId } from '#kit/page'
 import { textOf } from '#rules/text'
 
-let frames: typeof import('#browser/run/frames') | undefined
+let frames: typeof import('#browser/run/kept-pictures') | undefined
 const pictures = async () => {
-  frames ??= await import('#browser/run/frames')
+  frames ??= await import('#browser/run/kept-pictures')
   return frames
 }
 const { lvScreenshotTool39, lvAskAboutFrame39 } = onFirstCall(pictures, 'lvScreenshotTool39', 'lvAskAboutFrame39')
@@ -29,7 +29,7 @@ const { lvClose102, lvStopTask13, lvGo102 } = onFirstCall(
   () => import('#browser/live/open-page'),
   ...(['lvClose102', 'lvStopTask13', 'lvGo102'] as const),
 )
-const { lvToggleDrive5 } = onFirstCall(() => import('#browser/run/end-task'), 'lvToggleDrive5')
+const { lvToggleDrive5 } = onFirstCall(() => import('#browser/run/take-over'), 'lvToggleDrive5')
 const { ensureWorkspace } = onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace')
 
 const { startLongJob45, scheduleJobMessage, resumeLongJobs45 } = onFirstCall(

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { connFind76, connLogo76, connPermGroup64 } from '#connectors/find-connector'
 import {
   changeConnector,
   connBgSyncAllowed74,
@@ -6,7 +7,6 @@ import {
   connState76,
   keepCustomConnectors,
 } from '#connectors/records'
-import { connFind76, connLogo76, connPermGroup64 } from '#connectors/service-names'
 import { state } from '#core/state'
 
 beforeEach(() => {

@@ -7,21 +7,14 @@ import {
   removeKey,
   verifyKey,
 } from '#connectors/ask-service'
+import { errLine112, errLine113, errLine114 } from '#connectors/failure-in-words'
 import { type InfoTile, infoTiles113, infoTiles115 } from '#connectors/info-tiles'
-import {
-  errLine112,
-  errLine113,
-  errLine114,
-  formatResult112,
-  formatResult113,
-  formatResult114,
-} from '#connectors/lines'
 import { type Allowances, type GateResult, operationGate } from '#connectors/may-do'
+import { type Lookups, lookups, type ModuleNumber } from '#connectors/operation-specs'
 import { LEGS112, LEGS113, LEGS114, LEGS115 } from '#connectors/operations/index'
 import type { Legs } from '#connectors/operations/leg'
-import { parameterLabel } from '#connectors/parameters'
-import { type Lookups, lookups, type ModuleNumber } from '#connectors/registry'
-import { formatResult115 } from '#connectors/result-in-lines'
+import { parameterLabel } from '#connectors/parameter-labels'
+import { formatResult112, formatResult113, formatResult114, formatResult115 } from '#connectors/result-in-lines'
 
 /** All that the app needs to show, run and word the operations of one table of services. */
 export interface LegModule extends Omit<Lookups, 'legs'> {

@@ -1,6 +1,6 @@
 import type { InfoTile } from '#connectors/info-tiles'
 import type { ExtraField, Leg, Legs } from '#connectors/operations/leg'
-import { isJson, operationLabel } from '#connectors/parameters'
+import { isJson, operationLabel } from '#connectors/parameter-labels'
 import { serviceName } from '#rules/services'
 
 /** The services stand in four tables, which differ in some of their words and in what a write needs. */

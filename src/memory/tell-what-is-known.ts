@@ -1,7 +1,7 @@
 import { factSource72 } from '#memory/facts'
 import { recallFacts } from '#memory/facts-for-question'
 import { getSummary67, listFacts76, readLongTerm } from '#memory/memory'
-import { nameOf } from '#memory/names'
+import { nameOf } from '#memory/name-of-user'
 import { memorySays } from '#memory/says'
 import { begunLarge } from '#rules/text'
 import { isQuestion } from '#wishes/answers'

@@ -1,5 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
-import { MC_SESSIONS_KEY143, mcSaveSession143, mcSessions143, myChromeHistoryContext143 } from '#browser/chrome/memory'
+import {
+  MC_SESSIONS_KEY143,
+  mcSaveSession143,
+  mcSessions143,
+  myChromeHistoryContext143,
+} from '#browser/chrome/visited-pages'
 import { state } from '#core/state'
 
 beforeEach(() => {

@@ -6,7 +6,7 @@ import {
   VexoraConnectors112,
   VexoraConnectors113,
   VexoraConnectors115,
-} from '#connectors/modules'
+} from '#connectors/operation-tables'
 
 const { opSpec115, isWriteOp115, serviceLabel115, keyForm115, extraFields115, opGate115, LEGS115 } = VexoraConnectors115
 

@@ -8,7 +8,7 @@ import {
   mcOpenSession19,
   myChromeLine19,
   refreshHeld,
-} from '#browser/chrome/mode'
+} from '#browser/chrome/tabs-in-use'
 import { getObservation, getSession } from '#browser/sessions'
 import { lvActive32 } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'

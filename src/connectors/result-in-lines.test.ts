@@ -1,13 +1,12 @@
 import { describe, expect, test } from 'vitest'
+import { errLine112, errLine113, errLine114 } from '#connectors/failure-in-words'
 import {
-  errLine112,
-  errLine113,
-  errLine114,
   formatResult112,
   formatResult113,
   formatResult114,
-} from '#connectors/lines'
-import { formatResult115, inWords } from '#connectors/result-in-lines'
+  formatResult115,
+  inWords,
+} from '#connectors/result-in-lines'
 
 const lines = { 112: errLine112, 113: errLine113, 114: errLine114 }
 const usual = 'The service did not answer that just now.'

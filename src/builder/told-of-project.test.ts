@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { workspaceContext20 } from '#builder/project-context'
+import { workspaceContext20 } from '#builder/told-of-project'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'

@@ -1,4 +1,4 @@
-import type { ModuleNumber } from '#connectors/registry'
+import type { ModuleNumber } from '#connectors/operation-specs'
 
 const usual = {
   query: 'Search text',
