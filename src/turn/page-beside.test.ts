@@ -24,3 +24,19 @@ test.each([
   const turn = { chat, text, question: text, generation: { controller: new AbortController() } }
   expect(await lookBeside(turn as unknown as AnsweringTurn)).toBe(isTaken)
 })
+
+test.each([
+  [true, 'When does the pool open?'],
+  [true, 'What time do they close on Saturday?'],
+  [true, 'Wann macht das Bad auf?'],
+  [false, 'Who won the marathon in Boston?'],
+  [false, 'What is the latest news about the elections?'],
+  [false, 'When does the museum.example open?'],
+])('instead of a search on the web, the page answers (%s) “%s”', async (isTaken, text) => {
+  const chat = state.chats[createChat()]!
+  Object.assign(page, { title: 'Riverside Pool', text: 'Opening hours: Monday to Friday 7:00 – 21:00' })
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvCard2: { url: page.url } })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 2 })
+  const turn = { chat, text, question: text, generation: { controller: new AbortController() } }
+  expect(await lookBeside(turn as unknown as AnsweringTurn, text, 'of a search')).toBe(isTaken)
+})

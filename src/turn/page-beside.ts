@@ -6,20 +6,31 @@ import { lvHost102 } from '#rules/pages/browser-address'
 import { isOneOf, sitesIn } from '#rules/safety/reach'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
+import { bearingOf } from '#tools/page-talk'
 
 const mostBeside = 6000
 /** For so many messages after the browser was used. */
 const closeBy = 4
 
-/** "What is the entrance fee?" may be about the page that was opened just now, or about anything. The model sees which. */
-export async function lookBeside(turn: AnsweringTurn, text: string = turn.text): Promise<boolean> {
+/**
+ * "What is the entrance fee?" may be about the page that was opened just now, or about anything. The model sees which. What the
+ * web would be searched for instead has to bear on the page: "When does the pool open?" does, where its hours stand.
+ */
+export async function lookBeside(
+  turn: AnsweringTurn,
+  text: string = turn.text,
+  instead?: 'of a search',
+): Promise<boolean> {
   const { chat, generation } = turn
   const isNext = isAboutBrowser(chat)
+  if (instead && !isNext) return false
   if (!openPageAsk(text) || !(isNext || chat.messages.slice(-2 * closeBy).some(isOfBrowser))) return false
   const { readCurrentBrowserPage20 } = await import('#browser/read-open')
   const page = await readCurrentBrowserPage20(chat, generation.controller.signal)
   // "Which films are new on streamly.example?" wants that site, whatever is open.
   if (!page || isElsewhere(text, page.url)) return false
+  const bearing = bearingOf(text, `${page.title}\n${page.text}`)
+  if (instead && (!bearing || bearing.isNews)) return false
   // Others need not wait until a model has read it.
   const words = new Set(tellingWords(page.text))
   if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false

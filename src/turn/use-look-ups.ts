@@ -113,7 +113,11 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
 async function staysWithPage(turn: AnsweringTurn, requests: readonly ToolRequest[]): Promise<boolean> {
   const { chat, text, message, toolContext, generation } = turn
   const isOfWeb = !toolContext && !says(text, 'search') && requests.every(({ type }) => type === 'web_search')
-  return isOfWeb && isAboutPages(chat, text, message?.id20, generation.controller.signal)
+  if (!isOfWeb) return false
+  return (
+    (await lookBeside(turn, text, 'of a search')) ||
+    isAboutPages(chat, text, message?.id20, generation.controller.signal)
+  )
 }
 
 /** "Who wrote it" is about the page that was read for the question before. */
