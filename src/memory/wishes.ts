@@ -195,15 +195,34 @@ const isOfNewList = (what: string) => {
 }
 const called = /^(?:called|named|namens|mit|llamada|appelée|chiamata|chamada)$/i
 
+/** "Save this picture", "Speicher das Passwort": the last answer isn't what is meant. */
+const isNoText = (what: string) => {
+  const [first, ...others] = said(what).pieces.filter((piece) => !is(piece, 'please', 'end'))
+  return others.length === 0 && first !== undefined && (is(first, 'password') || isPicture.test(first.text))
+}
+const isPicture = /^(?:pictures?|photos?|images?|videos?|fotos?|bild(?:er)?|imagen|imágenes|vídeos?|immagine|imagem)$/i
+
 /** "Save this idea: a clock for cats" */
 const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] ?? '', 'idea')
 
-/** "Save this recipe": its words alone would keep "recipe". */
-function noteIn(what: string, order: string): string {
-  if (meansTold(what)) return what
-  if (keepsOnlyThis(order)) return 'this'
-  return begunLarge(what.replace(/^(?:that|dass|que|:)\s/i, '').trim())
+/**
+ * "Save this recipe": its words alone would keep "recipe". "Save this recipe as Grandma's soup" says how it is called besides, and
+ * "Save this for the weekend" what it is for.
+ */
+function noteIn(what: string, order: string): { text: string; note?: string } {
+  if (meansTold(what)) return { text: what }
+  if (keepsOnlyThis(order)) return { text: 'this' }
+  const [, called = '', name = ''] = namedBehind.exec(what) ?? []
+  if (called && keepsOnlyThis(order, called))
+    return { text: 'this', note: begunLarge(name.replace(/["“”„«».!]/g, '').trim()) }
+  const [purpose = ''] = purposeBehind.exec(what) ?? []
+  if (purpose && keepsOnlyThis(order, purpose)) return { text: 'this' }
+  return { text: begunLarge(what.replace(/^(?:that|dass|que|:)\s/i, '').trim()) }
 }
+/** "As a task" names nothing, but what it is to become. */
+const namedBehind =
+  /(?:^|.*\s)((?:called|named|as|under|namens|als|unter|como|comme|sous)\s+(?!(?:an?|eine?[nr]?|una?|une)\s)(\S.*))$/i
+const purposeBehind = /(?<!\S)(?:for|für|para|pour)\s\S.*$/i
 
 /** "Note: the trip costs 12 euros": nobody has paid it. */
 const tellsPrice = (what: string = ''): boolean =>
@@ -351,16 +370,20 @@ export const wishes: Wish[] = [
       !isOfNewList(what) &&
       !isWrittenElsewhere(keep, what) &&
       !isIdea(clause) &&
+      !isNoText(what) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name
         ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
         : tellsPrice(what) || logOrder(clause) === null),
     order({ what = '', keep, name, ...given }, clause) {
       const course = given.course ?? (name ? courseOf(name)?.name : courseSaid(clause))
-      const text = noteIn(course && !name ? behindCourse(what) : what, keep && !course ? clause : '')
+      const { text, note } = noteIn(course && !name ? behindCourse(what) : what, keep && !course ? clause : '')
       const grown = course ? undefined : noteToGrow(clause)
       if (grown) return grown.kind.order(grown.id, 'add', text)
-      return { intent: 'note_action', note105: { action: 'create', text, ...(course && { course }) } }
+      return {
+        intent: 'note_action',
+        note105: { action: 'create', text, ...(note && { note }), ...(course && { course }) },
+      }
     },
   },
   {

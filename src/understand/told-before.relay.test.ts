@@ -31,6 +31,27 @@ test.each([
 })
 
 test.each([
+  ['Speicher das Rezept', 'Lentil soup'],
+  ['Speichere dieses Rezept bitte', 'Lentil soup'],
+  ['Speicher das Rezept als Omas Linsen', 'Omas Linsen'],
+  ["Save this recipe as Grandma's soup", "Grandma's soup"],
+  ['Save this recipe under soups', 'Soups'],
+  ['Save this for the weekend', 'Lentil soup'],
+])('“%s” keeps the whole answer without a model, as “%s”', async (order, title) => {
+  answers(soup)
+  await around.say('A recipe for lentil soup?')
+  await around.say(order, openChat()!.id)
+  expect(notes()).toEqual([[title, soup]])
+})
+
+test.each(['Save this password', 'Speicher das Foto'])('“%s” doesn’t mean the last answer', async (order) => {
+  answers(soup)
+  await around.say('A recipe for lentil soup?')
+  await around.say(order, openChat()!.id)
+  expect(notes()).toEqual([])
+})
+
+test.each([
   ['Un curry de pois chiches : un oignon, du lait de coco et des épinards, 25 minutes.', 'Curry de pois chiches'],
   ['Du brauchst: eine Zwiebel, Kokosmilch, Kichererbsen und Spinat.', 'Was koch ich am Samstag für Sophie'],
   ['For two: an onion, coconut milk, chickpeas and spinach, 25 minutes.', 'Was koch ich am Samstag für Sophie'],
