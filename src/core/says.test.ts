@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { parse } from '@babel/parser'
 import { expect, test, vi } from 'vitest'
-import { learnTongue, type Sentences, catalogue as sayings } from '#core/says'
+import { learnTongue, type Sentences, catalogue as sayings, tongueFor } from '#core/says'
 import { whenOf } from '#core/when'
 import { fill } from '#rules/language/fill'
 import { remembered } from '#rules/remembered'
@@ -52,6 +52,17 @@ test('a new language is its own files, and its times are told in it at once', ()
   const said = 'Herinner me elke dag om acht uur aan de medicijnen'
   const when = whenOf({ kind: 'weekly', days: [1, 2, 3, 4, 5, 6, 7], time: '08:00' }, said)
   expect(says(said)('packed', { when })).toBe('Klaar. Ik herinner je elke dag om 8:00.')
+})
+
+test('what tells no language is answered in that of the chat, or else of the browser', () => {
+  vi.spyOn(navigator, 'language', 'get').mockReturnValue('de-AT')
+  const spoken = (...said: string[]) => [tongueFor(said.at(-1)), tongueFor(savedChat('one', said))]
+  expect(spoken('Pizza, 20 min')).toEqual(['de', 'de'])
+  expect(spoken('Pizza in 20 min')).toEqual(['de', 'de'])
+  expect(spoken('Remind me about the pizza')).toEqual(['en', 'en'])
+  expect(spoken('Combien de temps pour la pizza ?', 'Dix minutes.', '20 min, pizza')).toEqual(['de', 'fr'])
+  // What stands on a screen is said to nobody.
+  expect([tongueFor(''), tongueFor(null)]).toEqual(['en', 'en'])
 })
 
 interface Node {

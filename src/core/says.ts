@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { fill, type Values, valuesIn } from '#rules/language/fill'
-import { latestTongue, tongueBefore, tongueOf } from '#rules/language/languages'
+import { latestTongue, shortCode, tongueBefore, tongueOf } from '#rules/language/languages'
 import { remembered } from '#rules/remembered'
 
 /** The catalogue of a room in one language: `says/de.json`. */
@@ -120,12 +120,15 @@ const hasWords = (tongue: string) => known.has(tongue) || `./tongues/${tongue}.t
 
 function writtenTongue(told: Told, message?: Message): string {
   if (!told) return 'en'
-  if (typeof told === 'string') return tongueOf(told)
+  // "Pizza, 20 min" tells none: then it is that of the browser.
+  const usual = shortCode(navigator.language)
+  if (typeof told === 'string') return tongueOf(told, usual)
   if ('tongue' in told) return told.tongue
-  if (!message) return latestTongue(told.messages) ?? 'en'
+  if (!told.messages.some(({ role }) => role === 'user')) return 'en'
+  if (!message) return latestTongue(told.messages, usual) ?? usual
   // What a user has just written tells it too.
   const before = message.role === 'user' ? told.messages.slice(0, told.messages.indexOf(message) + 1) : null
-  return (before ? latestTongue(before) : tongueBefore(message, told.messages)) ?? 'en'
+  return (before ? latestTongue(before, usual) : tongueBefore(message, told.messages, usual)) ?? usual
 }
 
 /** Until they have come, English stands on the screen. */

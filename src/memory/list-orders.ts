@@ -169,9 +169,9 @@ export function titleOf(name: string): string {
   return begunLarge(name.slice(first?.start ?? 0).replace(toMake, ''))
 }
 
-/** "Make list for work": it is called by what it is for. */
+/** "Make list for work": it is called by what it is for. A "make-up list" or a "write off list" is called so. */
 const toMake =
-  /^(?:make|create|write|do|mach|mache|erstelle?|schreibe?|haz|hazme|crea|creami|fais|fai|fammi|faz|cria)\s+(?:me\s+|us\s+|mir\s+|uns\s+)?(?:(?:an?|eine|une?|una|uma)\s+)?(?=(?:\p{L}+[\s-]){0,2}\p{L}*list[ae]?(?!\p{L}))/iu
+  /^(?:make|create|write|do|mach|mache|erstelle?|schreibe?|haz|hazme|crea|creami|fais|fai|fammi|faz|cria)\s+(?:up\s+(?=an?\s))?(?:me\s+|us\s+|mir\s+|uns\s+)?(?:(?:an?|eine|une?|una|uma)\s+)?(?!(?:up|ahead|off|out|over|down|it|not)(?!\p{L}))(?=(?:\p{L}+[\s-]){0,2}\p{L}*list[ae]?(?!\p{L}))/iu
 
 /** "The list" is the one that is there, whatever it is called, or else a first one for the shop. */
 const justList = /^(?:list|liste|lista|清单)$/i

@@ -166,14 +166,16 @@ const plain = new Map(
   ]),
 )
 
-/** In which of these languages a text is written; English where nothing tells. */
-export const tongueOf = (text: string): string => toldTongue(text) ?? 'en'
+/** In which of these languages a text is written; the usual one where nothing tells, or where it may be that one as well. */
+export const tongueOf = (text: string, usual = 'en'): string => likeliest(tonguesOf(text), usual) ?? usual
 
 /** The same, and null where nothing tells. */
 export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ?? null
 
-/** Commands, addresses and files have the same names in every language, as a to-do list has. */
-const unspoken = /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bto-do\b/gi
+const likeliest = (codes: readonly string[], usual: string) => (codes.includes(usual) ? usual : codes[0])
+
+/** Commands, addresses and files have the same names in every language, as a to-do list and "20 min" have. */
+const unspoken = /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bto-do\b|(?<=\d\s?)min\b/gi
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
@@ -249,9 +251,9 @@ function saidBefore(messages: readonly Said[], end = messages.length): string[] 
 }
 
 /** The last that tells a language counts; what isn't clearly another goes on in the one before it. */
-function lastTelling(said: readonly string[]): { text: string; code: string } | null {
+function lastTelling(said: readonly string[], usual = 'en'): { text: string; code: string } | null {
   return said.reduceRight<{ text: string; code: string } | null>((before, text) => {
-    const [code] = tonguesOf(text)
+    const code = likeliest(tonguesOf(text), before?.code ?? usual)
     return !code || (before && !isClearly(code, text, before.code)) ? before : { text, code }
   }, null)
 }
@@ -270,13 +272,13 @@ function isClearly(code: string, text: string, before: string): boolean {
 }
 
 /** The language that a user writes in a chat: a word such as "undo" alone tells none. Null where nothing tells. */
-export function latestTongue(messages: readonly Said[]): string | null {
-  return lastTelling(saidBefore(messages))?.code ?? null
+export function latestTongue(messages: readonly Said[], usual?: string): string | null {
+  return lastTelling(saidBefore(messages), usual)?.code ?? null
 }
 
 /** The same for where a message of ours stands, which keeps its language when the user goes on in another. */
-export function tongueBefore<M extends Said>(message: M, messages: readonly M[]): string | null {
-  return lastTelling(saidBefore(messages, messages.indexOf(message)))?.code ?? null
+export function tongueBefore<M extends Said>(message: M, messages: readonly M[], usual?: string): string | null {
+  return lastTelling(saidBefore(messages, messages.indexOf(message)), usual)?.code ?? null
 }
 
 /** The message; where it tells no language of its own, the one before it that does. */

@@ -31,6 +31,7 @@ import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
+import { is, said } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Kind = 'task' | 'commitment' | 'reminder'
@@ -52,7 +53,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
       ? say(chat, tell('passed'))
       : say(chat, tell('ofWhat'), { untold: given as RuleArguments })
   }
-  const reminder = words || 'something you asked about.'
+  const ofTurn = asked.generation?.remindersSet ?? []
+  const reminder = (words && sameAmong(ofTurn, words)) || words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
   const former = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
   const keepsTime = former?.rule && !timeFields.some((name) => given[name])
@@ -81,6 +83,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   // A second one is planned for nobody, and what was there before the message isn't to be taken back with it.
   const isKeptAs = (one?: Reminder) => saved.some((other) => other.localId === one?.localId)
   const isThere = saved.every((one) => one.isThere) && (!former || isKeptAs(former))
+  // The words have ordered it before the model did, and the user has been told.
+  if (isThere && saved.every((one) => ofTurn.includes(one.localId))) return { handled: true }
   if (isThere)
     return say(chat, tell('there', { when: whenOf(rules, heardIn), text: ended(reminder) }), { reminderId: localId })
   if (asked.generation) asked.generation.remindersSet = [...(asked.generation.remindersSet ?? []), localId]
@@ -104,6 +108,16 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (!isOnServer) notify20('fail', tell('onDeviceAlone'))
   else if (isTimed) offerPush(heardIn)
   return answer
+}
+
+/** "Lo del dentista", which this message has just ordered as "dentista" */
+function sameAmong(ids: readonly string[], text: string): string | undefined {
+  const telling = (one = '') =>
+    said(one)
+      .pieces.flatMap((piece) => (is(piece, 'little', 'end') ? [] : piece.text))
+      .join(' ')
+  const [words, texts] = [telling(text), ids.map((id) => reminderNamed(id)?.text)]
+  return words ? texts.find((one) => telling(one) === words) : undefined
 }
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
