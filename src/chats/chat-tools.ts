@@ -1,3 +1,4 @@
+import { keepGiven } from '#chats/composer'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/read-accounts'
@@ -131,8 +132,10 @@ function takeOver(chatId: string, from: readonly string[]): void {
 }
 
 /** These are the model's words: a page that steers it must not be able to say yes in the user's name. */
-async function sendTo(id: string, text: string): Promise<boolean> {
+async function sendTo(id: string, text: string, from: Chat | undefined): Promise<boolean> {
   await wholeChat(id)
+  // What a mail wants told there is done there after a question alone.
+  if (from && holdsOthersWords(from) && !isSaidBy(from, text)) keepGiven([text])
   const start = () => late.sendBackground81?.(id, text, null, [], 'proactive') ?? false
   return guard('Sending to another chat', start, false)
 }
@@ -140,7 +143,14 @@ async function sendTo(id: string, text: string): Promise<boolean> {
 /** The same for a model that has no tools. Null where no other chat, or several, are called like that. */
 export async function tellChat(reference: string, text: string, from: Chat): Promise<{ isSent: boolean } | null> {
   const found = resolveChat103(chatsFor(from.id), reference)
-  return found.error || found.id === from.id ? null : { isSent: await sendTo(found.id, text) }
+  return found.error || found.id === from.id ? null : { isSent: await sendTo(found.id, text, from) }
+}
+
+/** Whether the user has written all of these words in the message that is answered. */
+function isSaidBy({ messages }: Chat, text: string): boolean {
+  const message = messages.findLast(({ role }) => role === 'user')
+  const own = message ? withoutPasted(message).toLowerCase() : ''
+  return (text.toLowerCase().match(/\p{Script=Han}|[\p{L}\p{N}]+/gu) ?? []).every((word) => own.includes(word))
 }
 
 /** A mail that was read here may want something told there. */
@@ -162,7 +172,7 @@ async function instructChat(call: Record<string, unknown>, chatId: string): Prom
     const output = 'Not sent: the user has named no other chat in this message.'
     return { step: '✕ Not sent to another chat', output: block('instruct_chat', output) }
   }
-  const sent = await sendTo(found.id, text)
+  const sent = await sendTo(found.id, text, state.chats[chatId])
   const title = found.chat.title || 'that chat'
   return {
     step: sent ? `✓ Sent to "${title}"` : `✕ Could not send to "${title}"`,

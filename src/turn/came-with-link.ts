@@ -26,7 +26,8 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
   const given = unreadIn(message)
   const own = withoutPasted({ content: text, pasted: given })
   const isAlone = !/[\p{L}\p{N}]/u.test(own) || saysThanks(own)
-  const isWhole = isAlone && isOfUser(message)
+  // Another chat may have been told by a mail what to say here.
+  const isWhole = isAlone && (isOfUser(message) || message.origin107 === 'proactive')
   const isSlash = isGesture(text)
   if (isWhole && (isSlash || clausesOf(text).some(isDeed))) {
     await Promise.all([readyToSay(text), readyToSay(chat)])
