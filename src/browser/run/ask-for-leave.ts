@@ -162,8 +162,9 @@ async function askNow<Answer>(
 
 /** "“Send” sends this to shop.example. Shall I let it go out?", with what goes out below it. */
 export function deedQuestion(says: BrowserSays, asked: Asked): string {
-  const { lines, ...deed } = asked
-  return [says('question.deed', { ...deed, english: questionOf({ ...asked, lines: [] }) }), ...lines.map(literal)].join(
+  // Of a button called "[Go on](x 'for 49 euros')", Markdown would show two words.
+  const { lines, ...deed } = { ...asked, label: literal(asked.label) }
+  return [says('question.deed', { ...deed, english: questionOf({ ...deed, lines: [] }) }), ...lines.map(literal)].join(
     '\n- ',
   )
 }

@@ -15,7 +15,7 @@ import {
   wantsDeed,
 } from '#browser/task/what-was-seen'
 import { momentOf } from '#core/when'
-import { literal } from '#rules/language/literal'
+import { literal, withoutStrokes } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { agreedPrice } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -226,7 +226,9 @@ function linesToTell(task: BrowserTask, came: Came[]): string[] {
 
 /** “Order”, of the question about it, or else the first of what it lists. */
 const namedIn = (question: string, says: BrowserSays) =>
-  says('report.quote', { words: literal((/^“([^”]+)”/.exec(question) ?? /\n- (.+)/.exec(question))?.[1] ?? question) })
+  says('report.quote', {
+    words: literal(withoutStrokes((/^“([^”]+)”/.exec(question) ?? /\n- (.+)/.exec(question))?.[1] ?? question)),
+  })
 
 const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
 /** What the page said is no reason of ours. */

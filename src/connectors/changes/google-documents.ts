@@ -1,8 +1,10 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { timeAsked } from '#connectors/changes/clock-asked'
 import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
 import { letterToCol116 } from '#documents/office/cell-names'
+import { isHarmless } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -238,7 +240,10 @@ export const gsheets: Changes = {
     if (unclear || op === 'addSheet') return unclear
     if (op === 'appendValues') values.range ||= await firstTab(write)
     if (!values.range) return 'Which range should that go in? Give me the tab and cells — for example, Sheet1!A1:C3.'
-    values.values = rowsIn(values.values)
+    const rows = rowsIn(values.values)
+    // A mail may have put in a formula that sends the sheet away.
+    const asText = (cell: string) => (/^[=+]/.test(cell) && !isHarmless(cell) ? `'${cell}` : cell)
+    values.values = holdsOthersWords(write.chat) ? rows.map((cells) => cells.map(asText)) : rows
     if (listOf(values.values).length === 0) return 'What rows should go in? Give me the values, one row per line.'
     return undefined
   },

@@ -1,4 +1,5 @@
 import { formulaInFile } from '#files/office/formula-names'
+import { isHarmless } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
@@ -188,14 +189,6 @@ function written(name: string, value: string, look: Cell | undefined, workbook: 
   const number = numberOf(value, workbook.formats[Number(style)] ?? null, workbook.shift)
   if (number !== null) return made('', `<v>${number}</v>`)
   return text()
-}
-
-/** What a table says may have led a model to a formula that sends the table away when it is opened. */
-function isHarmless(formula: string): boolean {
-  const bare = formula.replace(/"(?:[^"]|"")*"/g, '""')
-  return !/\||\[|\b(?:WEBSERVICE|FILTERXML|HYPERLINK|IMAGE|IMPORT\w*|DDE\w*|CALL|EXEC|REGISTER(?:\.ID)?|RTD)\s*\(/i.test(
-    bare,
-  )
 }
 
 const dayMs = 86_400_000
