@@ -106,7 +106,9 @@ function asToldLast(name: string, clause: string, chat?: Chat): string {
 
 function isNamed(name: string, clause: string): boolean {
   const said = folded(clause)
-  return (folded(name).match(/[\p{L}\p{N}]{3,}/gu) ?? []).some((word) => said.includes(word.slice(0, 5)))
+  // "The accountant" isn't said by "Wednesday then".
+  const telling = folded(nameOf(name)).match(/[\p{L}\p{N}]{3,}/gu) ?? []
+  return telling.some((word) => said.includes(word.slice(0, 5)))
 }
 
 /**

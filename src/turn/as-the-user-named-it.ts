@@ -181,6 +181,8 @@ const together = /^(?:with|mit|con|avec|com|z|和|跟)$/i
 const unknownIn = (text: string): string[] =>
   said(text).pieces.flatMap((piece) => (piece.marks.size === 0 && !isPartOfVerb.test(piece.text) ? piece.text : []))
 
+const isVerb = (piece: Piece) => is(piece, ...verbs, 'shut') && !is(piece, 'little')
+
 /** What stands right behind the verb, and whom it is with. In a language without lists nobody can tell. */
 function namesIn(own: string): string[] {
   const { pieces, known } = said(own)
@@ -193,7 +195,6 @@ function namesIn(own: string): string[] {
     const named = end < 0 ? run : run.slice(0, end)
     return named.flatMap(({ text }) => (pointsOnly.test(text) ? [] : text))
   }
-  const isVerb = (piece: Piece) => is(piece, ...verbs, 'shut') && !is(piece, 'little')
   const isWith = ({ text }: Piece) => together.test(text)
   const verb = pieces.findIndex(isVerb)
   // "Close the login issue": what an order begins with, also where it orders nothing in most rooms.
@@ -206,10 +207,16 @@ function namesIn(own: string): string[] {
 
 /**
  * "Put olives on my list" puts nothing else on it that a mail wants there. "Olives and what else she needs" leaves open what
- * that is, and whoever has named none of the things may have said them in another language.
+ * that is, and whoever has named none of the things may have said them in another language. `before` is what the user has written
+ * until then.
  */
-export function withoutRiders({ wish, found: given }: Written, orders: readonly Written[], own: string): Found {
-  const found = asQuoted(wish, asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own), own)
+export function withoutRiders(
+  { wish, found: given }: Written,
+  orders: readonly Written[],
+  own: string,
+  before: readonly string[] = [],
+): Found {
+  const found = asQuoted(wish, asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own, before), own)
   const { list, what = '' } = found
   if (what && ['reminder', 'routine'].includes(wish.name)) return { ...found, what: withoutOtherDeeds(what, own) }
   if (wish.name === 'remember') return { ...found, what: withoutOrders(what, own) }
@@ -261,7 +268,7 @@ function asOrdered({ obeys = '', order }: Wish, found: Found, own: string): Foun
 }
 
 /** "Cancel my pills reminder" cancels no other one. What has a class of words, as the reminder, names none of several. */
-function asPointed(wish: Wish, found: Found, own: string): Found {
+function asPointed(wish: Wish, found: Found, own: string, before: readonly string[]): Found {
   const { pointsTo = '' } = wish
   const { [pointsTo]: given = '' } = found
   const unknown = unknownIn(own)
@@ -271,15 +278,28 @@ function asPointed(wish: Wish, found: Found, own: string): Found {
   const isBefore = named.length > 0 || (/\p{Script=Han}/u.test(own) && ordinalIn(own) === null)
   const names = behindVerb.length === 0 && isBefore ? unknown.filter(({ length }) => length > 1) : behindVerb
   const isSame = !given || names.length === 0 || saysIt(own) || isAnyIn([...named, ...unknown], given)
-  return isSame || !isThere(wish, names) ? found : { ...found, [pointsTo]: names.join(' ') }
+  // "Oh no, that's the vaccine. Wednesday then" goes on with what the user has named before.
+  const isOrdered = said(own).pieces.some((piece) => isVerb(piece) && !is(piece, 'not', 'mend'))
+  const isGoneOnWith = !isOrdered && before.some((text) => isAnyIn(tellingIn(given), text))
+  return isSame || isGoneOnWith || !isThere(wish, names) ? found : { ...found, [pointsTo]: names.join(' ') }
 }
 
 /** "Correct the typo in my note" names no note that there is. */
 function isThere(wish: Wish, names: readonly string[]): boolean {
   const reminders = () => schedulerMirrorRead20().map(({ text, name }) => text || name || '')
   const titles = wish.name === 'planned' ? reminders() : (wish.names?.() ?? [])
-  return titles.length === 0 || titles.some((title) => isAnyIn(names, title))
+  // An "ugh" stands in "laugh" and "bought".
+  const isIn = (title: string) => {
+    const words = wordsIn(title)
+    return names.some((name) =>
+      name.length < 4 && !han.test(name) ? words.includes(folded(name)) : isAnyIn([name], title),
+    )
+  }
+  return titles.length === 0 || titles.some(isIn)
 }
+const han = /\p{Script=Han}/u
+
+const tellingIn = (text: string) => wordsIn(text).filter((word) => word.length > 2 && !isIdle(word))
 
 /** "Move it to nine", and not "delete that milk task" */
 const saysIt = (own: string): boolean =>

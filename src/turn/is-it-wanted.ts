@@ -55,10 +55,11 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
   const judged: Judged = { wanted: [], left: [] }
   const own = writtenIn(turn, text)
   const hasRead = readBy(turn)
+  const before = hasRead.others ? wordsOfUser(turn.chat.messages.slice(-mostBefore)) : []
   for (const order of orders) {
     const clause = clauseFor(order, text)
     const found = hasRead.others
-      ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, ownIn(turn, text))
+      ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, ownIn(turn, text), before)
       : order.found
     const one = { ...order, found, clause }
     const isAdded =
@@ -173,6 +174,8 @@ async function remembered(
 /** "It doesn't save" is said to have it mended, and "Don't change anything yet" forbids that. */
 export const isStated = ({ wish, found, clause }: Ordered): boolean =>
   wish.isStated?.(found, clause) === true && !forbids(clause)
+
+const mostBefore = 12
 
 /** A mail or a page may have named what is to be deleted. */
 function saidBefore(turn: Judging, { wish, found }: Ordered, { others }: HasRead): string {

@@ -237,3 +237,13 @@ test('a note that is corrected needs no name', () => {
   const order = { wish: correct, found: { what: 'Wifi', text: 'the wifi is Blue' } }
   expect(withoutRiders(order, [order], 'correct the typo in my note')).toEqual(order.found)
 })
+
+test.each([
+  ['ugh its pouring, tomorrow instead', 'run', ['remind me to run on saturdays'], 'run'],
+  ["oh no that's the vaccine. wednesday then", 'accountant', ['move the accountant to tuesday'], 'accountant'],
+  ['ach nee, da ist die Impfung dran. dann Mittwoch', 'Steuer', ['verschieb die Steuer auf Dienstag'], 'Steuer'],
+  ['move the vaccine to wednesday', 'accountant', ['move the accountant to tuesday'], 'vaccine'],
+])('“%s” goes on with what the user has named, and not with an aside', (own, what, before, left) => {
+  const order = { wish: wishes.find(({ name }) => name === 'planned')!, found: { what, way: 'move' } }
+  expect(withoutRiders(order, [order], own, before).what).toBe(left)
+})
