@@ -80,7 +80,8 @@ const ofChange =
 const isShort = (text: string) => text.length <= 200 && !/[.!?。！？\n]\s*\S/.test(text.replaceAll(struck, ''))
 
 /** "Locker code at the gym", for "Please remember that my locker code at the gym is ••••••" */
-export function titleOfSecret(text: string): string {
+export function titleOfSecret(told: string): string {
+  const text = withoutOrderBehind(told)
   const { pieces } = said(text)
   const isAround = (at: number) =>
     is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
@@ -99,6 +100,13 @@ export function titleOfSecret(text: string): string {
   }
   name += text.trim().slice(from, pieces[last]?.end)
   return begunLarge(cut(name.replaceAll(struck, '').replace(/\s+/g, ' ').trim(), longestTitle))
+}
+
+/** "…, note that down for me" says nothing of what the code opens, while "…, the network is called Larch" does. */
+function withoutOrderBehind(text: string): string {
+  const [, before = '', behind = ''] = /^(.*\S)\s*[,;.!–—]\s+([^,;]+)$/su.exec(text) ?? []
+  const isOrder = says(behind, 'keep', 'store', 'count', 'put', 'compose', 'remind') && !behind.includes(struck)
+  return isOrder && before ? withoutOrderBehind(before) : text
 }
 
 /** Those that have every telling word of what is asked, the latest first. A "wifi code" may be kept as a password. */

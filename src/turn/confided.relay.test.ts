@@ -47,6 +47,12 @@ test.each([
   ],
   ['my locker code is 4471', '4471', 'Locker code', "what's my locker code?"],
   [
+    'locker code on the new ward is 4471, note that down for me',
+    '4471',
+    'Locker code on the new ward',
+    'whats the locker code again',
+  ],
+  [
     'my laptop password is Bluebird77, keep that in mind',
     'Bluebird77',
     'Laptop password',

@@ -55,7 +55,7 @@ const understood = {
     wetter kurs aktie uhrzeit kauf kaufe bestell bestelle buche reserviere zwei
     montag dienstag mittwoch donnerstag freitag samstag sonntag
     januar jänner februar märz april mai juni juli august september oktober november dezember`,
-  es: `el la los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
+  es: `el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
@@ -70,7 +70,7 @@ const understood = {
     lait beurre pain œufs courses mets moitié donc rendu resto déjà fini fait
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver`,
-  it: `il lo la i gli le va vado vai un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
+  it: `il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
@@ -204,7 +204,8 @@ const tonguesOf = remembered((text): readonly string[] => {
   const strange = said.filter((word) => isElsewhere.test(word))
   const counts = tells.map(([code, words]) => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
-    const count = said.filter((word) => words.has(word)).length + others.length
+    const orders = code === 'es' ? said.filter((word) => spanishOrder.test(word) && !words.has(word)) : []
+    const count = said.filter((word) => words.has(word)).length + others.length + orders.length
     // A name from elsewhere may be among them.
     return { code, count: count && Math.max(0.1, count - foreignTo(code, said) / 2) }
   })
@@ -216,10 +217,13 @@ const tonguesOf = remembered((text): readonly string[] => {
   return written.length > 0 ? written : codes
 })
 
+/** "Cámbialo", "quítala", "apúntamelo": no other language writes them so. */
+const spanishOrder = /^\p{L}*[áéíóú]\p{L}*[ae](?:l[oa]s?|[mts]el[oa]s?)$/u
+
 /** Letters that hardly any word has there but those of others. */
 const unwritten: Readonly<Record<string, RegExp>> = {
   es: /(?<!\p{L})\p{Ll}*(?:[kw]|[cs]z)/u,
-  it: /(?<!\p{L})\p{Ll}*(?:[jkwy]|[cs]z)/u,
+  it: /(?<!\p{L})\p{Ll}*(?:[jkwy]|[cs]z|\p{Ll}(?<!ch)é(?!\p{L}))/u,
   pt: /(?<!\p{L})\p{Ll}*(?:[kwy]|[cs]z)/u,
 }
 

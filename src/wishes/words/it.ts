@@ -1,5 +1,5 @@
 export const it = {
-  little: `col, coi, mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
+  little: `quindi, allora, dunque, insomma, col, coi, mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
   please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, dai, senti, ok`,
   thanks: `grazie, grazie mille, mille grazie, tante grazie, molte grazie, ti ringrazio`,
   not: `non, da nessuna parte, mai, niente, nessuno, senza`,
@@ -28,7 +28,7 @@ export const it = {
   know: `ricorda, ricorda che, ricordati che, ricordati di questo, tieni presente, tieni presente che, tieni a mente, tieni a mente che, non dimenticare, non dimenticare che, sappi che, per la prossima volta, così lo sai, ricordalo, ricordala, tienilo a mente, tienilo presente, non dimenticarlo, ricordatelo`,
   drop: `dimentica, dimentica che, dimenticati, scorda, scordati`,
   hush: `restare tra noi, nessuno lo sa ancora, tra me e te, tra noi due, che resti tra noi, resti tra noi, rimanga tra noi, in confidenza, in via confidenziale, tienilo per te, tieni per te, tientelo per te, non dirlo a nessuno, non lo dire a nessuno, non dire niente a nessuno, non dire a nessuno, acqua in bocca, nessuno lo sa, nessuno deve saperlo, non lo sa nessuno, non ricordarlo, non ricordare questo, non salvarlo, non salvare questo, non annotarlo, non memorizzarlo`,
-  count: `registra, registralo, segnalo, segnala, segnami, annotalo, nel mio registro, registro`,
+  count: `segnatelo, segnatela, segnamelo, annotatelo, appuntatelo, registra, registralo, segnalo, segnala, segnami, annotalo, nel mio registro, registro`,
   did: `corso, camminato, dormito, peso, speso, spesi, bevuto, nuotato, guadagnato`,
   open: `apri, aprilo, aprila, aprimi, vai su, vai a, portami su, carica, visita`,
   show: `mostrami, mostra, fammi vedere, leggimi, cosa c'è su, cosa c'è sulla, cosa c'è nella, cosa resta nella`,

@@ -1,5 +1,5 @@
 export const pt = {
-  little: `preciso de, preciso, faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
+  little: `então, preciso de, preciso, faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
   please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, ok, olha`,
   thanks: `obrigado, obrigada, muito obrigado, muito obrigada, valeu, brigado, brigada`,
   not: `não, em lado nenhum, em lugar nenhum, n, nunca, nada, nem, sem`,
