@@ -74,6 +74,13 @@ test.each([
   ["Lily's temperature 38 °C", "Lily's temperature 38 °C"],
   ['pain 4/10', 'pain 4 / 10'],
   ['petrol 21 euros', '21 EUR'],
+  ['received €400 deposit from Mrs Murphy', 'income 400 EUR'],
+  ['Mrs Murphy paid me €400', 'income 400 EUR'],
+  ['got €20 back from Tom', 'income 20 EUR'],
+  ['Fahrrad verkauft 80 €', 'income 80 EUR'],
+  ['paid a deposit of €400', '400 EUR'],
+  ['taxi back from the airport €30', '30 EUR'],
+  ['received 3 parcels', 'received parcels 3'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
 ])('“%s”, written by a model, is logged as %s', (written, entry) => {

@@ -92,7 +92,8 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     income: {
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
       words: words(
-        `earned, earn, earnings, income, salary, got paid, get paid, was paid, verdient, verdiene, verdienst, eingenommen, einnahmen,
+        `earned, earn, earnings, income, salary, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé,
+        mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene, verdienst, eingenommen, einnahmen,
         gehalt, gané, ganado, cobré, ingresos, gagné, revenus, salaire, guadagnato, ganhei`,
         '赚|挣|收入|工资|収入|給料|заработал',
       ),
@@ -170,7 +171,10 @@ export function readingsIn(text: string): Reading[] {
     const gap = (word: Place) => (word.start < start ? start - word.end : word.start - end)
     const nearest = (fitting: readonly Place[]) => fitting.toSorted((one, other) => gap(one) - gap(other))[0]?.metric
     const ofMoney = nearest(places.filter(({ metric }) => moneyMeasures.includes(metric)))
-    if (of === 'money') return [{ metric: ofMoney ?? 'budget', amount }]
+    if (of === 'money') {
+      const isIncome = (!ofMoney || ofMoney === 'budget') && isReceived(text, amount)
+      return [{ metric: isIncome ? 'income' : (ofMoney ?? 'budget'), amount }]
+    }
     if (of === 'steps') return [{ metric: 'steps', amount }]
     if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
     const isFitting = ({ metric }: Place) => LIFE98_METRICS.get(metric)?.of.includes(of)
@@ -191,6 +195,23 @@ interface Place {
   start: number
   end: number
 }
+
+/** "Coffee 3 euros, and I sold the bike for 80" tells it of the 80 alone. */
+function isReceived(text: string, { start, end }: Amount): boolean {
+  const border = /[,;]\s|\s(?:and|und|y|et|e)\s/g
+  const before = text.slice(0, start).split(border).at(-1)!
+  const behind = text.slice(end).split(border)[0]!
+  const clause = before + text.slice(start, end) + behind
+  return receipts.test(clause) && !spending.test(clause)
+}
+
+/** Money that comes in. Of anything else, "received 3 parcels" tells no income. */
+const receipts = words(
+  `received, refund, refunded, reimbursed, tip from, erhalten, zurückbekommen, rückerstattung, erstattet, verkauft, überwiesen bekommen,
+  recibí, recibido, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, reçu, remboursé, remboursement, vendu, ricevuto, rimborso,
+  rimborsato, mi ha restituito, venduto, recebi, recebido, reembolso, vendi`,
+  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\sback)(?!\\p{L})|收到|退款|卖了|返金|売った',
+)
 
 function placesOf(text: string): Place[] {
   const all = [...LIFE98_METRICS, ['budget', { words: spending }] as const]

@@ -229,11 +229,12 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     if (isMore && note.text.length + text.length + 2 > longestNote)
       return say(chat, words.retell('notNoted', noteRefusals['note-full']))
     if (text.length > longestNote) return say(chat, words.retell('notNoted', noteRefusals['too-long']))
-    return done(asked, note, 'changed', words('changed', { title }), () => {
-      const isNamedByText = note.title === titleFor(note.text)
+    // "Worktop: 2140 x 620" is called by what it says, so it is told by what it says now.
+    const isNamedByText = !isMore && note.title === titleFor(note.text) && text.trim() !== ''
+    const name = isNamedByText ? titleFor(text) : title
+    return done(asked, note, 'changed', words('changed', { title: name }), () => {
       if (isMore) return appendNoteText105(note, text, Date.now())
-      Object.assign(note, { text, at: Date.now() })
-      if (isNamedByText && text.trim()) note.title = titleFor(text)
+      Object.assign(note, { text, at: Date.now(), ...(isNamedByText && { title: name }) })
     })
   },
   async rename(note, { text = '' }, asked) {

@@ -6,7 +6,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
-import { lifeLog98List } from '#memory/life-log'
+import { lifeLog98Add, lifeLog98List } from '#memory/life-log'
 import { numberIn } from '#memory/life-sums'
 import { createTracked104 } from '#memory/to-dos'
 import { behindOrder } from '#understand/branches/which-record'
@@ -270,6 +270,25 @@ test('an idea is kept, found again and deleted after a yes alone', async () => {
   expect(await idea('read it', { action: 'read', idea: 'runners' })).toContain('with maps\nStatus: read')
   await idea('I like it', { action: 'feedback', idea: 'runners', feedback: 'like' })
   expect(state.ideas105.list).toMatchObject([{ feedback: 'like', status: 'read' }])
+  await idea('with a drawer for gels', { action: 'update', idea: 'runners', text: 'With a drawer for gels' })
+  await idea('call it Paces', { action: 'rename', idea: 'runners', text: 'Paces' })
+  expect(state.ideas105.list).toMatchObject([
+    { title: 'Paces', body: 'With a drawer for gels' },
+  ])
+})
+
+test.each([
+  [
+    'the sandpaper was for the wardrobe',
+    'change to sandpaper for the wardrobe €11.90',
+    'sandpaper for the wardrobe 11.9',
+  ],
+  ['the sandpaper was 12.90', 'change to sandpaper €12.90', 'sandpaper with Declan 12.9', 'sandpaper with Declan'],
+  ['it was glue, not sandpaper', 'change to glue', 'glue 11.9'],
+])('“%s” puts right what was bought, and keeps the rest', async (text, written, left, note = 'sandpaper') => {
+  lifeLog98Add({ kind: 'budget', amount: 11.9, currency: 'EUR', note })
+  await tell(text, { intent: 'log_action', life98: { action: 'change', what: 'sandpaper', text: written } })
+  expect(lifeLog98List().map((entry) => `${entry.note} ${numberIn(entry)}`)).toEqual([left])
 })
 
 test('a number that is put right at once is no second one', async () => {
