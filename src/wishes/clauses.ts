@@ -138,7 +138,8 @@ export function toldBeside(message: string, done: readonly string[]): string {
   // "He's called Birba, not Barba": what is right now was said of what is to be forgotten.
   if (done.some((one) => one.startsWith('```forget')) && pieces.some((piece) => is(piece, 'not', 'no'))) return text
   const borders = pieces.flatMap((piece, at) => {
-    if (is(piece, 'end')) return piece.end
+    // "At 12. Being a carpenter …": the full stop belongs to the time.
+    if (is(piece, 'end') || (is(piece, 'time') && /[.!。]$/.test(piece.text))) return piece.end
     return is(piece, 'since') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person')) ? piece.start : []
   })
   const brackets = Array.from(text.matchAll(/[()（）\n]/g), ({ index }) => index)
