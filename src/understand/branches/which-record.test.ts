@@ -272,9 +272,7 @@ test('an idea is kept, found again and deleted after a yes alone', async () => {
   expect(state.ideas105.list).toMatchObject([{ feedback: 'like', status: 'read' }])
   await idea('with a drawer for gels', { action: 'update', idea: 'runners', text: 'With a drawer for gels' })
   await idea('call it Paces', { action: 'rename', idea: 'runners', text: 'Paces' })
-  expect(state.ideas105.list).toMatchObject([
-    { title: 'Paces', body: 'With a drawer for gels' },
-  ])
+  expect(state.ideas105.list).toMatchObject([{ title: 'Paces', body: 'With a drawer for gels' }])
 })
 
 test.each([
