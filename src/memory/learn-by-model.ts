@@ -1,8 +1,8 @@
-import { surelyOwn } from '#chats/others-words'
+import { holdsOthersWords, surelyOwn, withoutPasted } from '#chats/others-words'
 import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
@@ -181,8 +181,11 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
   const chat = (chatId && state.chats[chatId]) || null
   let stopped: unknown
   const keyed = async () => {
+    // A mail in the talk may want something else learnt.
     const asking = inQuiet('Learning from a message', async (stop) =>
-      late.askAfterTalk?.(chat, prompt, system, legMs, stop),
+      chat && holdsOthersWords(chat)
+        ? late.auxCall79?.(prompt, system, legMs, 2, undefined, stop)
+        : late.askAfterTalk?.(chat, prompt, system, legMs, stop),
     )
     return asking.catch((error) => {
       if (isStop(error)) stopped = error
@@ -243,11 +246,21 @@ function saidBefore(text: string, chatId: string | null): string {
   const messages = (chatId && state.chats[chatId]?.messages) || []
   const place = messages.findLastIndex(({ role, content }) => role === 'user' && content?.trim() === text.trim())
   if (place < 1 || text.length > 200) return ''
+  const chat = chatId && state.chats[chatId]
+  const hasOthersWords = Boolean(chat && holdsOthersWords(chat))
   return messages
     .slice(Math.max(0, place - 2), place)
-    .map(({ role, content }) => `${role === 'user' ? 'USER' : 'ASSISTANT'}: ${cut(plain(content ?? ''), 200)}`)
+    .flatMap((message) => {
+      const isOfUser = message.role === 'user'
+      const told = !hasOthersWords ? (message.content ?? '') : isOfUser ? withoutPasted(message) : questionIn(message)
+      return told ? `${isOfUser ? 'USER' : 'ASSISTANT'}: ${cut(plain(told), 200)}` : []
+    })
     .join('\n')
 }
+
+/** Of an answer that may tell of a mail, only what the user was asked at its end: "When is your birthday?" */
+const questionIn = ({ content = '' }: Message): string =>
+  /[^.!?:;“”"«»\n。！？：]{2,100}[?？]\s*$/.exec(content)?.[0] ?? ''
 
 /** "It's on 3 May" has no subject of its own: that stands in what was said of the user before. */
 function isAnswer(text: string, chatId: string | null): boolean {
