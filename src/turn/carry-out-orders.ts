@@ -28,6 +28,9 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   const { chat, generation, readable: files, order, message } = turn
   const background = Boolean(order.background) && state.currentChatId !== chat.id
   const fromUser = message?.origin107 === 'user'
+  const { toolContext, fileContext, results }: Partial<AnsweringTurn> = turn
+  const read = [toolContext, fileContext, results].filter(Boolean).join('\n')
+  const context = { files, generation, background, fromUser, ...(read && { read }) }
   const left: { text: string; dispatch: Dispatch }[] = []
   let done: Dispatch = { handled: true }
   for (const deed of asOneChange(paperFirst(deeds))) {
@@ -46,7 +49,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const before = lastSaid(chat)
     const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)
-    const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
+    const dispatch = await applyUnderstanding20(text, chat, reading, context)
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)

@@ -182,7 +182,8 @@ function saidBefore(turn: Judging, { wish, found }: Ordered, { others }: HasRead
   const { chat, message, toolContext = '', fileContext = '' } = turn
   // "Put the ingredients on my list": what is only kept may stand in what was just read.
   const read = wish.quotes ? [toolContext, fileContext] : []
-  if (hasLookedUp(turn)) return read.join(' ')
+  // What was told of a page may be in another language than the page, and the user's list is in that.
+  if (hasLookedUp(turn) && !wish.quotes) return ''
   // "And the gas as well" may go on from what was ordered before a little talk.
   const before = chat.messages.slice(others ? -5 : -9).filter((one) => one !== message)
   const isOfUserAlone = wish.isFinal?.(found) && holdsOthersWords(chat)

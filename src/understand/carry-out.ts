@@ -20,6 +20,8 @@ export interface Context {
   background: boolean
   /** The user has written the message, and nobody in the user's name. */
   fromUser: boolean
+  /** What was looked up for it, or stands in its files. */
+  read?: string
 }
 
 /**
@@ -30,13 +32,13 @@ export async function applyUnderstanding20(
   text: string,
   chat: Chat,
   reading: Reading,
-  { files, generation, background, fromUser }: Context,
+  { files, ...context }: Context,
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
   const hasAttachments = files.length > 0 || Boolean(answeredNow(chat)?.files?.length)
   const { understanding } = reading
   const said = tellingOf(text, chat.messages)
-  return actOn({ text, said, chat, understanding, files, hasAttachments, generation, background, fromUser })
+  return actOn({ text, said, chat, understanding, files, hasAttachments, ...context })
 }
 
 async function actOn(asked: Asked): Promise<Dispatch> {

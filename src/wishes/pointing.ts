@@ -3,7 +3,7 @@ import { is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 /** What an order means that names nothing of its own: "that", "this recipe", "the steps for changing a tyre". */
 
 const pointing =
-  /^(?:(?:all|both) of )?(?:it|that|this|these|those|them|both|das|es|dies|sie|beides|daran|davon|eso|esto|lo|ça|cela|它|这个?|那个?|它们|这些)(?: too| auch)?[\s.!。]*$/i
+  /^(?:(?:all|both) of |把)?(?:it|that|this|these|those|them|both|das|es|dies|sie|beides|daran|davon|eso|esto|lo|ça|cela|它|这个?|那个?|它们|[这那]些(?:东西)?)(?: too| auch)?[\s.!。]*$/i
 
 /** "Remind me of that tomorrow": only who knows what was said before can tell what. */
 export function pointsBack(thing: string): boolean {

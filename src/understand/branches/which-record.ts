@@ -85,8 +85,8 @@ const numbersIn = (text: string) => text.match(/\d+/g) ?? []
  * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
  * again. Else it's the message itself.
  */
-export function trueTo({ chat, text }: Asked, proposed: string): string {
-  const said = new Set([text, ...chat.messages.slice(-8).map(({ content }) => content ?? '')].flatMap(numbersIn))
+export function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
+  const said = new Set([text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')].flatMap(numbersIn))
   return numbersIn(proposed).every((number) => said.has(number)) ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
 
@@ -104,10 +104,13 @@ export const writtenFirst = (keeps: Understanding): Dispatch => ({
 
 const longText = 200
 
-/** A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. */
+/**
+ * A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. "Save the
+ * booking code" may have a code written down that has just been read in a mail, and none that a model has made up.
+ */
 export function ownWords(asked: Asked, repeated: string): string {
   const written = behindOrder(asked.text)
-  const text = repeated && trueTo(asked, repeated)
+  const text = repeated && trueTo(asked, repeated, asked.read)
   if (written.length > longText || (written && text !== repeated)) return written
   return text || asked.text.trim()
 }
