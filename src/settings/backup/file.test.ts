@@ -5,6 +5,7 @@ import { STORAGE } from '#core/config'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
+import { PAIR_CODE } from '#core/sync-key'
 import { downloadText } from '#files/downloads'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { RELAY65 } from '#relay/deployment'
@@ -194,6 +195,18 @@ test('who comes to a new phone with their backup still knows what others can ope
     buildJob: { hosted75: { ...known, status: 'worker-only' } },
     shareLinks76: [{ id: link, url: `${RELAY65}/share/${link}` }],
   })
+})
+
+test('on a new phone that is paired, the file of the former one is the user’s own', async () => {
+  localStorage.setItem(PAIR_CODE, 'ABCDE23456')
+  Object.assign(state, { facts: ['The user swims in lakes'], chats: { a: savedChat('a', ['Hello']) } })
+  save()
+  await exportSettings131()
+  const [text] = vi.mocked(downloadText).mock.lastCall!
+  localStorage.removeItem('vexora_backup_key')
+  expect([await isMadeHere(text), await isMadeHere(text.replace('lakes', 'ponds'))]).toEqual([true, false])
+  localStorage.setItem(PAIR_CODE, 'ABCDE23457')
+  expect(await isMadeHere(text)).toBe(false)
 })
 
 /** One of everything that is looked at later, in a chat that has seen much. */

@@ -1,4 +1,5 @@
 import { state } from '#core/state'
+import { isPaired150 } from '#core/sync-key'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
@@ -43,6 +44,7 @@ function ask(held: Held, other: keyof typeof otherWay): Promise<Answer> {
       'Are these your words?',
       html`<div class="sheet-text">
           <p>They came in a file. Vexora would go by them in every chat, so use them only if you know them all.${other === 'later' && ' Until then they wait in Settings.'}</p>
+          ${other === 'later' && !isPaired150() && html`<p class="setting-note">Paired devices know each other’s backups. If you have the code of yours, enter it first under Settings → Devices.</p>`}
           ${groups}
         </div>
         <div class="dialog-buttons">
