@@ -183,14 +183,3 @@ export const tooLong = 'This text is too long.'
 /** More would be left out of every copy, and count as passed. */
 export const tooMany = (entries: unknown, most: number): Refusal | null =>
   listOf(entries).length > most ? invalid(`Up to ${most} checks can be made at once.`) : null
-
-/** A pack of checks, run by whoever can. */
-export async function runPack(pack: unknown, adapters: unknown, mode = 'standard'): Promise<Answer> {
-  const { items } = recordOf(pack)
-  if (!Array.isArray(items)) return invalid('A pack with an item list is required.')
-  const refusal = tooMany(items, 1000)
-  if (refusal) return refusal
-  const name = mode === 'offline' ? 'runOfflineEvalPack' : 'runEvalPack'
-  const absent = 'The eval-pack runner is not available; no evaluation was started.'
-  return call(adapters, name, { pack, mode }, absent)
-}

@@ -12,12 +12,12 @@ import {
   type Operation,
   ready,
   records,
-  runPack,
   stableId,
   text,
   tooMany,
   verdictOf,
 } from '#operations/eval/frame'
+import { runPack } from '#operations/eval/packs'
 import { adapterOf } from '#operations/kit/adapters'
 import { type Given, textFrom } from '#operations/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'

@@ -1,4 +1,5 @@
 import {
+  type Answer,
   amount,
   call,
   clone,
@@ -47,6 +48,17 @@ function createDeclarativeEvalPackR18(given?: Given<PackField | 'version'>) {
     items,
   }
   return ready({ pack })
+}
+
+/** A pack of checks, run by whoever can. */
+export async function runPack(pack: unknown, adapters: unknown, mode = 'standard'): Promise<Answer> {
+  const { items } = recordOf(pack)
+  if (!Array.isArray(items)) return invalid('A pack with an item list is required.')
+  const refusal = tooMany(items, 1000)
+  if (refusal) return refusal
+  const name = mode === 'offline' ? 'runOfflineEvalPack' : 'runEvalPack'
+  const absent = 'The eval-pack runner is not available; no evaluation was started.'
+  return call(adapters, name, { pack, mode }, absent)
 }
 
 /** A pack of its own kind. */

@@ -6,7 +6,6 @@ import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { constraints85, onlyNumberIn, validate85 } from '#memory/wanted-form'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
 import { hostOf } from '#render/links'
@@ -18,6 +17,7 @@ import {
   promisesReminder,
   saysItCannot,
 } from '#rules/answers/deed-claims'
+import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'

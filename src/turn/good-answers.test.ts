@@ -12,7 +12,7 @@ import { askRelay } from '#models/relay-chat'
 import { says, scripted } from '#models/try-ways.fixture'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { checkReply } from '#turn/check-reply'
-import { shapeReply } from '#turn/shape-reply'
+import { finishReply } from '#turn/finish-reply'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -92,6 +92,6 @@ async function shown(question: string, answers: string[]): Promise<string> {
     answer: { role: 'assistant', content, ts: 1 },
   } as unknown as AnsweringTurn
   await checkReply(turn)
-  await shapeReply(turn)
+  await finishReply(turn)
   return turn.answer.content
 }

@@ -30,8 +30,8 @@ import type { AnsweringTurn, Ending } from '#talk/turn-record'
 import { doPutOff } from '#turn/carry-out-orders'
 import { hasOpenFence } from '#turn/check-reply'
 import { refreshComposer } from '#turn/empty-composer'
+import { finishReply } from '#turn/finish-reply'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
-import { shapeReply } from '#turn/shape-reply'
 import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
@@ -53,7 +53,7 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
   // Nothing lands: the message keeps its label, and is taken up when the connection is back.
   if (answer.__wait57) return end(turn, 'connection-lost', connectionLost)
   keepCutStream(turn)
-  await shapeReply(turn)
+  await finishReply(turn)
   if (!hasPlace(turn)) return end(turn, 'stopped')
   sayOnce(turn)
   settleBlank(turn)

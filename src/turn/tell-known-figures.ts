@@ -1,6 +1,6 @@
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
-import { constraints85 } from '#memory/wanted-form'
+import { constraints85 } from '#rules/answers/wanted-form'
 import { tellingOf, tongueOf } from '#rules/language/languages'
 import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { constraints85, countSentences85, onlyNumberIn, validate85 } from '#memory/wanted-form'
-import { expectLittleWork } from '../../tests/support/hostile'
+import { constraints85, countSentences85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([
   ['Just give me the number only', { numberOnly: true }],

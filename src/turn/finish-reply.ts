@@ -48,7 +48,7 @@ const steps: [string, Step][] = [
   ['Laying out a file answer', composeFileReply],
 ]
 
-export async function shapeReply(turn: AnsweringTurn): Promise<void> {
+export async function finishReply(turn: AnsweringTurn): Promise<void> {
   for (const [name, step] of steps) await guard(name, async () => void (await step(turn)), undefined)
 }
 

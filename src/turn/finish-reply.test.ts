@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Message } from '#core/records'
-import { offerArchive } from '#turn/shape-reply'
+import { offerArchive } from '#turn/finish-reply'
 
 test.each<[string, Partial<Message>, Partial<Message>]>([
   ['Zip it and call it Orbit', {}, { wantsZip: true, projectZipName: 'Orbit' }],
