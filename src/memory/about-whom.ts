@@ -1,5 +1,6 @@
 import { folded } from '#memory/compare-facts'
 import { anyOf } from '#rules/phrases'
+import { kinNamed } from '#wishes/kin'
 import { said } from '#wishes/said'
 
 /**
@@ -15,8 +16,8 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   const ordered = goesOn.test(clause) ? sentence : pauses.test(found) ? lastPart(clause, pauses) : clause
   const isQuestion = /^[^.!?\n]*\?/.test(after)
   if (isStaged.test(sentence)) return ''
-  // "Remind me to give Biscuit her drops (the cat)" tells in brackets who Biscuit is, beside the order.
-  const isAside = /\(\p{L}/u.test(found) && !isAboutUser(fact)
+  // "Remind me to give Biscuit her drops (the cat)" tells who Biscuit is beside the order, as "call my sister Ana" does.
+  const isAside = (/\(\p{L}/u.test(found) || isKinNamed(found)) && !isAboutUser(fact)
   if (!isAside && orders.some((order) => order.test(ordered))) return ''
   const isOpen = supposes.test(lead) || begins.test(sentence) || (isQuestion && asks.test(clause))
   if (isOpen && !holdsAnyway.test(found)) return ''
@@ -27,6 +28,12 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
   const whole = (sentence + after.split(pauses, 1)[0]!).replace(opening, '').trim()
   const [first, next] = said(whole).pieces
   return next && first?.marks.has('know') ? whole.slice(next.start) : whole
+}
+
+/** Behind "my brother Tom" stands what he is to be asked. */
+function isKinNamed(found: string): boolean {
+  const name = kinNamed(found)
+  return name !== '' && found.trim().endsWith(name)
 }
 
 /**

@@ -256,7 +256,7 @@ export function tellingWords(name: string): string[] {
 /** "L'appunto", "dell'armadietto" */
 const elided = /(?<!\p{L})(?:[cdjlmnst]|qu|(?:[dn]e|[ad]a|su|a|que)ll|un)'(?=\p{L})/gu
 const vague =
-  /^(?:both|beiden?|ambos|deux|entramb[ei]|frau|herrn?|mr|mrs|ms|miss|sra?|senora?|mme|madame|monsieur|signora?|senhora?|things?|stuff|dings?|sachen?|cosas?|choses?|trucs?|machin|roba|coisas?|others?|ander\p{L}{1,2}|otr[oa]s?|autres?|altr[aoei]|outr[oa]s?)$/u
+  /^(?:both|beiden?|ambos|deux|entramb[ei]|frau|herrn?|mr|mrs|ms|miss|sra?|senora?|mme|madame|monsieur|signora?|senhora?|guys?|dude|bloke|things?|stuff|dings?|sachen?|cosas?|choses?|trucs?|machin|roba|coisas?|others?|ander\p{L}{1,2}|otr[oa]s?|autres?|altr[aoei]|outr[oa]s?)$/u
 /** What a thing is, or which of several: its title need not say that. */
 const describing =
   /^(?:latest|newest|last|recent|new|old|oldest|next|first|neu\p{L}*|letzt\p{L}*|alt\p{L}{1,2}|nachst\p{L}*|ultim[oa]|nuev[oa]|viej[oa]|antigu[oa]|proxim[oa]|derni\p{L}+|nouve\p{L}+|vieux|vieille|ancien\p{L}*|prochain\p{L}*|nuov[oa]|vecchi[oa]|prossim[oa]|nov[oa]|velh[oa]|recipes?|rezepte?|recetas?|recettes?|ricett[ae]|receitas?|appointments?|termine?|citas?|rdv|appuntament[oi]|appunto|files?|dateien?|archivos?|fichiers?|docs?|documents?|pdfs?|reminders?|photos?)$/u

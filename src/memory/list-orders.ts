@@ -7,6 +7,7 @@ import { findMeant, findNear, findRecords, isCalledLike } from '#memory/find-rec
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { orderOf, recordsCalled } from '#memory/record-kinds'
+import { isOpen } from '#memory/to-dos'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { isForeign, tongueOf } from '#rules/language/languages'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
@@ -17,6 +18,25 @@ import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order, Unmet } from '#wishes/wish'
+
+/**
+ * "Register with the GP, change the address at the bank" are two tasks, as a model writes them. "Milk, eggs" is what one is to buy, and
+ * "call Mum, Dad and Ann" one more task, as "ring the bank, before noon" is.
+ */
+export function eachTask(found: Found): readonly Found[] {
+  const { list = '', way = '', what = '' } = found
+  const things = what.split(/\s*[,;，；]\s*/).filter(Boolean)
+  const isWhole = (thing: string) =>
+    /\p{L}\s+\p{L}|\p{Script=Han}{3}/u.test(thing) &&
+    !says(thing, 'and') &&
+    !is(said(thing).pieces[0], 'little', 'article', 'time', 'when') &&
+    !tellsWhen.test(thing)
+  const isEach = way !== 'rename' && says(list, 'task') && things.length > 1 && things.every(isWhole)
+  return isEach && !noteNamed(list, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
+}
+
+const tellsWhen =
+  /^(?:before|after|by|until|bis|vor|nach|antes|después|avant|après|prima|dopo|entro|até|depois|if|wenn|si|se)(?!\p{L})/iu
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 export function listOrder(
@@ -33,7 +53,11 @@ export function listOrder(
   const note = known ?? (spokenOf.length === 1 ? spokenOf[0] : undefined)
   if (!note && says(given, 'task')) {
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
-    return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
+    if (!isTaking) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
+    // What goes from a list of things to do is done.
+    const [task, ...others] = findMeant(state.tracked104.list.filter(isOpen), what!)
+    const isOne = way !== 'rename' && task && others.length === 0
+    return isOne ? { intent: 'tracked_action', tracked104: { action: 'complete', item: task.id } } : null
   }
   const called = titleOf(withoutArticle(withoutEndOfVerb(given), clause))
   const title =

@@ -60,6 +60,9 @@ export function pressureIn(text: string): { value: number; note: string } | null
   return upper ? { value: Number(upper), note: `${upper}/${lower}` } : null
 }
 
+/** "Bp 138 over 85", where two numbers stand beside it: alone it may be the petrol station. */
+const shortPressure = /(?<!\p{L})(?:bp|rr)(?!\p{L})/iu
+
 /** "Pressione 135/85", by what it looks like: in many a language the word alone may speak of tyres. */
 function isPressure(text: string): boolean {
   const [, upper, lower] = /(?<![\d/.,])(\d{2,3})\/(\d{2,3})(?![\d/.,])/.exec(text) ?? []
@@ -87,7 +90,9 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
   const isOrdered = body !== said
   const isNamed = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`)
-  const both = isNamed || (written && isPressure(body)) ? pressure.exec(body) : null
+  const isShort = shortPressure.test(body) && pressure.test(body)
+  const both = isNamed || isShort || (written && isPressure(body)) ? pressure.exec(body) : null
+  if (isShort) body = body.replace(shortPressure, '')
   if (both) body = body.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
   const rated = ratedIn(body)
   if (rated) body = body.replace(rated[0], rated[1]!)

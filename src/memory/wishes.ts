@@ -10,6 +10,7 @@ import { findRecords } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
 import { changeAtHand } from '#memory/list-at-hand'
 import {
+  eachTask,
   findsThings,
   isOfTalk,
   isPlainList,
@@ -338,6 +339,7 @@ export const wishes: Wish[] = [
     },
     reads: ({ what, way }) => !what || way === 'show',
     unmet: unmetOnList,
+    apart: eachTask,
     order(found, clause, chat) {
       const here = changeAtHand(clause, chat)
       if (here) return listOrder(here, clause)!

@@ -60,13 +60,20 @@ function followUp(turn: Turn, chat: Chat): void {
   if (isThrough && text && message && isOfUser(message) && !isTemporary(chat)) {
     const learn = async () => {
       // An order alone tells nothing that would be worth a call.
-      const tells = done !== undefined && (await import('#wishes/clauses')).toldBeside(text, done) !== ''
+      const tells = done !== undefined && (await tellsBeside(text, done))
       if (!done || tells) await late.extractFacts?.(text, chat, tells)
     }
     void guard('Learning from a turn', learn, undefined)
   }
   if (!ending || ending === 'landed') void late.writeSelfChat160?.(chat)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
+}
+
+async function tellsBeside(text: string, done: readonly string[]): Promise<boolean> {
+  const [{ toldBeside }, { kinNamed }] = await Promise.all([import('#wishes/clauses'), import('#wishes/kin')])
+  const name = kinNamed(text).toLowerCase()
+  const isNew = name !== '' && !state.facts.some((fact) => fact.toLowerCase().includes(name))
+  return isNew || toldBeside(text, done) !== ''
 }
 
 /** An order that is done once more says so in the place of what it has said before, and not below it. */

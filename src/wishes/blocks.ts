@@ -18,7 +18,10 @@ const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 
 /** The deeds of one message: "… and remind me to buy them" means the things that the order before has named. */
 export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
-  orders.map((order, at) => deedOf(withNames(order, orders[at - 1]), chat))
+  orders.flatMap((order, at) => {
+    const named = withNames(order, orders[at - 1])
+    return (named.wish.apart?.(named.found) ?? [named.found]).map((found) => deedOf({ ...named, found }, chat))
+  })
 
 /** What is seldom said stands below the columns, a line for each. */
 const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) =>

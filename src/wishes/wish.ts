@@ -48,6 +48,8 @@ export interface Wish {
   names?(): readonly string[]
   /** Where nothing is called as the order says: a model then tells which of what is there is meant. */
   unmet?(found: Found, clause: string, chat?: Chat): Unmet | null
+  /** What one order names, each by itself: two things to do are two tasks. */
+  apart?(found: Found): readonly Found[]
   /** Its name may be the model's own: "Wake up", for "Weck mich um 6". */
   namesItself?(message: string): boolean
   /** It can't be taken back, so the user has to have said the name. */

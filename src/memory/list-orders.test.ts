@@ -1,0 +1,27 @@
+import { expect, test } from 'vitest'
+import { eachTask } from '#memory/list-orders'
+import { kinNamed } from '#wishes/kin'
+
+test.each([
+  ['to do', 'register with GP, change address at the bank', 2],
+  ['Aufgaben', 'Steuer machen, Oma anrufen', 2],
+  ['tareas', 'pagar el alquiler, llamar a mamá; regar las plantas', 3],
+  ['to do', 'buy milk, eggs', 1],
+  ['to do', 'call mum, dad and ann', 1],
+  ['to do', 'ring the bank, before noon', 1],
+  ['packing', 'warm socks, rain coat', 1],
+])('on the list “%s”, “%s” is so many orders: %i', (list, what, count) => {
+  expect(eachTask({ list, way: 'add', what })).toHaveLength(count)
+})
+
+test.each([
+  ['les devoirs de ma fille zoé à 18h', 'zoé'],
+  ['mi hija lucía quiere un telescopio', 'lucía'],
+  ['call my sister Ana at 5', 'Ana'],
+  ['Geschenk für meinen Neffen Jonas', 'Jonas'],
+  ['pick my son up at 3', ''],
+  ['remind me to call my brother tomorrow', ''],
+  ['ruf meine Schwester an', ''],
+  ['llama a mi hermana mañana', ''],
+  ["Ana's sister Zoé", ''],
+])('in “%s” somebody is called “%s”', (text, name) => expect(kinNamed(text)).toBe(name))
