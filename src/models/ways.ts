@@ -6,7 +6,7 @@ import { maxTokensFor156 } from '#models/model-facts'
 import { isSetUp } from '#models/own-endpoint'
 import { pickedModel76 } from '#models/picked-model'
 import type { KeylessLeg, Leg, ProviderFailure, RelayOptions, TurnContext, Walk } from '#models/types'
-import { latestTongue } from '#rules/language/languages'
+import { latestTongue, shortCode } from '#rules/language/languages'
 import { PATIENCE } from '#rules/wire/patience'
 
 const canStream = (walk: Walk) => walk.onText !== undefined
@@ -154,7 +154,7 @@ export function relayOptions(walk: Walk): RelayOptions {
     fileTurn: holdsFiles(context),
     sessionId: chat?.id,
     // Where no model is connected, the relay says itself how that is done.
-    language: (chat && latestTongue(chat.messages)) ?? undefined,
+    language: chat ? (latestTongue(chat.messages) ?? shortCode(navigator.language)) : undefined,
     effort: effort === 'off' ? undefined : effort,
     temperature: walk.temperature,
     affinity: chat?.parentChatId,

@@ -7,7 +7,6 @@ import { fmtBytes } from '#files/byte-size'
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import { safeHref } from '#render/links'
-import { tongueBefore } from '#rules/language/languages'
 
 export type FileKind = 'pdf' | 'zip' | 'file'
 
@@ -50,7 +49,7 @@ export function fileCardHtml76(message: Message, kind: FileKind, chat?: Chat): M
   if (isLost && isFileMissing(message) && message.bareText && /\.(?:pdf|docx|pptx|xlsx)$/i.test(card.name)) {
     return fileCard({ ...card, about: words('button.madeAgain'), address: '', download: 'ready' })
   }
-  if (isLost) return fileCard({ ...card, about: whereItWent(message, kind, words, chat) })
+  if (isLost) return fileCard({ ...card, about: whereItWent(message, kind, words) })
   if (!address) return null
 
   const type = words(`button.kinds.${types.find(([ending]) => ending.test(card.name))?.[1] ?? kind}`)
@@ -100,15 +99,14 @@ export function fileCard({
   }</div>`
 }
 
-function whereItWent(message: Message, kind: FileKind, words: ChatsSays, chat?: Chat): string {
+function whereItWent(message: Message, kind: FileKind, words: ChatsSays): string {
   const { ts, pdfStoreId76, changedFile } = message
   const isKept = kind === 'pdf' ? pdfStoreId76 : changedFile
   if (isKept && isFileMissing(message)) return words('button.elsewhere')
   if (isKept) return words('button.comesBack')
   const day = new Date(ts || Number.NaN)
   if (Number.isNaN(day.getTime())) return words('button.gone')
-  const language = (chat && tongueBefore(message, chat.messages)) ?? 'en'
-  const date = day.toLocaleDateString(language === 'en' ? 'en-GB' : language, {
+  const date = day.toLocaleDateString(words.tongue === 'en' ? 'en-GB' : words.tongue, {
     day: 'numeric',
     month: 'short',
     year: 'numeric',
