@@ -14,6 +14,7 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
+import { partsOf } from '#wishes/read'
 import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
@@ -24,19 +25,39 @@ import type { Found, Order, Unmet } from '#wishes/wish'
  * "call Mum, Dad and Ann" one more task, as "ring the bank, before noon" is.
  */
 export function eachTask(found: Found): readonly Found[] {
-  const { list = '', way = '', what = '' } = found
+  const { name = '', task = '', list = task, way = '', what = '' } = found
+  const given = name || list
   const things = what.split(/\s*[,;，；]\s*/).filter(Boolean)
   const isWhole = (thing: string) =>
     /\p{L}\s+\p{L}|\p{Script=Han}{3}/u.test(thing) &&
     !says(thing, 'and') &&
     !is(said(thing).pieces[0], 'little', 'article', 'time', 'when') &&
     !tellsWhen.test(thing)
-  const isEach = way !== 'rename' && says(list, 'task') && things.length > 1 && things.every(isWhole)
-  return isEach && !noteNamed(list, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
+  const isEach = way !== 'rename' && says(given, 'task') && things.length > 1 && things.every(isWhole)
+  return isEach && !noteNamed(given, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
 }
 
 const tellsWhen =
   /^(?:before|after|by|until|bis|vor|nach|antes|después|avant|après|prima|dopo|entro|até|depois|if|wenn|si|se)(?!\p{L})/iu
+
+/** What goes from a list of things to do is done. Of "Book the vet and renew my passport", the rest stays. */
+function taskDone(what: string): Order | null {
+  const [task, ...others] = findMeant(state.tracked104.list.filter(isOpen), what)
+  if (!task || others.length > 0) return null
+  const parts = task.title
+    .split(/[,;]/)
+    .flatMap(partsOf)
+    .map((title) => ({ id: title, title }))
+  const done = findMeant(parts, what)
+  const left = parts.flatMap((part) => (done.includes(part) ? [] : part.title)).filter(Boolean)
+  const isPart = done.length > 0 && left.length > 0
+  return {
+    intent: 'tracked_action',
+    tracked104: isPart
+      ? { action: 'rename', item: task.id, title: begunLarge(left.join(', ')) }
+      : { action: 'complete', item: task.id },
+  }
+}
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 export function listOrder(
@@ -54,10 +75,7 @@ export function listOrder(
   if (!note && says(given, 'task')) {
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     if (!isTaking) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
-    // What goes from a list of things to do is done.
-    const [task, ...others] = findMeant(state.tracked104.list.filter(isOpen), what!)
-    const isOne = way !== 'rename' && task && others.length === 0
-    return isOne ? { intent: 'tracked_action', tracked104: { action: 'complete', item: task.id } } : null
+    return way === 'rename' ? null : taskDone(what!)
   }
   const called = titleOf(withoutArticle(withoutEndOfVerb(given), clause))
   const title =

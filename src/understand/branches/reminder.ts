@@ -114,7 +114,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
 function sameAmong(ids: readonly string[], text: string): string | undefined {
   const telling = (one = '') =>
     said(one)
-      .pieces.flatMap((piece) => (is(piece, 'little', 'end') ? [] : piece.text))
+      .pieces.flatMap((piece) => (is(piece, 'little', 'end') ? [] : piece.text.toLowerCase()))
       .join(' ')
   const [words, texts] = [telling(text), ids.map((id) => reminderNamed(id)?.text)]
   return words ? texts.find((one) => telling(one) === words) : undefined
