@@ -14,7 +14,6 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
-import { partsOf } from '#wishes/read'
 import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
@@ -44,10 +43,12 @@ const tellsWhen =
 function taskDone(what: string): Order | null {
   const [task, ...others] = findMeant(state.tracked104.list.filter(isOpen), what)
   if (!task || others.length > 0) return null
-  const parts = task.title
-    .split(/[,;]/)
-    .flatMap(partsOf)
-    .map((title) => ({ id: title, title }))
+  const { pieces, text } = said(task.title)
+  const borders = pieces.filter((piece) => is(piece, 'and', 'end') || /^[,;]$/.test(piece.text))
+  const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => {
+    const title = text.slice(start, borders[at]?.start).trim()
+    return { id: title, title }
+  })
   const done = findMeant(parts, what)
   const left = parts.flatMap((part) => (done.includes(part) ? [] : part.title)).filter(Boolean)
   const isPart = done.length > 0 && left.length > 0
