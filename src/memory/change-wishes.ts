@@ -1,6 +1,6 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
-import { entriesThere, entryAtHand, entryCalled, hasJustLogged } from '#memory/entry-meant'
+import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
 import { lifeLog98List } from '#memory/life-log'
@@ -205,7 +205,7 @@ export const changeWishes: Wish[] = [
     isStated: (_, clause) => tellsNumber(clause),
     order({ what = '', way = '' }, clause, chat) {
       const atHand = entryAtHand(clause, chat)
-      const meant = atHand ?? entryCalled(`${what} ${clause}`)
+      const meant = atHand ?? entryNamedIn(what, clause)
       const isTaken = way
         ? /^(?:take|delete|remove|out)/.test(way)
         : says(clause, 'take', 'drop') || amountsIn(clause).length === 0

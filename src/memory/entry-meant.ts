@@ -28,8 +28,19 @@ export const entriesThere = (): string[] =>
     .map((entry) => `${nameOf(entry)} ${numberIn(entry)}`.trim())
 const mostTold = 8
 
+/**
+ * "Café", of "My colleague paid le café, the pain au chocolat was mine": what an order names, and only of several that are called so
+ * does the rest of the message tell which.
+ */
+export function entryNamedIn(what: string, clause: string): LifeEntry | undefined {
+  const name = what.split(/\s+/).filter((word) => word && !isFiller(word))
+  const isSo = (entry: LifeEntry) => sharedWords(name.join(' '), nameOf(entry)) === name.length
+  const named = name.length > 0 ? latestEntries().filter(isSo) : []
+  return entryCalled(`${what} ${clause}`, named.length > 0 ? named : undefined)
+}
+
 /** The one that most of the words speak of, by its name, by what it counts, and by its old number. The latest of several. */
-export function entryCalled(text: string): LifeEntry | undefined {
+export function entryCalled(text: string, among: readonly LifeEntry[] = latestEntries()): LifeEntry | undefined {
   const metric = metricNamed(text)
   const numbers = new Set(amountsIn(text).map(({ value }) => value))
   const old = new Set(amountsIn(notThat.exec(text)?.[1] ?? '').map(({ value }) => value))
@@ -47,7 +58,7 @@ export function entryCalled(text: string): LifeEntry | undefined {
       (old.has(numberIn(entry)) ? 4 : Number(numbers.has(numberIn(entry))))
     )
   }
-  const weighed = latestEntries().map((entry) => ({ entry, weight: weightOf(entry) }))
+  const weighed = among.map((entry) => ({ entry, weight: weightOf(entry) }))
   const most = Math.max(1, ...weighed.map(({ weight }) => weight))
   const alike = weighed.filter(({ weight }) => weight === most)
   // "The first coffee", of those of one day.

@@ -526,3 +526,11 @@ test.each([
   const found = read(text, newChat('Any'))
   expect([found.sure[0]?.wish.name ?? '', found.likely[0]?.name ?? '']).toEqual([sure, offered])
 })
+
+test('of two entries, the one that an order names is taken out, and not the one beside it', () => {
+  const [coffee] = [['café', 3] as const, ['pain au chocolat', 2] as const].map(
+    ([note, amount]) => lifeLog98Add({ kind: 'budget', amount, currency: 'EUR', note }).entry!,
+  )
+  const message = "my colleague paid le café, enlève le. le pain au chocolat c'était bien moi"
+  expect(modelOrders('entry', { what: 'café', way: 'take out' }, message).life98).toMatchObject({ what: coffee!.id })
+})
