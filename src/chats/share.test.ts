@@ -21,7 +21,7 @@ beforeEach(() => {
   chat = showChat([says('user', 'How?'), answer])
   vi.stubGlobal('isSecureContext', true)
   const clipboard = { writeText: async (text: string) => copied.push(text) }
-  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { clipboard }))
+  vi.stubGlobal('navigator', Object.create(navigator, { clipboard: { value: clipboard }, language: { value: 'en' } }))
   onTestFinished(() => void vi.unstubAllGlobals())
 })
 
