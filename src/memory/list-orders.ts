@@ -134,6 +134,8 @@ function exceptedIn(what: string): string | null {
 /** What is to be taken off a list and doesn't stand there by that name: "milk" may be the "Milch". */
 export function unmetOnList(found: Found, clause: string): Unmet | null {
   const { list = '', way = '', what = '' } = found
+  const other = unmetList(found, clause)
+  if (other) return other
   const note = way === 'remove' && what ? noteNamed(list, true) : undefined
   if (!note || saysOnly(what, 'all') || exceptedIn(what) !== null) return null
   const lines = linesOf(note)
@@ -145,6 +147,23 @@ export function unmetOnList(found: Found, clause: string): Unmet | null {
     what: [...things.filter((thing) => !names.includes(thing)), ...those].join(', '),
   })
   return names.length > 0 ? { names, there: there.map(({ title }) => title), meant } : null
+}
+
+/**
+ * "La liste de l'école" may be the one called School. A new list has a new name, so one that is to be added to is only looked for
+ * among those of another language.
+ */
+export function unmetList(found: Found, clause: string): Unmet | null {
+  const { name = '', list = '', way = '', what = '' } = found
+  const given = withoutArticle(withoutEndOfVerb(name || list), clause)
+  const title = titleOf(given)
+  const isThere = !what || ['remove', 'show'].includes(way)
+  if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere))
+    return null
+  const isOther = (one: Note) => isThere || tongueOf(clause) !== tongueOf(`${one.title} ${one.text}`)
+  const lists = liveNotes(state.notes74).filter((one) => isList(one) && one.text !== '' && isOther(one))
+  const meant = ([known = title]: readonly string[]) => ({ ...found, ...(name && { name: known }), list: known })
+  return lists.length > 0 ? { names: [title], there: lists.map((one) => one.title), meant } : null
 }
 
 const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: id.replace(/^- /, '').trim() }))

@@ -50,6 +50,7 @@ test.each([
   ['Can you log my 5 km run from yesterday?', 'run 5 km 03-10'],
   ['I earned 500 euros, log it', 'income 500 EUR 03-11'],
   ['Good morning! I slept 7 hours, log it', 'sleep 7 h 03-11'],
+  ['I spent 55 euros on the lesson, same as Monday, log it', 'budget 55 EUR lesson same 03-11'],
   ['Log 500 ml of water', 'water 500 ml 03-11'],
   ['Log progress on run 5 km: ran 3 km', 'run 3 km 03-11'],
 ])('"%s"', (text, entry) => {
@@ -127,6 +128,8 @@ test.each([
   ['Wie viel habe ich letzten Monat ausgegeben?', 'budget', 'letzten Monat', '02-01 02-28'],
   ['Was habe ich gestern ausgegeben?', 'budget', 'gestern', '03-10 03-10'],
   ['How much did I get paid this month?', 'income', 'this month', '03-01 03-31'],
+  ['How much did I spend since Monday?', 'budget', 'March 9\u2009–\u200911', '03-09 03-11'],
+  ['combien jai dépensé depuis hier, sois gentil', 'budget', '10–11 mars', '03-10 03-11'],
   ['How much did I spend yesterday?', 'budget', 'yesterday', '03-10 03-10'],
   ['¿Cuánto corrí esta semana?', 'run', 'esta semana', '03-09 03-15'],
   ["Combien de kilomètres j'ai couru cette semaine ?", 'run', 'cette semaine', '03-09 03-15'],

@@ -300,8 +300,18 @@ export function logQuestion(message: string): LifeQuestion | null {
   const isOther =
     about !== '' && metric !== 'budget' && metric !== '' && !kept.some(({ note }) => speaksOf(note, about))
   if (isOther || (kept.length === 0 && !(metric && period))) return null
-  return { metric, about, period, ...howOf(text) }
+  const isKnown = kept.some(({ note }) => speaksOf(note, about))
+  return { metric, about: metric === 'budget' && !isKnown ? purposeIn(text, about) : about, period, ...howOf(text) }
 }
+
+/** "On food" says what for, and "be gentle" and "ugh" don't. */
+function purposeIn(text: string, about: string): string {
+  const [first = ''] = about.split(' ')
+  const at = first ? text.indexOf(first) : -1
+  return at > 0 && isFor.test(text.slice(0, at)) ? about : ''
+}
+const isFor =
+  /(?<!\p{L})(?:on|for|für|fürs|en|por|para|pour|sur|per|com|em|in|mit|bei|at|chez)\s+(?:(?:the|my|de[mnr]|die|das|mein\p{L}*|el|la|le|les|los|las|il|i|gli|o|a|os|as|mis?|mes|mon|ma)\s+)?$/iu
 
 /** "Spending in the last 7 days" has nothing to write down. */
 export const isSum = (written: string): boolean =>

@@ -527,6 +527,11 @@ test.each([
   expect([found.sure[0]?.wish.name ?? '', found.likely[0]?.name ?? '']).toEqual([sure, offered])
 })
 
+test('things without a comma between them are told apart by a model', () => {
+  expect(ordered('shopping list: eggs leeks oat milk')).toBeNull()
+  expect(ordered('shopping list: eggs, leeks, oat milk')?.note105?.text).toBe('- eggs\n- leeks\n- oat milk')
+})
+
 test('of two entries, the one that an order names is taken out, and not the one beside it', () => {
   const [coffee] = [['café', 3] as const, ['pain au chocolat', 2] as const].map(
     ([note, amount]) => lifeLog98Add({ kind: 'budget', amount, currency: 'EUR', note }).entry!,

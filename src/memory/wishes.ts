@@ -3,8 +3,9 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
 import { ownerIn } from '#memory/about-whom'
+import { allKnown } from '#memory/all-known'
 import { changeWishes, progressIn } from '#memory/change-wishes'
-import { isOpenThing } from '#memory/compare-facts'
+import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
 import { findRecords } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
@@ -19,6 +20,7 @@ import {
   noteCalled,
   renamed,
   titleOf,
+  unmetList,
   unmetOnList,
 } from '#memory/list-orders'
 import { isSum, logOrder, logQuestion } from '#memory/log-words'
@@ -277,6 +279,15 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
 
 const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }
 
+const mostFacts = 30
+
+/** "… Mum is allergic to nuts please, I'm looking for a cake": what stands behind it is told, and not to be remembered with it. */
+const goesOnBehindPlease = (what: string): boolean => {
+  const { pieces } = said(what)
+  const at = pieces.findIndex((piece) => is(piece, 'please') && !is(piece, 'thanks', 'little'))
+  return at > 0 && pieces.slice(at + 1).filter((piece) => !is(piece, 'end', 'please')).length > 2
+}
+
 export const wishes: Wish[] = [
   ...changeWishes,
   {
@@ -334,6 +345,7 @@ export const wishes: Wish[] = [
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
       if (!isList || pieces.length > 8 || pointsBack(what) || isOfTalk(what)) return false
       // What doesn't stand there under that name may be there by another: "aveia" is "oats".
+      if (unmetList(found, clause)) return false
       const order = listOrder(found, clause)
       return order !== null && !(found.take && what && order.note105?.action === 'read')
     },
@@ -476,6 +488,7 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', know = '' }, clause) =>
       what.length > 2 &&
       !pointsBack(what) &&
+      !goesOnBehindPlease(what) &&
       // "Remember that one for my brother"
       !meansTold(`${/\S+$/.exec(know)?.[0]} ${what}`) &&
       // "Merk dir eins, Freundchen"
@@ -497,6 +510,14 @@ export const wishes: Wish[] = [
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
     // "Forget all that, and tell me a joke" goes on to something else.
     isPossible: ({ what = '' }, message) => !saysOnly(what, 'all') || isEverything(what, message),
+    unmet(found) {
+      const { what = '' } = found
+      if (!what || saysOnly(what, 'all') || knownAs(what).length > 0) return null
+      const there = allKnown()
+        .map(({ text }) => text)
+        .filter((text) => !holdsSecret(text))
+      return { names: [what], there: there.slice(-mostFacts), meant: ([fact = what]) => ({ ...found, what: fact }) }
+    },
     order: ({ what }, _, chat) => ({
       intent: 'chat',
       memory: { action: 'forget', what: what || justRemembered(chat) },

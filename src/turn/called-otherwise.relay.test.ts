@@ -46,6 +46,13 @@ test.each([
     'number 1',
     'Brötchen: 230 Grad, 20 Minuten',
   ],
+  [
+    'School list: chalk, rosin',
+    "des piles pour l'école, mets les sur la liste de l'école",
+    'list\nécole | add | piles',
+    'number 1',
+    'chalk, rosin, piles',
+  ],
 ])('“%s”, and then “%s”', async (before, message, order, meant, left) => {
   around.models.when(isAnswering, ({ messages }) => {
     const last = String(messages.at(-1)?.content)
@@ -55,6 +62,18 @@ test.each([
   await around.say(before)
   await around.say(message, openChat()!.id)
   expect(kept()).toBe(left)
+})
+
+test('a fact that was kept in other words is found, and forgotten', async () => {
+  state.facts = ['The user sails', 'Maman est allergique aux noix']
+  around.models.when(isAnswering, ({ messages }) => {
+    const last = String(messages.at(-1)?.content)
+    if (last.includes(question)) return 'number 2'
+    return last.includes('[You order:') ? 'Yes.' : '```forget\nallergie de ma mère aux noix\n```'
+  })
+  await around.say("oublie l'allergie de ma mère aux noix, elle peut en manger")
+  expect(state.facts).toContain('The user sails')
+  expect(state.facts.join()).not.toContain('noix')
 })
 
 test('what is called as the order says needs no second look', async () => {

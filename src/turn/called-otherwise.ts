@@ -14,11 +14,13 @@ const longestReply = 80
  * says, a model tells which of what is there is meant. Null where it is called so, or none is meant.
  */
 export async function calledOtherwise(
-  { chat, generation }: PreparedTurn,
+  turn: PreparedTurn,
   order: Ordered,
   own: string,
   hasOthersWords: boolean,
+  depth = 0,
 ): Promise<Ordered | null> {
+  const { chat, generation } = turn
   const { names, there, meant } = order.wish.unmet?.(order.found, order.clause, chat) ?? {}
   if (!names || !there || !meant || there.length === 0 || generation.stopped) return null
   const told = there.slice(0, mostTold)
@@ -35,5 +37,9 @@ export async function calledOtherwise(
   const reply = await guard('Asking a model what a name means', ask, '')
   if (reply.length > longestReply || holdsOrder(reply)) return null
   const those = [...new Set(reply.match(/\d+/g) ?? [])].flatMap((number) => told[Number(number) - 1] ?? [])
-  return those.length > 0 && those.length <= names.length ? { ...order, found: meant(those) } : null
+  if (those.length === 0 || those.length > names.length) return null
+  const named = { ...order, found: meant(those) }
+  // Once it's known which list "la liste de l'école" is, "la craie" may be the chalk there.
+  const isOther = order.wish.unmet?.(named.found, order.clause, turn.chat)?.names.join() !== names.join()
+  return (isOther && depth < 1 && (await calledOtherwise(turn, named, own, hasOthersWords, depth + 1))) || named
 }

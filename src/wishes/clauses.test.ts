@@ -317,3 +317,8 @@ test('what is told beside an order is heard in any language, and an order alone 
   )
   expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(3)
 })
+
+test('“tell me again in an hour” wants no answer beside the reminder', () => {
+  for (const message of ['il répond pas, tell me again dans 1h', 'no answer, tell me again in an hour'])
+    expect(askedBeside(message, [clauseOf({ time: 'in 60 minutes', what: 'call the plumber' }, message)])).toBe('')
+})

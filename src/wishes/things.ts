@@ -54,9 +54,17 @@ export function thingsSaid(what: string, clause: string): string[] | null {
     isJoined &&
     named.length > 1 &&
     named.some((words) => words && words.filter((word) => !is(word, 'amount')).length > 1)
-  if (isOpen || named.length === 0) return null
+  // "Eggs leeks oat milk" are three things, and "gluten free bread" is one.
+  const isBehindHead = /[:：]\s*$/.test(clause.slice(0, at))
+  const isUnparted = named.length === 1 && bareWords(named[0]) > (isBehindHead ? 2 : 3)
+  if (isOpen || isUnparted || named.length === 0) return null
   const things = named.flatMap((words) => (words ? clause.slice(words[0]!.start, words.at(-1)!.end) : []))
   return things.length === named.length ? things : null
+}
+
+function bareWords(words: readonly Piece[] | null = []): number {
+  const isOne = !words || words.some((word) => isWithin.test(word.text) || is(word, 'amount'))
+  return isOne ? 0 : words.filter(({ marks }) => marks.size === 0).length
 }
 
 /** Without "some" before it and "too" behind it. */

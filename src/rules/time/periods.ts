@@ -95,6 +95,8 @@ export function periodIn(text: string, today: Day, say = sayInEnglish): Period |
   const count = Number(ago.exec(said)?.slice(1).find(Boolean))
   if (count)
     return { from: dayText(addDays(today, 1 - count)), to: dayText(today), name: say('period.lastDays', { count }) }
+  const begun = begunIn(text, today)
+  if (begun) return { from: dayText(begun), to: dayText(today), name: stretchName(begun, today, say) }
   const found = spanNamed(said)
   if (found && found.back >= 0) return spanOf(found.span, found.back, today, say)
   const day = dayNamedIn(text, today)
@@ -107,6 +109,23 @@ export function periodIn(text: string, today: Day, say = sayInEnglish): Period |
   )
   return month ? monthOf(month.mo, today, say) : null
 }
+
+/** "Since Monday", "depuis hier", "seit dem 1. Juni", and not "since I paid on Monday": the day stands right behind it. */
+function begunIn(text: string, today: Day): Day | null {
+  const [, behind = ''] = since.exec(text) ?? []
+  const span = behind ? spanNamed(plain(text)) : undefined
+  const isPast = span !== undefined && span.back > 0
+  const day = isPast ? dayOf(spanOf(span.span, span.back, today, sayInEnglish).from) : dayNamedIn(behind, today)
+  return day && dayText(day) < dayText(today) ? day : null
+}
+const since =
+  /(?<!\p{L})(?:since|seit|desde|depuis|da|dal|dall['’]|from|ab)\s*((?:(?:the|de[mnr]|el|la|le|last|letzte[nmr]?)\s+)?[\p{L}\d.]+(?:\s+(?:de\s+)?[\p{L}\d]+)?)/iu
+
+const stretchName = (from: Day, to: Day, { tongue }: SayTime): string =>
+  new Intl.DateTimeFormat(tongue, { day: 'numeric', month: 'long', timeZone: 'UTC' }).formatRange(
+    Date.UTC(from.y, from.mo - 1, from.d),
+    Date.UTC(to.y, to.mo - 1, to.d),
+  )
 
 function spanNamed(said: string): Named | undefined {
   names ??= allNames()
@@ -168,8 +187,13 @@ const lastNight =
 const written =
   /(?<!\d)(?:(?<y>\d{4})-(?<m>\d{2})-(?<d>\d{2})|(?<day>\d{1,2})\.\s?(?<month>\d{1,2})\.(?<year>\d{4})?)(?!\d)/
 
+/** "55 euros for the lesson, same as Monday" was paid today. */
+const likeThen =
+  /(?<!\p{L})(?:(?:same|just) (?:as|like)|like|wie|comme|como|igual que|come)(?:\s(?:on|am|el|le|la|au|na))?\s\p{L}+(?!\p{L})/giu
+
 /** The latest such day that has been: nobody tells what they did tomorrow. */
-export function dayNamedIn(text: string, today: Day): Day | null {
+export function dayNamedIn(said: string, today: Day): Day | null {
+  const text = said.replace(likeThen, ' ')
   const { y, m, d, day, month, year } = written.exec(text)?.groups ?? {}
   if (y) return dayOf(`${y}-${m}-${d}`)
   if (day) {
