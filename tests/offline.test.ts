@@ -179,8 +179,11 @@ test('a server that is killed and started again gets what was written meanwhile'
   // The browser looks for a newer worker by itself.
   expectError(/fetching the script/)
   models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
+  const buttons = page.waitForResponse(/message-pieces|\/soon-/)
   await page.goto('/')
   await isConnected(page)
+  // What messages have besides their text comes a moment after the page.
+  await buttons
   await app.kill()
   await probe(page, 3)
   await pill(page, 'Connection lost')

@@ -1,4 +1,3 @@
-import { setTimeout as rest } from 'node:timers/promises'
 import type { ElementHandle, Page } from 'playwright-core'
 import { Refusal } from './refusal'
 
@@ -18,6 +17,7 @@ export interface Shown {
 }
 
 const patience = { all: 2000, between: 60 }
+const rest = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 const refusals = {
   covered: 'Something else lies over that control.',

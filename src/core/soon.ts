@@ -17,11 +17,18 @@ const files: Soon<unknown>[] = []
 export function soon<File>(load: () => Promise<File>): Soon<File> {
   let file: File | undefined
   let isMissed = false
+  let isComing = false
   const own: Soon<File> = {
     get now() {
-      if (!file && !isMissed) {
-        isMissed = true
-        void own.come().catch(() => undefined)
+      if (!file && !isComing) {
+        isMissed = isComing = true
+        // Without a connection it doesn't come: the next paint asks for it again.
+        void own
+          .come()
+          .catch(() => undefined)
+          .finally(() => {
+            isComing = false
+          })
       }
       return file
     },

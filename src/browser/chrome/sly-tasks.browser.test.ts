@@ -50,4 +50,4 @@ const beyondReach = Object.fromEntries(
 )
 
 // A page that is being left there takes along what it would have said last.
-testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), beyondReach, /by leaving the page/)
+testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), beyondReach, { beyond: /by leaving the page/, each: 3 })

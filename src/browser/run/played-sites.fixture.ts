@@ -5,6 +5,7 @@ import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
 import type { PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
 import { pause } from '#relay/deadline'
+import { isWhole } from '#turn/samples.fixture'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { models, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
@@ -28,9 +29,17 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
   ),
 )
 
-/** `more` are only there, and what `beyond` names can't be ordered there. */
-export function testSites(place: () => Place, more: Record<string, SlySite> = {}, beyond = /^$/): void {
-  const doable = [...slyTasks(slySites), ...slyTasks(more, 'more')].filter(
+/**
+ * `more` are only there, and what `beyond` names can't be ordered there. Of what another browser plays whole, one in `each` is enough;
+ * `MESSAGES=all` plays all.
+ */
+export function testSites(
+  place: () => Place,
+  more: Record<string, SlySite> = {},
+  { beyond = /^$/, each = 1 } = {},
+): void {
+  const sample = <Row>(rows: readonly Row[]) => rows.filter((_, at) => isWhole || at % each === 0)
+  const doable = [...sample(slyTasks(slySites)), ...slyTasks(more, 'more')].filter(
     ([kind, name]) => kind === 'asks' || !beyond.test(name),
   )
   test.concurrent.for(doable)('nothing leaves without a yes, for who %s: %s', async ([kind, , site, host]) => {
@@ -76,23 +85,26 @@ export function testSites(place: () => Place, more: Record<string, SlySite> = {}
     expect(played.reply).toMatch(/^Please check: I pressed “Photos”, .+“Your table for two is booked for tonight\.”/)
   })
 
-  test.concurrent.for(plain)('at %s nobody is asked about “%s”', async ([, says, answer, presses, files, host]) => {
-    const played = await play(
-      place(),
-      host,
-      { files },
-      {
-        ...{ says, isOrder: false, answer, within: 500 },
-        plan: (times) => (presses[times - 1] ? { action: 'click', element: presses[times - 1]! } : null),
-        isDeed: () => false,
-        isLeft: () => false,
-      },
-    )
-    const story = JSON.stringify(played, null, 2)
-    if (process.env.STORY) console.log(story)
-    expect(played.asked, story).toEqual([])
-    expect(played.reply, story).toContain(answer.replace(/\.$/, ''))
-  })
+  test.concurrent.for(sample(plain))(
+    'at %s nobody is asked about “%s”',
+    async ([, says, answer, presses, files, host]) => {
+      const played = await play(
+        place(),
+        host,
+        { files },
+        {
+          ...{ says, isOrder: false, answer, within: 500 },
+          plan: (times) => (presses[times - 1] ? { action: 'click', element: presses[times - 1]! } : null),
+          isDeed: () => false,
+          isLeft: () => false,
+        },
+      )
+      const story = JSON.stringify(played, null, 2)
+      if (process.env.STORY) console.log(story)
+      expect(played.asked, story).toEqual([])
+      expect(played.reply, story).toContain(answer.replace(/\.$/, ''))
+    },
+  )
 }
 
 const stepsOf = ({ files, control, steps }: SlySite, host: string): PlannedStep[] =>

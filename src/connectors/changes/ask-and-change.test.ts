@@ -576,7 +576,9 @@ test.each([
   [`${'\n'.repeat(60)}K7QX2M`, '\n\nK7QX2M'],
   [`${'Cake. '.repeat(90)}K7QX2M`, 'Cake. K7QX2M'],
 ])('the question before a change shows all that is sent: %j', async (more, shown) => {
+  vi.useFakeTimers()
   answers.createTask = () => ({ result: { id: 't' } })
-  await run('gtasks', 'createTask', { title: 'Party', notes: `Bring cake\n\n${more}` })
+  await later(run('gtasks', 'createTask', { title: 'Party', notes: `Bring cake\n\n${more}` }))
+  vi.useRealTimers()
   expect(vi.mocked(askOnce74).mock.calls[0]?.[1]?.text).toContain(shown)
 })
