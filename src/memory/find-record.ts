@@ -94,7 +94,7 @@ function closestTo<T extends Titled>(
       if (!text || !words.some((word) => plain.includes(word.slice(0, 3)))) return false
       return holds([...wordsOf(record.title), ...tellingWords(text)], words, isOne)
     }
-  const isWithin: Likeness<T> = ({ title }) => holds(words, tellingWords(title), isLike)
+  const isWithin: Likeness<T> = ({ title }) => holds(words, wordsOf(title), isLike)
   const { holdsAll } = likenessesOf(name)
   // Which of the words say that it is a note nobody knows in every language.
   const isOtherTongue = isForeign(name) || otherLetters.test(name)
@@ -143,19 +143,20 @@ export function findNearOrAny<T extends Titled>(records: readonly T[], name: str
 /** What shares a telling word with a name that fits nothing. "The gift ideas for dad" may be "Dad's birthday". */
 export function findNear<T extends Titled>(records: readonly T[], name: string, textOf: TextOf<T> = () => ''): T[] {
   const names = [name, ...otherNamesOf(name)].map(tellingWords)
+  const told = records.map((record) => ({ record, there: tellingWords(`${record.title} ${textOf(record)}`) }))
   const near = (isOne: Alike) => {
-    const sharedBy = (one: T) => {
-      const there = tellingWords(`${one.title} ${textOf(one)}`)
-      return Math.max(...names.map((words) => words.filter((word) => holds(there, [word], isOne)).length))
-    }
-    const counted = records.map((record) => ({ record, count: sharedBy(record) })).filter(({ count }) => count > 0)
+    const sharedWith = (there: readonly string[]) =>
+      Math.max(...names.map((words) => words.filter((word) => holds(there, [word], isOne)).length))
+    const counted = told
+      .map(({ record, there }) => ({ record, count: sharedWith(there) }))
+      .filter(({ count }) => count > 0)
     return asSpelled(
       counted.sort((one, other) => other.count - one.count).map(({ record }) => record),
       name,
     )
   }
-  const [found = []] = [near(isSaidOf), near(isNear)].filter(({ length }) => length > 0)
-  return found.slice(0, mostNear)
+  const found = near(isSaidOf)
+  return (found.length > 0 ? found : near(isNear)).slice(0, mostNear)
 }
 
 /** "Kuchen" is no "Küche", as long as there is a cake. */
