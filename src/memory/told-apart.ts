@@ -46,10 +46,8 @@ export function thoseToldApart<T>(
 function likeLast<T>(found: readonly T[], nameOf: (one: T) => string, chat: Chat): readonly T[] {
   const said = found.length > 1 ? (chat.messages.findLast(({ role }) => role === 'user')?.content ?? '') : ''
   if (!goesOn.test(folded(said))) return found
-  const last = latestAnswer(chat)?.content ?? ''
-  const shared = found.map(
-    (one) => tellingWords(nameOf(one)).filter((word) => tellingWords(last).includes(word)).length,
-  )
+  const last = new Set(tellingWords(latestAnswer(chat)?.content ?? ''))
+  const shared = found.map((one) => tellingWords(nameOf(one)).filter((word) => last.has(word)).length)
   const most = Math.max(...shared)
   return found.filter((_, at) => shared[at] === most)
 }
