@@ -297,10 +297,9 @@ export function logQuestion(message: string): LifeQuestion | null {
     return metric ? isOfMetric(entry.metric, metric) : speaksOf(entry.metric, about)
   })
   // "How many tests did I run?" is about no running, unless the log speaks of tests.
-  const isOther =
-    about !== '' && metric !== 'budget' && metric !== '' && !kept.some(({ note }) => speaksOf(note, about))
-  if (isOther || (kept.length === 0 && !(metric && period))) return null
   const isKnown = kept.some(({ note }) => speaksOf(note, about))
+  const isOther = about !== '' && metric !== 'budget' && metric !== '' && !isKnown
+  if (isOther || (kept.length === 0 && !(metric && period))) return null
   return { metric, about: metric === 'budget' && !isKnown ? purposeIn(text, about) : about, period, ...howOf(text) }
 }
 
