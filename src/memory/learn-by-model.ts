@@ -243,12 +243,12 @@ const withoutI =
 
 /** The exchange before a message of a chat, which a short answer needs to be understood. */
 function saidBefore(text: string, chatId: string | null): string {
-  const messages = (chatId && state.chats[chatId]?.messages) || []
-  const place = messages.findLastIndex(({ role, content }) => role === 'user' && content?.trim() === text.trim())
-  if (place < 1 || text.length > 200) return ''
-  const chat = chatId && state.chats[chatId]
-  const hasOthersWords = Boolean(chat && holdsOthersWords(chat))
-  return messages
+  const chat = chatId ? state.chats[chatId] : undefined
+  if (!chat || text.length > 200) return ''
+  const place = chat.messages.findLastIndex(({ role, content }) => role === 'user' && content?.trim() === text.trim())
+  if (place < 1) return ''
+  const hasOthersWords = holdsOthersWords(chat)
+  return chat.messages
     .slice(Math.max(0, place - 2), place)
     .flatMap((message) => {
       const isOfUser = message.role === 'user'
