@@ -39,15 +39,16 @@ export function latestDays(): [name: string, day: number][] {
     const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
     return [0, -1].map((day): [string, number] => [form.format(day, 'day'), day])
   })
-  return [...inBooks, ...typedDays].filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
+  return [...inBooks, ...typedDays()].filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
 }
 
 /** "Heut" and "2day" stand in no book. */
-const typedDays = Array.from(timeWords).flatMap(([form, words]): [string, number][] => {
-  const [day, ...others] = words
-  const isLatest = day?.sense === 'day' && (day.value === 0 || day.value === -1)
-  return isLatest && others.length === 0 ? [[form, day.value!]] : []
-})
+const typedDays = () =>
+  Array.from(timeWords).flatMap(([form, words]): [string, number][] => {
+    const [day, ...others] = words
+    const isLatest = day?.sense === 'day' && (day.value === 0 || day.value === -1)
+    return isLatest && others.length === 0 ? [[form, day.value!]] : []
+  })
 
 /** The latest day that a text calls by its name, in any of many languages: "on Friday", "gestern", "周五". */
 export function pastDayIn(text: string, today: Day): Day | null {
