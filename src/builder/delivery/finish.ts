@@ -97,11 +97,12 @@ export async function deliverBuild(
   const handed = await handedOver(job, zipName)
   if (!isWanted()) return null
   const facts = { chat, job, said, request, changes, hosted }
+  const details = completionDetails(facts)
   const message: Message = {
     role: 'assistant',
     content: completionText(facts),
-    details: { title: builderSays(chat)('result.details'), text: completionDetails(facts) },
-    ...(!said && storyOf(chat, job, 'done', completionDetails(facts))),
+    details: { title: builderSays(chat)('result.details'), text: details },
+    ...(!said && storyOf(chat, job, 'done', details)),
     ts: Date.now(),
     ...handed,
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),
