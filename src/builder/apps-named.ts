@@ -44,7 +44,7 @@ export function namedIn(text: string): Named[] {
   const found = plain.length > 0 ? plain : ofOthers(known, text)
   const most = Math.max(...found.map(({ weight }) => weight))
   const closest = found.flatMap(({ build, weight }) => (weight === most ? build : []))
-  const there = closest.length > 1 ? closest.filter(({ id }) => mentionOf(homeOf(id)?.title ?? '', text)) : []
+  const there = closest.length > 1 ? closest.filter((build) => mentionOf(chatOf(build), text)) : []
   return there.length > 0 ? there : closest
 }
 
@@ -66,9 +66,7 @@ function ofOthers(found: readonly Found[], text: string): readonly Found[] {
   const words = found.flatMap(({ isOfOther }) => isOfOther?.word ?? [])
   const called = builds().filter((build) => isMeant(build, words))
   // The "house expenses" may be "Bills and expenses", from the chat about the house.
-  const ofChat = builds().filter(
-    (build) => partMentioned(build.title, text) && words.some((word) => findMeant([build], word, chatOf).length > 0),
-  )
+  const ofChat = builds().filter((build) => partMentioned(build.title, text) && isMeant(build, words, chatOf))
   const meant = called.length > 0 ? called : ofChat
   const both = found.filter(({ build }) => meant.some(({ id }) => id === build.id))
   if (both.length > 0) return both
@@ -85,34 +83,36 @@ const other =
  * "Now the other one too", right after one was changed: the one like it. "The other buttons" are of the app at hand. Null where no other
  * is spoken of.
  */
-export function otherNamed(text: string, { jobId20, projectName = '' }: BuildJob): Named[] | null {
+export function otherNamed(text: string, job: BuildJob): Named[] | null {
   const found = other.exec(text)
-  if (!found) return likeItNamed(text, jobId20, projectName)
+  if (!found) return likeItNamed(text, job)
   const [next] = folded(found.groups?.rest ?? '').match(/\p{L}+/gu) ?? []
-  const own = folded(projectName).match(/\p{L}{3,}/gu) ?? []
-  const isApp = !next || isFiller(next) || isGeneral(next) || own.some((word) => isAkin(word, next))
+  const isApp = !next || isFiller(next) || isGeneral(next) || nameWords(job).some((word) => isAkin(word, next))
   if (!isApp) return null
-  const others = builds().filter(({ id, title }) => id !== jobId20 && title !== projectName)
-  const telling = own.filter((word) => !isFiller(word))
-  const alike = others.filter((build) => isMeant(build, telling))
+  const { others, alike } = besides(job)
   return alike.length > 0 ? alike : others
 }
 
 /** "O da loja também", right after the times of the choir: those of the shop. */
-function likeItNamed(text: string, id: BuildJob['jobId20'], name: string): Named[] | null {
-  const [of = ''] = ellipsis.exec(text)?.slice(1) ?? []
-  const own =
-    folded(name)
-      .match(/\p{L}{3,}/gu)
-      ?.filter((word) => !isFiller(word)) ?? []
-  const others = builds().filter((build) => build.id !== id && build.title !== name && isMeant(build, own))
-  const named = of ? findMeant(others, of, chatOf) : []
+function likeItNamed(text: string, job: BuildJob): Named[] | null {
+  const [, of] = ellipsis.exec(text) ?? []
+  const named = of ? findMeant(besides(job).alike, of, chatOf) : []
   return named.length > 0 ? named : null
 }
 const ellipsis =
   /(?<!\p{L})(?:the ones? (?:for|of|from|about)|d(?:er|ie|as|en) (?:von|vo[mn]|für|zu[mr])|(?:el|la|los|las) del?|ce(?:lui|lle) (?:de|du|pour)|quell[oa] (?:di|d[ae]l?l?[ao'’]?|per)|(?:o|a|os|as) d[aeo]s?) *(?:(?:the|my|la|le|il) )?(\p{L}+)/iu
 
-const isMeant = (build: Named, words: readonly string[]) => words.some((word) => findMeant([build], word).length > 0)
+const nameWords = ({ projectName = '' }: BuildJob): string[] => folded(projectName).match(/\p{L}{3,}/gu) ?? []
+
+/** All other apps, and those among them that are called like this one. */
+function besides(job: BuildJob): { others: Named[]; alike: Named[] } {
+  const others = builds().filter(({ id, title }) => id !== job.jobId20 && title !== (job.projectName ?? ''))
+  const telling = nameWords(job).filter((word) => !isFiller(word))
+  return { others, alike: others.filter((build) => isMeant(build, telling)) }
+}
+
+const isMeant = (build: Named, words: readonly string[], textOf?: (build: Named) => string) =>
+  words.some((word) => findMeant([build], word, textOf).length > 0)
 
 /**
  * The apps that a message wants changed where that may be another than the one at hand. None: it is that one. Several, and that one
