@@ -4,8 +4,7 @@ import { expect, test } from 'vitest'
 import { officeOf } from '#documents/office/of-answer'
 import { listCells } from '#files/office/change'
 import { columnFormula, Shift } from '#files/office/shift'
-import type { Strip } from '#files/office/table-change'
-import { changeTable } from '#files/office/table-change'
+import { changeTable, type Strip } from '#files/office/table-change'
 
 /** Made by LibreOffice. */
 const costs = () => new File([readFileSync('tests/support/files/costs.xlsx')], 'costs.xlsx')

@@ -5,8 +5,7 @@ import { officeOf } from '#documents/office/of-answer'
 import { listCells } from '#files/office/change'
 import { readSheets } from '#files/office/sheets'
 import { Shift, shiftedFormula } from '#files/office/shift'
-import type { Strip } from '#files/office/table-change'
-import { changeTable } from '#files/office/table-change'
+import { changeTable, type Strip } from '#files/office/table-change'
 
 /** Made by LibreOffice. */
 const costs = () => new File([readFileSync('tests/support/files/costs.xlsx')], 'costs.xlsx')
