@@ -109,11 +109,10 @@ const mayBind = (press: Press): boolean => [press.label, press.around, ...saidTh
  * that, they do, unless it is proved harmless. What pages fetch at first, and tell others, comes of the press only beside a price or an order.
  */
 function mayBeOfPage({ press, at }: Left, { method, url }: Sending, address: string): boolean {
-  if (!press.isUnread || !isRecent(at)) return press.isUnread === true
-  return (
-    isPressed(press, address) &&
-    (press.mayBind === true || (method !== 'GET' && siteOf(press.page.url) === siteOf(url)))
-  )
+  if (!press.isUnread) return false
+  if (!isRecent(at)) return true
+  const isOwn = method !== 'GET' && siteOf(press.page.url) === siteOf(url)
+  return isPressed(press, address) && (press.mayBind === true || isOwn)
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
