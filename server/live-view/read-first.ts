@@ -87,8 +87,8 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
   const counts = new Map<string, number>()
   /** By what they were read for, the lines of the page. */
   const known = new Map<string, Set<string>>()
-  const groupOf = ({ at }: Cause) => groups.get(`press ${at}`)
-  const isOver = (cause: Cause) => /^(?:read|agreed)$/.test(groupOf(cause)?.state ?? '')
+  const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
+  const isOver = (cause: Cause) => stateOf(cause) === 'read' || stateOf(cause) === 'agreed'
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(cause)))
 
@@ -160,7 +160,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       const cause: Cause = given.since && isOver(given) ? given.since : given
       if (!cause.isUnread) return false
       const isDeed = one.judged.weight === 'deed'
-      const isRead = groupOf(cause)?.state === 'read'
+      const isRead = stateOf(cause) === 'read'
       const phase = isTyped(cause, one) ? 'typing' : isRead || isAlone(cause) ? 'page' : 'press'
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
@@ -170,9 +170,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       const isToRead = {
         typing: () => !isDeed,
         page: () =>
-          isDeed
-            ? cause.isByPage === true || isRead
-            : groupOf(cause)?.state !== 'agreed' && (isLate || mayBeMore(cause, one)),
+          isDeed ? cause.isByPage === true || isRead : stateOf(cause) !== 'agreed' && (isLate || mayBeMore(cause, one)),
         press: () => isPressed(cause, one.weighed.request.url) && !isOver(cause),
       }
       if (!isToRead[phase]()) return false
