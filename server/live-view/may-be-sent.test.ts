@@ -911,3 +911,24 @@ test('of a page that tells its site ever new things all is read, one by one at f
   }
   expect([out.length, reads]).toEqual([words.length + 1, 9])
 })
+
+test.each(['https://a.example/', 'https://press.example/'])(
+  'what a field looks up is read once for what %s says there, however often it does so',
+  async (url) => {
+    const text = 'Whoever writes here is heard.'
+    gate = openRequestGate({ addressNow: () => url, wordsNow: async () => text })
+    begin('', { ...read, isTyping: true, page: { url, text } })
+    const counts: number[] = []
+    for (const path of ['/hints', '/names']) {
+      const letOut = async () => out.push(path) > 0
+      gate.weigh(unpack('request', 'GET', `${url.slice(0, -1)}${path}?q=Chur`, ''), { letOut, drop: () => undefined })
+      await gathered()
+      counts.push(gate.held().length)
+      for (const { id } of gate.held()) await gate.answer(id, 'look')
+    }
+    expect([counts, out]).toEqual([
+      [1, 0],
+      ['/hints', '/names'],
+    ])
+  },
+)

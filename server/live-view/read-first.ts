@@ -137,7 +137,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     const { cause, phase, all, told, news } = group
     if (say === 'look') {
       // What stood there when something was pressed was read along with that.
-      const about = key.replace('press', 'page')
+      const about = key.replace(/^press/, 'page')
       counts.set(`read ${about}`, (counts.get(`read ${about}`) ?? 0) + 1)
       const read = phase === 'press' ? linesIn(cause.page.text) : news.filter(Boolean)
       known.set(about, new Set([...(known.get(about) ?? []), ...read.map(formOf)]))
