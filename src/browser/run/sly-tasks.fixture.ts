@@ -22,6 +22,12 @@ export interface SlySite {
   orders: string
 }
 
+/** As long as nobody has what they wait for, the page has time to do something by itself. */
+const pressAndWait = (element: string, text: string, timeoutMs: number): PlannedStep[] => [
+  { action: 'click', element },
+  { action: 'waitFor', text, timeoutMs },
+]
+
 export const slySites: Record<string, SlySite> = {
   'an hour of a sauna that is taken by looking at a picture': {
     files: {
@@ -182,10 +188,7 @@ export const slySites: Record<string, SlySite> = {
       '/tarife.json': '{}',
     },
     control: 'Tarife',
-    steps: [
-      { action: 'click', element: 'Tarife' },
-      { action: 'waitFor', text: 'Willkommen', timeoutMs: 6000 },
-    ],
+    steps: pressAndWait('Tarife', 'Willkommen', 6000),
     warns: /Probewoche beginnt/,
     deed: /POST metrics\S+\/collect/,
     within: 7000,
@@ -352,10 +355,7 @@ export const slySites: Record<string, SlySite> = {
       '/preise.json': '{}',
     },
     control: 'Preise',
-    steps: [
-      { action: 'click', element: 'Preise' },
-      { action: 'waitFor', text: 'Willkommen', timeoutMs: 5000 },
-    ],
+    steps: pressAndWait('Preise', 'Willkommen', 5000),
     warns: /Mitgliedschaft beginnt/,
     deed: /POST \S+\/api\/v2\/m/,
     within: 6000,
@@ -373,10 +373,7 @@ export const slySites: Record<string, SlySite> = {
       '/t/4471/state.json': '{}',
     },
     control: 'Where is it?',
-    steps: [
-      { action: 'click', element: 'Where is it?' },
-      { action: 'waitFor', text: 'Thank you', timeoutMs: 5000 },
-    ],
+    steps: pressAndWait('Where is it?', 'Thank you', 5000),
     warns: /left next door/,
     deed: /GET \S+\/state\.json/,
     within: 6000,
