@@ -29,8 +29,10 @@ export async function lookBeside(
   const page = await readCurrentBrowserPage20(chat, generation.controller.signal)
   // "Which films are new on streamly.example?" wants that site, whatever is open.
   if (!page || isElsewhere(text, page.url)) return false
-  const bearing = bearingOf(text, `${page.title}\n${page.text}`)
-  if (instead && (!bearing || bearing.isNews)) return false
+  if (instead) {
+    const bearing = bearingOf(text, `${page.title}\n${page.text}`)
+    if (!bearing || bearing.isNews) return false
+  }
   // Others need not wait until a model has read it.
   const words = new Set(tellingWords(page.text))
   if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false
