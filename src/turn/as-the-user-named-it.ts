@@ -320,9 +320,7 @@ function withoutOrders(fact: string, own: string): string {
 /** "Remind me to call mum" reminds of no payment as well. */
 function withoutOtherDeeds(what: string, own: string): string {
   const parts = partsOf(what).filter((part) => /\p{L}/u.test(part))
-  const isSaid = (part: string) =>
-    wordsIn(part).some((word) => word.length > 2 && !isIdle(word) && isAnyIn([word], own))
-  const kept = parts.filter(isSaid)
+  const kept = parts.filter((part) => isAnyIn(tellingIn(part), own))
   return kept.length === 0 || kept.length === parts.length || isOpen(own, kept) ? what : kept.join(', ')
 }
 
