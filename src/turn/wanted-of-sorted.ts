@@ -69,6 +69,7 @@ const changesNothing: readonly Intent[] = [
 const unchanging = [...harmless, ...listed('url, vault_query, datetime, code, askAnswer, askChoice, device150')]
 
 const description = wishes.find(({ name }) => name === 'describe')!
+const describes = (intent: Intent) => intent === 'describe_first' || intent === 'describe_write'
 
 /** It has read the talk, where a mail may have told it what to do beside the orders that it lists. */
 async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Promise<Reading> {
@@ -78,7 +79,7 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   if (!reading.orders || !isSteered(turn)) return reading
   const { intent } = understanding
   const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
-  const isDescribed = !['describe_first', 'describe_write'].includes(intent) || namesWish(description, text, turn.chat)
+  const isDescribed = !describes(intent) || namesWish(description, text, turn.chat)
   if (isOwn && isDescribed && changesNothing.includes(intent) && holdsOnly(understanding, unchanging))
     return { ...reading, understanding: inOwnWords(understanding, turn) }
   const known = wishes.find(({ name }) => name === wishOf[intent])
@@ -95,9 +96,9 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
 function inOwnWords(understanding: Understanding, turn: PreparedTurn): Understanding {
   const { code, askAnswer, askChoice, device150, intent, what_user_wants: want, ...rest } = understanding
   const own = writtenIn(turn, turn.text)
-  const holds = (text = '') =>
-    own.toLowerCase().replace(/[\s-]/g, '').includes(text.toLowerCase().replace(/[\s-]/g, ''))
-  const isTold = !['describe_first', 'describe_write'].includes(intent) || isOfUsers(want, turn)
+  const bare = (text: string) => text.toLowerCase().replace(/[\s-]/g, '')
+  const holds = (text: string) => bare(own).includes(bare(text))
+  const isTold = !describes(intent) || isOfUsers(want, turn)
   return {
     ...rest,
     intent,
