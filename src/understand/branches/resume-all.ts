@@ -19,8 +19,8 @@ export async function resumeAll({ chat, said }: Asked): Promise<Dispatch> {
   if (!(await isSure(chat, 'schedule-resume', question, tell('yesResumeAll'), tell('leavePaused'))))
     return say(chat, tell('stayPaused'))
   for (const task of paused) {
-    const { ok, error } = { error: '', ...(await enableTask(task, true)) }
-    if (!ok) return say(chat, tell('notChanged', { title: task.title, why: error }))
+    const changed = await enableTask(task, true)
+    if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
   }
   return say(chat, count === 1 ? tell('resumed') : tell('resumedAll', { count }))
 }
