@@ -88,9 +88,9 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   if (!act) return say(chat, tell('taskWays'))
   if (!reference) return say(chat, tell('whichTask'))
   if ((order?.wants ?? action) === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
-  const found = againAhead(withPutOff(await find(reference, order?.wants ?? action, chat), { ...wish, ...order }))
+  const { named, near } = await find(reference, order?.wants ?? action, chat)
+  const found = againAhead(withPutOff(named, { ...wish, ...order }))
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
-  const near = found.length > 0 ? [] : tasksNear((await openTasks()).tasks, reference)
   const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
   if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
@@ -142,10 +142,11 @@ function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: 
 /** These may be said of what has just come, though nothing of it is still to come. */
 const ofThisTime = ['done', 'skip', 'change']
 
-async function find(reference: string, wants: string = '', chat?: Chat): Promise<Task[]> {
+/** `near`: those to ask about where none is called like that. */
+async function find(reference: string, wants: string = '', chat?: Chat): Promise<{ named: Task[]; near: Task[] }> {
   // "It" may be one that was told a moment ago, which no list holds any more.
   const exact = taskOfCopy(reference)
-  if (exact) return [exact]
+  if (exact) return { named: [exact], near: [] }
   const { tasks } = await openTasks()
   // What is done may still come again.
   const came = cameLately().filter(({ copy }) => wants === 'change' || !copy?.done)
@@ -157,12 +158,13 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
   const hasCome = (task: Task) => thisTime(task).isOpen === true
   const meant =
     all.find((task) => isLast(task) && (isOfOneName || hasCome(task))) ?? (wants === 'done' && all.find(hasCome))
-  if (meant) return [meant]
+  if (meant) return { named: [meant], near: [] }
   const open = tasksNamed(tasks, reference)
   const found = open.length > 0 ? open : tasksNamed(came, reference)
-  const named = chat ? [...thoseToldApart(found, ({ title }) => title, reference, chat)] : found
-  const day = named.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
-  return day ? tasks.filter((task) => comingWithin([task], day).length > 0) : named
+  const called = chat ? [...thoseToldApart(found, ({ title }) => title, reference, chat)] : found
+  const day = called.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
+  const named = day ? tasks.filter((task) => comingWithin([task], day).length > 0) : called
+  return { named, near: named.length > 0 ? [] : tasksNear(tasks, reference) }
 }
 
 /**
