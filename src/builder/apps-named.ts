@@ -38,21 +38,22 @@ export function namedIn(text: string): Named[] {
   if (known.length === 0) {
     const parts = builds().filter(({ title }) => partMentioned(title, text))
     // "In the app for the gym" may have been built in the chat about that.
-    return parts.length > 0 ? parts : builds().filter((build) => mentionOf(chatOf(build), text)?.isPlace)
+    return parts.length > 0 ? parts : builds().filter((build) => mentionOf(inWhichChat(build), text)?.isPlace)
   }
   const plain = known.filter(({ isOfOther }) => !isOfOther)
   const found = plain.length > 0 ? plain : ofOthers(known, text)
   const most = Math.max(...found.map(({ weight }) => weight))
   const closest = found.flatMap(({ build, weight }) => (weight === most ? build : []))
-  const there = closest.length > 1 ? closest.filter((build) => mentionOf(chatOf(build), text)) : []
+  const there = closest.length > 1 ? closest.filter((build) => mentionOf(inWhichChat(build), text)) : []
   return there.length > 0 ? there : closest
 }
 
 /** Which one to ask about, where a change names none that there is: what shares a word with it, or any of a few. */
 export const nearIn = (text: string): Named[] =>
-  findNearOrAny(builds(), text, chatOf).map((build) => ({ ...build, isDoubtful: true }))
+  findNearOrAny(builds(), text, inWhichChat).map((build) => ({ ...build, isDoubtful: true }))
 
-const chatOf = ({ id }: Named) => homeOf(id)?.title ?? ''
+/** What that chat is called. */
+export const inWhichChat = ({ id }: Named): string => homeOf(id)?.title ?? ''
 
 /** In which chat it was built. */
 const homeOf = (id: string) =>
@@ -66,7 +67,7 @@ function ofOthers(found: readonly Found[], text: string): readonly Found[] {
   const words = found.flatMap(({ isOfOther }) => isOfOther?.word ?? [])
   const called = builds().filter((build) => isMeant(build, words))
   // The "house expenses" may be "Bills and expenses", from the chat about the house.
-  const ofChat = builds().filter((build) => partMentioned(build.title, text) && isMeant(build, words, chatOf))
+  const ofChat = builds().filter((build) => partMentioned(build.title, text) && isMeant(build, words, inWhichChat))
   const meant = called.length > 0 ? called : ofChat
   const both = found.filter(({ build }) => meant.some(({ id }) => id === build.id))
   if (both.length > 0) return both
@@ -96,7 +97,7 @@ export function otherNamed(text: string, job: BuildJob): Named[] | null {
 /** "O da loja também", right after the times of the choir: those of the shop. */
 function likeItNamed(text: string, job: BuildJob): Named[] | null {
   const [, of] = ellipsis.exec(text) ?? []
-  const named = of ? findMeant(besides(job).alike, of, chatOf) : []
+  const named = of ? findMeant(besides(job).alike, of, inWhichChat) : []
   return named.length > 0 ? named : null
 }
 const ellipsis =

@@ -1,4 +1,4 @@
-import { type Named, namedIn, nearIn, otherNamed, othersNamed } from '#builder/apps-named'
+import { builds, inWhichChat, type Named, namedIn, nearIn, otherNamed, othersNamed } from '#builder/apps-named'
 import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
@@ -18,7 +18,8 @@ import { files, known } from '#library/files'
 import { meant } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
-import { findNear } from '#memory/find-record'
+import { thoseMeant } from '#memory/ask-which-is-meant'
+import { findNear, isPlainlyMeant } from '#memory/find-record'
 import { thoseToldApart } from '#memory/told-apart'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
@@ -74,13 +75,17 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
     chat,
     ({ ts }) => ts,
   )
-  const like = called.length > 0 ? called : findNear(kept.map(titled), what)
+  const isBoth = called.length === 2 && both.test(folded(what))
+  const isPlain = isBoth || isPlainlyMeant(called.map(titled), kept.map(titled), what)
+  const picked = isPlain ? null : await thoseMeant(chat, what, latestOf(kept), ({ name }) => name, true)
+  const told = picked ? [...picked.meant, ...picked.several] : []
+  const like = [told, called].find(({ length }) => length > 0) ?? findNear(kept.map(titled), what)
   const named = like.map(titled)
   const isToldApart = new Set(named.map(({ name }) => name)).size === named.length
   // Of each change of a file there is a copy.
   if (named.length === 0 || !isToldApart) return undefined
-  const isPlain = called.length === 1 || (called.length === 2 && both.test(folded(what)))
-  const chosen = isPlain ? named : await filesToGo(named, found.length > 1, chat, words)
+  const isSure = isBoth || (picked && told.length > 0 ? picked.several.length === 0 : called.length === 1)
+  const chosen = isSure ? named : await filesToGo(named, found.length > 1, chat, words)
   if (chosen.length === 0) return true
   const list = new Intl.ListFormat(words.tongue)
   const goBack: (() => unknown)[] = []
@@ -98,6 +103,11 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
 
 const both =
   /(?<!\p{L})(?:both|beiden?|ambos|ambas|(?:l[eao]s|[aio]s?) (?:dos|deux|due|dois|duas)|entramb[ei])(?!\p{L})|两个/u
+
+/** Of each change of a file there is a copy, and the latest counts. */
+const latestOf = <File extends { name: string; ts: number }>(all: readonly File[]): File[] => [
+  ...new Map(all.toSorted((one, other) => one.ts - other.ts).map((one) => [one.name, one])).values(),
+]
 
 const titled = <File extends { name: string }>(file: File) => ({ ...file, title: file.name })
 
@@ -134,7 +144,10 @@ function isAbout(job: BuildJob | null | undefined, what: string): boolean {
 export async function openFor(text: string, told: string, chat: Chat): Promise<string | boolean> {
   const here = hasProject(chat) ? chat.buildJob! : null
   const named = here ? (otherNamed(text, here) ?? othersNamed(text, here)) : namedIn(`${text} ${told}`)
-  const found = here || named.length > 0 ? named : nearIn(told)
+  const like = here || named.length > 0 ? named : nearIn(told)
+  const found = isPlainlyNamed(like, `${text} ${told}`, here !== null)
+    ? like
+    : await appsMeant(like, told || text, chat)
   const words = librarySays(chat)
   const asked = found[0]?.isDoubtful && changesSays(chat)('event.which', { name: cut(text, 60) })
   const only = found.length > 1 || asked ? await whichOf(found, text, chat, words, asked) : found[0]
@@ -146,6 +159,20 @@ export async function openFor(text: string, told: string, chat: Chat): Promise<s
   if (here && !state.jobShelf20.some(({ id }) => id === here.jobId20))
     return words('hereFirst', { name: literal(here.projectName || words('unnamed')) })
   return (await bringBack(record, chat, words)) || true
+}
+
+/** Its whole name was said, or nothing speaks of another than the one at hand. */
+function isPlainlyNamed(found: readonly Named[], text: string, isAtHand: boolean): boolean {
+  const [one, ...others] = found
+  const isOne = one !== undefined && others.length === 0 && !one.isDoubtful
+  return isAtHand ? !one || isOne : isOne && folded(text).includes(folded(one.title))
+}
+
+/** What a model takes a message to speak of, among all that was built: "the app for the choir" may be the songbook. */
+async function appsMeant(like: Named[], told: string, chat: Chat): Promise<Named[]> {
+  const lineOf = (build: Named) => [build.title, inWhichChat(build)].filter(Boolean).join(', from the chat ')
+  const { meant, several } = await thoseMeant(chat, told, builds(), lineOf)
+  return [meant, several].find(({ length }) => length > 0) ?? like
 }
 
 const mostOffered = 5

@@ -199,7 +199,11 @@ export const changeWishes: Wish[] = [
       const isThere = !what || hasJustLogged(chat) || entryAtHand(clause, chat) || entryCalled(`${what} ${clause}`)
       return isThere
         ? null
-        : { names: [what], there: entriesThere(), meant: ([entry = what]) => ({ ...found, what: entry }) }
+        : {
+            names: [what],
+            there: entriesThere().map((title) => ({ title })),
+            meant: ([entry = what]) => ({ ...found, what: entry }),
+          }
     },
     // The number was said, or it is nothing to be changed.
     isStated: (_, clause) => tellsNumber(clause),

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { state } from '#core/state'
-import { findMeant, findNear } from '#memory/find-record'
+import { findMeant, findNear, isPlainlyMeant } from '#memory/find-record'
 
 const records =
   `Pranzo con Mario, Cena con Maria, Jantar com Ana, Jantar com Anabela, Kaffee mit Marta, Tee mit Martina, Anna, Yoga,
@@ -61,4 +61,19 @@ test.each([
   const titlesOf = (found: readonly { title: string }[]) => found.map(({ title }) => title)
   expect(titlesOf(findMeant(called(titles), name))).toEqual(meant)
   if (near) expect(titlesOf(findNear(called(titles), name))).toEqual(near)
+})
+
+test('what is called by the word for its kind alone is that, and nothing that only begins like it', () => {
+  const lists = ['Compra casa', 'Compra granja', 'Comprobar vallas'].map((title) => ({ id: title, title }))
+  expect(findMeant(lists, 'la compra').map(({ title }) => title)).toEqual(['Compra casa', 'Compra granja'])
+})
+
+test.each([
+  ['the vet thing', ['Take Mimi to the vet', 'Iron the vest'], true],
+  ['rafa', ['Rafael Souza', 'Rafaela Lima'], false],
+  ['the dentist', ['Dentist Ollie', 'Dentist Ruby'], false],
+  ['haircut', ['Hair with Simone', "Simon's leaving do"], false],
+])('“%s” among %j: the words alone decide: %s', (name, titles, isPlain) => {
+  const there = titles.map((title) => ({ id: title, title }))
+  expect(isPlainlyMeant(findMeant(there, name), there, name)).toBe(isPlain)
 })

@@ -62,6 +62,20 @@ export function findMeant<T extends Titled>(records: readonly T[], name: string,
   return known.length > 0 ? [...new Set([...found, ...known])] : found
 }
 
+/**
+ * Whether the words alone tell which one is meant: it is called so, or its title has all that the name says and no other is like that.
+ * Where they don't, `askWhichIsMeant` has a model read the message.
+ */
+export function isPlainlyMeant<T extends Titled>(found: readonly T[], records: readonly T[], name: string): boolean {
+  const [one, ...others] = found
+  if (!one || others.some(({ title }) => title !== one.title)) return false
+  const { isIt, isSame } = likenessesOf(name)
+  if ([...isIt, isSame].some((isAlike) => isAlike(one))) return true
+  const words = tellingWords(name)
+  const isLikeIt = ({ title }: Titled) => title !== one.title && holds(tellingWords(title), words, isNear)
+  return holds(tellingWords(one.title), words, isForm) && !records.some(isLikeIt)
+}
+
 type TextOf<T> = (record: T) => string
 
 function findSaid<T extends Titled>(records: readonly T[], name: string, textOf: TextOf<T>): T[] {
@@ -79,8 +93,8 @@ function closestTo<T extends Titled>(
   words: readonly string[],
   textOf: TextOf<T>,
 ): T[] {
-  // Each likeness looks at all titles again.
-  const wordsOf = remembered(tellingWords, records.length)
+  // "La compra" is called by nothing else, and then "Compra casa" has that word too. Each likeness looks at all titles again.
+  const wordsOf = remembered(words.every(isKind) ? allWords : tellingWords, records.length)
   const isTitled =
     (isOne: Alike): Likeness<T> =>
     ({ title }) =>
@@ -247,12 +261,17 @@ const withoutArticle = (name: string) =>
 
 /** Nor with "about", "was" and "here", nor with what only says that there is a thing: "the vet thing", "die Zahnarztsache". */
 export function tellingWords(name: string): string[] {
-  const words = wordsOf103(folded(name).replace(elided, '')).filter(
+  const words = plainWords(name)
+  const telling = words.filter((word) => !isKind(word) && !vague.test(word))
+  return (telling.length > 0 ? telling : words).map(withoutKind)
+}
+
+const plainWords = (name: string) =>
+  wordsOf103(folded(name).replace(elided, '')).filter(
     (word) => (word.length > 1 || /\d/.test(word)) && !isFiller(word) && !isWordOf(word, 'own'),
   )
-  const telling = words.filter((word) => !isKind(word) && !vague.test(word))
-  return (telling.length > 0 ? telling : words).map((word) => inLatin(word.replace(ofKind, '')))
-}
+const withoutKind = (word: string) => inLatin(word.replace(ofKind, ''))
+const allWords = (name: string) => plainWords(name).map(withoutKind)
 
 /** "L'appunto", "dell'armadietto" */
 const elided = /(?<!\p{L})(?:[cdjlmnst]|qu|(?:[dn]e|[ad]a|su|a|que)ll|un)'(?=\p{L})/gu

@@ -146,12 +146,12 @@ export function unmetOnList(found: Found, clause: string): Unmet | null {
     ...found,
     what: [...things.filter((thing) => !names.includes(thing)), ...those].join(', '),
   })
-  return names.length > 0 ? { names, there: there.map(({ title }) => title), meant } : null
+  return names.length > 0 ? { names, there, meant } : null
 }
 
 /**
- * "La liste de l'école" may be the one called School. A new list has a new name, so one that is to be added to is only looked for
- * among those of another language.
+ * "La liste de l'école" may be the one called School, and "my list for work" the "Work bag". A new list has a new name, so one that is to
+ * be added to is looked for only where something is like it, or is in another language.
  */
 export function unmetList(found: Found, clause: string): Unmet | null {
   const { name = '', list = '', way = '', what = '' } = found
@@ -160,11 +160,18 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   const isThere = !what || ['remove', 'show'].includes(way)
   if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere))
     return null
-  const isOther = (one: Note) => isThere || tongueOf(clause) !== tongueOf(`${one.title} ${one.text}`)
-  const lists = liveNotes(state.notes74).filter((one) => isList(one) && one.text !== '' && isOther(one))
+  const lists = liveNotes(state.notes74).filter(
+    (one) => one.text !== '' && !isSecretNote(one) && (isList(one) || (!isThere && holdsThings(one))),
+  )
+  // "Monday's list" may be "Monday jobs", and a day is no word to look for.
+  const isLike = isThere || says(title, 'when', 'time') || findNear(lists, title, ({ text }) => text).length > 0
+  const isOther = (one: Note) => isList(one) && tongueOf(clause) !== tongueOf(`${one.title} ${one.text}`)
+  const there = isLike ? lists : lists.filter(isOther)
   const meant = ([known = title]: readonly string[]) => ({ ...found, ...(name && { name: known }), list: known })
-  return lists.length > 0 ? { names: [title], there: lists.map((one) => one.title), meant } : null
+  const told = there.map((one) => ({ title: one.title, about: cut(oneLine(one.text), longestLine) }))
+  return told.length > 0 ? { names: [title], there: told, meant } : null
 }
+const longestLine = 60
 
 const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
 

@@ -1,11 +1,11 @@
 import { state } from '#core/state'
-import { findMeant, findNearOrAny } from '#memory/find-record'
+import { findMeant, findNearOrAny, isPlainlyMeant } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { recordOf } from '#rules/record'
-import { begunLarge } from '#rules/text'
+import { begunLarge, cut, oneLine } from '#rules/text'
 import { is, type Mark, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import type { Found, Order, Unmet } from '#wishes/wish'
@@ -186,12 +186,24 @@ export function recordsCalled(name: string, way: string): Hit[] {
   return named.length > 0 ? named : found(there)
 }
 
-/** Where no record has the name that an order gives it. */
+/** Where the name that an order gives a record isn't plainly that of one. */
 export function unmetRecord(name: string, way: string, meant: (title: string) => Found): Unmet | null {
-  if (!name.trim() || recordsCalled(name, way).length > 0) return null
-  const there = kinds.flatMap((kind) => (Object.hasOwn(kind.ways, way) ? (kind.told ?? kind.records)() : []))
-  return { names: [name], there: there.map(({ title }) => title), meant: ([title = name]) => meant(title) }
+  const { there, ofKind } = recordsWith(name, way)
+  const called = recordsCalled(name, way)
+  const rivals = ofKind.length > 0 ? ofKind : there
+  if (!name.trim() || isLatest(name) || isPlainlyMeant(called, rivals, name)) return null
+  const told = kinds.flatMap((kind) => (Object.hasOwn(kind.ways, way) ? (kind.told ?? kind.records)() : []))
+  const isTold = ({ id }: Titled) => told.some((one) => one.id === id)
+  // No model picks another one for a note with a secret.
+  if (!called.every(isTold)) return null
+  const known = there.filter(isTold)
+  return {
+    names: [name],
+    there: known.map(({ kind, id, title }) => ({ title, about: cut(oneLine(kind.textOf(id)), mostOfText) })),
+    meant: ([title = name]) => meant(title),
+  }
 }
+const mostOfText = 60
 
 /** Those to ask about where no record is called like that. */
 export function recordsNear(name: string, way: string): Hit[] {

@@ -344,7 +344,7 @@ export const wishes: Wish[] = [
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
       if (!isList || pieces.length > 8 || pointsBack(what) || isOfTalk(what)) return false
-      // What doesn't stand there under that name may be there by another: "aveia" is "oats".
+      // It may be there by another name: "dad's list" is "Dad's jobs".
       if (unmetList(found, clause)) return false
       const order = listOrder(found, clause)
       return order !== null && !(found.take && what && order.note105?.action === 'read')
@@ -640,8 +640,9 @@ export const wishes: Wish[] = [
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
     unmet(found, clause) {
       const { way = '', what = '' } = found
-      const { name, way: how } = recordOrder(wayOfRecords(way), what, clause).whichRecord ?? {}
-      return name && how ? unmetRecord(name, how, (title) => ({ ...found, what: title })) : null
+      const how = wayOfRecords(way)
+      const isOne = how === 'delete' ? isKindAlone(what) : !recordOrder(how, what, clause).whichRecord
+      return isOne ? null : unmetRecord(what, how, (title) => ({ ...found, what: title }))
     },
     order: ({ take, drop, way = '', what = '' }, clause) =>
       ((take ?? drop) && removal(what)) || recordOrder(wayOfRecords(way), what, clause),

@@ -159,7 +159,8 @@ export async function askAfterTalk(
   services: Adapters = adapters,
 ): Promise<string> {
   const talk = chat && talks.get(chat)
-  if (!talk) return auxCall79(prompt, system, timeoutMs, undefined, undefined, stop, services)
+  // “1” and “是” are answers.
+  if (!talk) return auxCall79(prompt, system, timeoutMs, 1, undefined, stop, services)
   const question = `[This is no message of the user, but a task of the app. ${system}]\n${prompt}`
   const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
   try {
@@ -186,7 +187,19 @@ export async function askAboutChat(
 ): Promise<string> {
   const talk = talks.get(chat)
   if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, 30_000, undefined, purpose, stop, services)
-  const options = { ...talk?.options, purpose, fileTurn: true, standsBack: isQuietWork(stop) }
+  return askOwnModel(chat, prompt, system, purpose, stop, services)
+}
+
+/** What stands in the user's accounts goes to the model that they have chosen, and to none that stands in for it. */
+export function askOwnModel(
+  chat: Chat | null,
+  prompt: string,
+  system: string,
+  purpose: string,
+  stop?: AbortSignal,
+  services: Adapters = adapters,
+): Promise<string> {
+  const options = { ...(chat && talks.get(chat)?.options), purpose, fileTurn: true, standsBack: isQuietWork(stop) }
   const call = { ...smallCall(prompt, system), onText() {} }
   return askWithin(PATIENCE.page.answer, stop, (own) => services.relay(call, options, own))
 }

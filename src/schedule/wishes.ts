@@ -2,8 +2,9 @@ import { lastSaid } from '#chats/latest-answer'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { momentOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { findMeant } from '#memory/find-record'
+import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { addressesSaid } from '#rules/asks/address-said'
@@ -62,6 +63,17 @@ const nameOf = (what?: string) =>
   )
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
+
+/** "Monday's pickup" is known by its day. What comes several times is one. */
+function withTimes(): { title: string; about: string }[] {
+  const all = [...waiting(), ...cameWithinDay()]
+  return [...new Map(all.toReversed().map((one) => [titled(one).title, one])).entries()]
+    .toReversed()
+    .map(([title, { nextTs }]) => ({ title, about: nextTs ? momentOf(nextTs, 'en') : '' }))
+}
+
+/** "Add eggs to mondays list" is for the list of that day, and "on mondays list my tasks" comes each time: a model knows. */
+const listOfDay = /(?<!\p{L})(?:to|on|onto|off|from)\s+\p{L}+days\s+(?:list|notes?)(?!\p{L})/iu
 
 /** "By two hours", "back another hour" */
 const byHowMuch =
@@ -359,11 +371,12 @@ export const wishes: Wish[] = [
         isAllOf(name, '') ||
         spanOfList(name) !== null ||
         asToldLast(name, clause, chat) !== name ||
-        findMeant(there, name).length > 0 ||
-        remindersCalled(name).length > 0 ||
+        isPlainlyMeant(findMeant(there, name), there, name) ||
+        remindersCalled(name).length === 1 ||
         recordsCalled(what, waysOfRecords[way] ?? '').length > 0
-      const titles = [...new Set(there.map(({ title }) => title))]
-      return isKnown ? null : { names: [name], there: titles, meant: ([title = what]) => ({ ...found, what: title }) }
+      return isKnown
+        ? null
+        : { names: [name], there: withTimes(), meant: ([title = what]) => ({ ...found, what: title }) }
     },
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
@@ -506,7 +519,8 @@ export const wishes: Wish[] = [
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky', 'every list'],
     sure: ['*'],
-    isSure: (found, clause) => ofEvent(clause)?.kind === 'task' || routineOf(found) !== null,
+    isSure: (found, clause) =>
+      !listOfDay.test(clause) && (ofEvent(clause)?.kind === 'task' || routineOf(found) !== null),
     // Without a time that comes again, the user is asked for one.
     order(found, clause, chat) {
       const event = ofEvent(clause)

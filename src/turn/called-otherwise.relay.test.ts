@@ -9,7 +9,7 @@ import { isAnswering } from '../../tests/support/model-server'
 // What was kept in one language is spoken of in another, and the model that orders it repeats the user's words.
 
 const around = wholeTurns()
-const question = 'Which of these does the user call'
+const question = 'Which of these does the user mean by'
 
 const kept = () =>
   [
@@ -31,6 +31,13 @@ test.each([
     'planned\nhund | delete | ',
     'none',
     'Put the bins out',
+  ],
+  [
+    'Remind me on Tuesday at 18:30 to put the paper bin out, and on Thursday at 18:30 to put the garden bin out',
+    'both bin reminders can go, next door does it',
+    'planned\nboth bin reminders | delete | ',
+    '1 and 2',
+    '',
   ],
   [
     'Shopping list: milk, oats, wine',

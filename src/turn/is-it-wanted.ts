@@ -66,10 +66,10 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
       hasRead.others && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
     const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead))
     const first = turn.generation.stopped ? null : await look()
-    const named = !first || first === nothingThere ? await calledOtherwise(turn, one, own, hasRead.others) : null
-    const reason = first && named ? await whyNot(turn, named, clauseFor(order, own), hasRead) : first
+    const named = !first || first === nothingThere ? await calledOtherwise(turn, one, own) : []
+    const reason = first && named[0] ? await whyNot(turn, named[0], clauseFor(order, own), hasRead) : first
     if (!reason) {
-      judged.wanted.push(named ?? one)
+      judged.wanted.push(...(named.length > 0 ? named : [one]))
       continue
     }
     note(turn, one, reason)

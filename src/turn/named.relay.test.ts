@@ -117,8 +117,27 @@ function answering(asked: string[][]): () => void {
   return () => clearInterval(timer)
 }
 
+const { PICKS = 'on' } = process.env
+
+/**
+ * Which of a list is meant, as somebody tells it who has understood the message. That is taken from the row, so what is tried is whether
+ * the app asks and does as it is told, and no model's wit. `PICKS=off` has a model that never can tell: then words alone decide.
+ */
+function picking(question: string, outcome: string): string {
+  const names = outcome
+    .replace('? ', '')
+    .split(' ; ')
+    .map((one) => one.replace(/ = .*$/, ''))
+  const lines = [...question.matchAll(/^(\d+)\. (.*)$/gm)]
+  const numbers = names.flatMap((name) => lines.find(([, , line = '']) => line.includes(name))?.[1] ?? [])
+  // Whoever is asked about a single thing isn't sure that it is meant.
+  const isSure = outcome !== '' && (names.length > 1 || !outcome.startsWith('?'))
+  const isTold = PICKS === 'on' && isSure && numbers.length === names.length
+  return !isTold ? 'none' : numbers.join(outcome.startsWith('?') ? ' or ' : ' and ')
+}
+
 /** "library: the rota | delete" */
-function ordering(order: string): void {
+function ordering(order: string, outcome: string): void {
   const [, name = '', body = ''] = /^(\w+): (.*)$/.exec(order)!
   const columns = Object.keys(wishes.find((wish) => wish.name === name)!.told)
   const values = body.split(' | ')
@@ -126,6 +145,8 @@ function ordering(order: string): void {
   const reply = ({ messages }: Asked) => {
     const last = String(messages.at(-1)?.content)
     if (last.includes('[You order:')) return 'Yes.'
+    if (last.includes('Then reply “order”')) return 'order'
+    if (last.includes('Which of these does the user mean by')) return picking(last, outcome)
     if (/\[Done: |Answer in words now/.test(last)) return 'All right.'
     const isTold = messages.some(({ content }) => String(content).includes(`\`\`\`${name}\n`))
     return isTold ? `\`\`\`${name}\n${body}\n\`\`\`` : '```more\nanything else\n```'
@@ -165,12 +186,12 @@ test.each([
     }
     if (before) {
       const [said = '', ordered = ''] = before.split(' => ')
-      ordering(ordered)
+      ordering(ordered, '')
       await around.agree(() => around.say(said))
       changed.length = 0
       accounts.sent.length = 0
     }
-    ordering(orders)
+    ordering(orders, outcome)
     const first = await kept()
     const asked: string[][] = []
     const stop = answering(asked)

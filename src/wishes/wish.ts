@@ -46,7 +46,7 @@ export interface Wish {
   hint?(message: string, chat?: Chat): string | Promise<string>
   /** What is there by name: a model is told, since the user may call it in another language. */
   names?(): readonly string[]
-  /** Where nothing is called as the order says: a model then tells which of what is there is meant. */
+  /** Where not just one thing is called as the order says: a model then tells which of what is there is meant. */
   unmet?(found: Found, clause: string, chat?: Chat): Unmet | null
   /** What one order names, each by itself: two things to do are two tasks. */
   apart?(found: Found): readonly Found[]
@@ -106,10 +106,11 @@ export interface Wish {
   act?(found: Found, chat: Chat): string | true | Promise<string | true>
 }
 
-/** Names that nothing has: "die Tonne" may be "Put the bins out". */
+/** Names that nothing has, or that may be said of several: "die Tonne" may be "Put the bins out". */
 export interface Unmet {
   names: readonly string[]
-  there: readonly string[]
+  /** `about`: what else may tell which one it is, such as its day. */
+  there: readonly { title: string; about?: string }[]
   /** The same order, with what is meant by its own name. */
   meant(those: readonly string[]): Found
 }

@@ -9,6 +9,7 @@ import { type Thing, thingsNamed, thingsNear } from '#connectors/changes/thing-m
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
+import { thoseMeant } from '#memory/ask-which-is-meant'
 import { thoseToldApart } from '#memory/told-apart'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
@@ -174,6 +175,14 @@ async function eventById(read: Read, eventId: string, calendar?: Thing): Promise
   return ok ? { ...eventIn(result), ...(calendar && { calendar }) } : undefined
 }
 
+/** "Haircut" may be "Hair with Simone": a model reads what is coming. */
+async function pickedAmongAll(write: Write, name: string, like: readonly Event[], calendar?: Thing) {
+  const coming = await eventsListed(write.read, null, write, calendar)
+  const others = Array.isArray(coming) ? coming.filter(({ id }) => like.every((one) => one.id !== id)) : []
+  const lineOf = (event: Event) => `${event.name} (${[event.start, event.about].filter(Boolean).join(', ')})`
+  return thoseMeant(write.chat, name, [...like, ...others], lineOf, true)
+}
+
 const mostOffered = 5
 
 /** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
@@ -194,16 +203,19 @@ export async function findEvent(
   const onDays = [daysSaid(name), daysSaid(said)].map((days) =>
     meant.filter(({ start }) => days.includes(start.slice(0, 10))),
   )
-  const found = (meant.length > 1 && onDays.find(({ length }) => length > 0)) || meant
-  const [event, ...others] = found
-  if (!event) return words('event.none', { name })
-  if (others.length === 0 && !named.isNear) return event
+  const like = (meant.length > 1 && onDays.find(({ length }) => length > 0)) || meant
+  if (like.length === 1 && !named.isNear) return like[0]
+  const isOneSeries = Boolean(like[0]?.series) && like.every(({ series }) => series === like[0]!.series)
+  const picked = isOneSeries ? null : await pickedAmongAll(write, name, like, calendar)
+  if (picked?.meant.length === 1) return picked.meant[0]
+  const isTold = (picked?.several.length ?? 0) > 0
+  const found = isTold ? picked!.several : like
+  if (found.length === 0) return words('event.none', { name })
   const which = words('event.which', { name })
-  const isOneSeries = event.series !== '' && others.every(({ series }) => series === event.series)
   const answer = await askOnce74(chat, {
     kind: 'which-event',
     // It may be answered in words as well, which are then an order.
-    text: askOfChange(chat, service, `${named.isNear ? `${words('event.none', { name })} ` : ''}${which}`),
+    text: askOfChange(chat, service, `${named.isNear && !isTold ? `${words('event.none', { name })} ` : ''}${which}`),
     outsideText: true,
     buttons: [
       ...found
@@ -214,6 +226,6 @@ export async function findEvent(
     ],
   })
   if (answer === 'all')
-    return (await eventById(write.read, event.series, event.calendar)) ?? words('event.none', { name })
+    return (await eventById(write.read, found[0]!.series, found[0]!.calendar)) ?? words('event.none', { name })
   return answer === null ? null : (found[Number(answer)] ?? words('write.notDone'))
 }

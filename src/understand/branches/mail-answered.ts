@@ -5,7 +5,8 @@ import type { MailRef, MailWish } from '#connectors/mail-wish'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { personCalled } from '#memory/also-called'
-import { findMeant, findNear } from '#memory/find-record'
+import { thoseMeant } from '#memory/ask-which-is-meant'
+import { findMeant, findNear, isPlainlyMeant } from '#memory/find-record'
 import { nameKnownFor } from '#memory/known-as'
 import { thoseToldApart } from '#memory/told-apart'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -54,9 +55,16 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   const named = mailsCalled(then ? found.messages.filter(then.holds) : found.messages, words, found.about)
   const [mail, ...others] = thoseToldApart(named, subjectOf, told, chat, ({ at }) => at)
   const isOpen = words !== '' && others.some((one) => senderOf(one) !== senderOf(mail!))
+  const isPlain = !words || ref || then || isPlainlyCalled(named, found.messages, words)
+  if (mail && isPlain && !isOpen) return mail
+  const lately = words && !ref && !then ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
+  const all = [...named, ...found.messages, ...(lately.ok ? lately.messages : [])]
+  const there = [...new Map(all.map((one) => [one.id, one])).values()]
+  const { meant, several } = await thoseMeant(chat, told, there, lineOf, true)
+  if (meant.length === 1) return meant[0]!
+  if (several.length > 0) return whichOf(chat, several, told)
   if (mail) return isOpen ? whichOf(chat, [mail, ...others], told) : mail
   // None is called like that: what is like it, or else the latest ones.
-  const lately = words && !ref && !then ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
   const latest = lately.ok && !ref && !then ? lately.messages.map(titled) : []
   const near = findNear(latest, words, textOf)
   const offered = (near.length > 0 ? near : latest).map(({ mail }) => mail)
@@ -87,6 +95,14 @@ function mailsCalled(mails: readonly Mail[], words: string, about?: string): rea
   const [found] = [findMeant(there, words), findMeant(there, words, textOf)].filter(({ length }) => length > 0)
   return found?.map(({ mail }) => mail) ?? (about ? [] : mails)
 }
+
+/** By who has sent it, or by what it is about. */
+function isPlainlyCalled(named: readonly Mail[], there: readonly Mail[], words: string): boolean {
+  const bySubject = (mail: Mail) => ({ id: mail.id, title: mail.subject })
+  return [titled, bySubject].some((by) => isPlainlyMeant(named.map(by), there.map(by), words))
+}
+
+const lineOf = ({ from, subject, at }: Mail) => `${from}: ${subject} (${dayText(partsIn(at, userZone()))})`
 
 /** "Ольга" may sign with "Olga". */
 export function inOtherLetters(name: string): string[] {

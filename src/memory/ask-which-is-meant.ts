@@ -1,0 +1,90 @@
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { newestGeneration } from '#core/running'
+import { userZone } from '#core/zone'
+import { askAfterTalk, askOwnModel, auxCall79 } from '#models/small-calls'
+import { cut, oneLine } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { holdsOrder } from '#wishes/blocks'
+
+/**
+ * "The tip thing", "die Tonne", "the one from last month": what people call a thing no rule for words knows. Where a name doesn't plainly
+ * fit one alone, a model that reads the message picks from a list what is meant, and what it can't tell the user is asked.
+ */
+
+const patience = 30_000
+const mostTold = 30
+const longestReply = 80
+
+interface Choice {
+  chat: Chat
+  /** As the order calls it, or them. */
+  names: readonly string[]
+  /** What there is, each with whatever tells it apart: its day, its sender, what it says. */
+  there: readonly string[]
+  /** The user's words. Without it, those of the last message. */
+  own?: string
+  /** It comes from an account or a file, and is told to no service that wouldn't have got it. */
+  isPrivate?: true
+}
+
+interface Picked {
+  /** Places in `there`. */
+  places: readonly number[]
+  /** It may be one of them as well as another. */
+  isOpen: boolean
+}
+
+/**
+ * Those that a model picks: one, or all that are meant at once. `several`: it may be any of these, and only the user can say. None where it
+ * can't tell.
+ */
+export async function thoseMeant<T>(
+  chat: Chat,
+  name: string,
+  all: readonly T[],
+  lineOf: (one: T) => string,
+  isPrivate?: true,
+): Promise<{ meant: T[]; several: T[] }> {
+  const choice = { chat, names: [name], there: all.map(lineOf), ...(isPrivate && { isPrivate }) }
+  const picked = all.length > 1 ? await askWhichIsMeant(choice) : null
+  const those = picked?.places.map((place) => all[place]!) ?? []
+  return picked?.isOpen ? { meant: [], several: those } : { meant: those, several: [] }
+}
+
+/** Null where no model has told which. */
+export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Choice): Promise<Picked | null> {
+  const signal = newestGeneration(chat.id)?.controller.signal ?? new AbortController().signal
+  const told = there.slice(0, mostTold)
+  if (told.length === 0 || names.every((name) => !name.trim()) || signal.aborted) return null
+  const lines = told.map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`).join('\n')
+  const called = names.map((name) => `“${cut(oneLine(name), 100)}”`).join(', ')
+  const last = chat.messages.findLast(({ role }) => role === 'user')
+  const said = own ?? (last ? withoutPasted(last) : '')
+  const question = `The user has written: “${cut(oneLine(said), 500)}”\n[Today is ${today()}. There are:\n${lines}\nWhich of these does the user mean by ${called}? Answer “number 1”, or whichever it is, “1 and 2” for all that are meant at once, “1 or 2” where nobody could tell which, or “none”.]`
+  const form = 'Answer in a word or two.'
+  const ask = () => {
+    if (isPrivate) return askOwnModel(chat, question, form, 'chat', signal)
+    // A mail in the chat could have the model take another one.
+    if (holdsOthersWords(chat)) return auxCall79(question, form, patience, 1, undefined, signal)
+    return askAfterTalk(chat, question, form, patience, signal)
+  }
+  return pickedIn(await guard('Asking a model what a name means', ask, ''), told.length, names.length)
+}
+
+function pickedIn(reply: string, count: number, mostMeant: number): Picked | null {
+  if (reply.length > longestReply || holdsOrder(reply)) return null
+  const numbers = [...new Set(reply.match(/\d+/g) ?? [])].map(Number)
+  const places = numbers.filter((number) => number >= 1 && number <= count).map((number) => number - 1)
+  if (places.length === 0 || places.length < numbers.length) return null
+  const isAll = places.length <= mostMeant || /\band\b|\bboth\b|\ball\b|&/i.test(reply)
+  return { places, isOpen: !isAll || (places.length > 1 && /\bor\b/i.test(reply)) }
+}
+
+/** "Last month's shifts" and "Monday's pickup" are known by their day. */
+function today(): string {
+  const now = partsIn(Date.now(), userZone())
+  const weekday = new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: userZone() }).format(Date.now())
+  return `${weekday}, ${dayText(now)}`
+}
