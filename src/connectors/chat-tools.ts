@@ -5,7 +5,7 @@ import type { ConnectorAnswer } from '#connectors/ask-service'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { saveAnswered } from '#connectors/downloads'
 import { textOfFile } from '#connectors/file-text'
-import { generalReads, readsMeant, readsNamed } from '#connectors/general-reads'
+import { generalReads, mayReadUnasked, readsMeant, readsNamed } from '#connectors/general-reads'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { entriesIn, linesForModel, oncePerSeries } from '#connectors/lines-for-models'
 import { type Ask, foundIn, lookFor, type Read } from '#connectors/look-for'
@@ -186,7 +186,7 @@ async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<T
   const [wanted, what] = [textOf(given.service).trim(), textOf(recordOf(given.params).what).trim()]
   const asked: Answers = new Map()
   const named = readsNamed(wanted)
-  const meant = readsMeant(wanted, run.question).filter((id) => named.includes(id) || isOpen(id))
+  const meant = readsMeant(wanted, run.question).filter((id) => named.includes(id) || mayReadUnasked(id))
   const looks = meant.map(async (id) => {
     const tile = serviceTile112(id) || id
     const accounts = given.account ? [textOf(given.account)] : await accountsToAsk(tile)
@@ -199,13 +199,6 @@ async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<T
   })
   const places = (await Promise.all(looks)).flat()
   return places.length > 0 ? foundIn(places) : (await readOnce({ service: wanted, op: 'help' }, run)).tell()
-}
-
-/** It may be read without a question: nobody has named it. */
-function isOpen(id: string): boolean {
-  const { op } = generalReads[id]!
-  const spec = moduleWith(id, op)?.opSpec(id, op)
-  return spec ? permissionValue(connectorRecord(serviceTile112(id) || id), spec.perm) === 'allow' : false
 }
 
 /** What the user has said to each question whether something may be read, so that one look asks it once. */

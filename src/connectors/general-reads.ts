@@ -2,6 +2,9 @@ import type { Parameters } from '#connectors/ask-service'
 import { daysOf, inCalendar, mayBeLongAgo, type Search, searchesFor } from '#connectors/calendar-days'
 import { fewerWords } from '#connectors/fewer-words'
 import { fewerInMail, mailQuery } from '#connectors/mail-asks'
+import { permissionValue } from '#connectors/may-do'
+import { moduleWith, serviceTile112 } from '#connectors/operation-tables'
+import { connectorRecord } from '#connectors/records'
 import { repositoriesIn } from '#connectors/repositories'
 import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
@@ -152,6 +155,13 @@ const reads: Readonly<Record<string, Omit<GeneralRead, 'name'>>> = {
 export const generalReads: Readonly<Record<string, GeneralRead>> = Object.fromEntries(
   Object.entries(reads).map(([id, read]) => [id, { name: serviceName(id), ...read }]),
 )
+
+/** It may be read without a question, also by a model that nobody has told to look there. */
+export function mayReadUnasked(id: string): boolean {
+  const { op } = generalReads[id] ?? {}
+  const spec = op && moduleWith(id, op)?.opSpec(id, op)
+  return spec ? permissionValue(connectorRecord(serviceTile112(id) || id), spec.perm) === 'allow' : false
+}
 
 const there = () => Object.entries(generalReads).filter(([id]) => isReadable(id.replace(/^outlook-.*/, 'outlook')))
 

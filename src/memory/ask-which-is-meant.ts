@@ -17,6 +17,9 @@ const patience = 30_000
 const mostTold = 30
 const longestReply = 80
 
+/** It comes first: a weak model that guesses says “number 1”, and then the user is asked. */
+const unclear = '(nobody could tell which of these)'
+
 interface Choice {
   chat: Chat
   /** As the order calls it, or them. */
@@ -58,11 +61,11 @@ export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Ch
   const signal = newestGeneration(chat.id)?.controller.signal ?? new AbortController().signal
   const told = there.slice(0, mostTold)
   if (told.length === 0 || names.every((name) => !name.trim()) || signal.aborted) return null
-  const lines = told.map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`).join('\n')
+  const lines = [unclear, ...told].map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`).join('\n')
   const called = names.map((name) => `“${cut(oneLine(name), 100)}”`).join(', ')
   const last = chat.messages.findLast(({ role }) => role === 'user')
   const said = own ?? (last ? withoutPasted(last) : '')
-  const question = `The user has written: “${cut(oneLine(said), 500)}”\n[Today is ${today()}. There are:\n${lines}\nWhich of these does the user mean by ${called}? Answer “number 1”, or whichever it is, “1 and 2” for all that are meant at once, “1 or 2” where nobody could tell which, or “none”.]`
+  const question = `The user has written: “${cut(oneLine(said), 500)}”\n[Today is ${today()}. There are:\n${lines}\nWhich of these does the user mean by ${called}? Answer “number 3”, or whichever it is, “2 and 3” for all that are meant at once, “2 or 3” where it may be either, or “none”.]`
   const form = 'Answer in a word or two.'
   const ask = () => {
     if (isPrivate) return askOwnModel(chat, question, form, 'chat', signal)
@@ -76,8 +79,8 @@ export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Ch
 function pickedIn(reply: string, count: number, mostMeant: number): Picked | null {
   if (reply.length > longestReply || holdsOrder(reply)) return null
   const numbers = [...new Set(reply.match(/\d+/g) ?? [])].map(Number)
-  const places = numbers.filter((number) => number >= 1 && number <= count).map((number) => number - 1)
-  if (places.length === 0 || places.length < numbers.length) return null
+  const places = numbers.map((number) => number - 2)
+  if (places.length === 0 || places.some((place) => place < 0 || place >= count)) return null
   const isAll = places.length <= mostMeant || /\band\b|\bboth\b|\ball\b|&/i.test(reply)
   return { places, isOpen: !isAll || (places.length > 1 && /\bor\b/i.test(reply)) }
 }

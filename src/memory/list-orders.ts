@@ -158,6 +158,7 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   const given = withoutArticle(withoutEndOfVerb(name || list), clause)
   const title = titleOf(given)
   const isThere = !what || ['remove', 'show'].includes(way)
+  if (!isThere && asksForNew(clause)) return null
   if (!title || justList.test(title) || says(given, 'task', 'shopping', 'notes') || noteNamed(given, isThere))
     return null
   const lists = liveNotes(state.notes74).filter(
@@ -172,6 +173,13 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   return told.length > 0 ? { names: [title], there: told, meant } : null
 }
 const longestLine = 60
+
+/** "Make me a list for the hardware shop" */
+function asksForNew(clause: string): boolean {
+  const { pieces } = said(clause)
+  const at = pieces.findIndex((piece) => is(piece, 'list'))
+  return pieces.slice(Math.max(0, at - 3), at).some((piece) => is(piece, 'some'))
+}
 
 const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
 

@@ -516,6 +516,7 @@ export const wishes: Wish[] = [
       const there = allKnown()
         .map(({ text }) => text)
         .filter((text) => !holdsSecret(text))
+        .map((title) => ({ title }))
       return { names: [what], there: there.slice(-mostFacts), meant: ([fact = what]) => ({ ...found, what: fact }) }
     },
     order: ({ what }, _, chat) => ({

@@ -22,7 +22,7 @@ test.each([
     'Remind me every Tuesday at 6:30 to put the bins out',
     'die Erinnerung an die Tonne kann weg',
     'planned\ntonne | delete | ',
-    'number 1',
+    'number 2',
     '',
   ],
   [
@@ -36,28 +36,28 @@ test.each([
     'Remind me on Tuesday at 18:30 to put the paper bin out, and on Thursday at 18:30 to put the garden bin out',
     'both bin reminders can go, next door does it',
     'planned\nboth bin reminders | delete | ',
-    '1 and 2',
+    '2 and 3',
     '',
   ],
   [
     'Shopping list: milk, oats, wine',
     'Haferflocken und Milch sind da, streich die',
     'list\nshopping | remove | Haferflocken, Milch',
-    'number 2, number 1',
+    'number 3, number 2',
     'wine',
   ],
   [
     'Note: rolls 230 degrees, 18 minutes',
     'bei den Brötchen mach 20 Minuten draus',
     'correct\nBrötchen | Brötchen: 230 Grad, 20 Minuten',
-    'number 1',
+    'number 2',
     'Brötchen: 230 Grad, 20 Minuten',
   ],
   [
     'School list: chalk, rosin',
     "des piles pour l'école, mets les sur la liste de l'école",
     'list\nécole | add | piles',
-    'number 1',
+    'number 2',
     'chalk, rosin, piles',
   ],
 ])('“%s”, and then “%s”', async (before, message, order, meant, left) => {
@@ -75,7 +75,7 @@ test('a fact that was kept in other words is found, and forgotten', async () => 
   state.facts = ['The user sails', 'Maman est allergique aux noix']
   around.models.when(isAnswering, ({ messages }) => {
     const last = String(messages.at(-1)?.content)
-    if (last.includes(question)) return 'number 2'
+    if (last.includes(question)) return 'number 3'
     return last.includes('[You order:') ? 'Yes.' : '```forget\nallergie de ma mère aux noix\n```'
   })
   await around.say("oublie l'allergie de ma mère aux noix, elle peut en manger")

@@ -8,6 +8,7 @@ import { askOfChange } from '#connectors/changes/service-meant'
 import { type Thing, thingsNamed, thingsNear } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
+import { mayReadUnasked } from '#connectors/general-reads'
 import { userZone } from '#core/zone'
 import { thoseMeant } from '#memory/ask-which-is-meant'
 import { thoseToldApart } from '#memory/told-apart'
@@ -175,8 +176,9 @@ async function eventById(read: Read, eventId: string, calendar?: Thing): Promise
   return ok ? { ...eventIn(result), ...(calendar && { calendar }) } : undefined
 }
 
-/** "Haircut" may be "Hair with Simone": a model reads what is coming. */
+/** "Haircut" may be "Hair with Simone": a model reads what is coming, if it may. */
 async function pickedAmongAll(write: Write, name: string, like: readonly Event[], calendar?: Thing) {
+  if (!mayReadUnasked(write.service)) return null
   const coming = await eventsListed(write.read, null, write, calendar)
   const others = Array.isArray(coming) ? coming.filter(({ id }) => like.every((one) => one.id !== id)) : []
   const lineOf = (event: Event) => `${event.name} (${[event.start, event.about].filter(Boolean).join(', ')})`
