@@ -7,12 +7,7 @@ import type { Ordered } from '#wishes/read'
  * order says, a model tells which of what is there is meant: one order for each, as "both bin reminders" are two. None where it is called
  * so, or nobody could tell.
  */
-export async function calledOtherwise(
-  turn: PreparedTurn,
-  order: Ordered,
-  own: string,
-  depth = 0,
-): Promise<Ordered[]> {
+export async function calledOtherwise(turn: PreparedTurn, order: Ordered, own: string, depth = 0): Promise<Ordered[]> {
   const { chat, generation } = turn
   const { names, there, meant } = order.wish.unmet?.(order.found, order.clause, chat) ?? {}
   if (!names || !there || !meant || there.length === 0 || generation.stopped) return []
