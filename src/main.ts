@@ -9,7 +9,7 @@ import { state } from '#core/state'
 import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
-import { watchForSavedCopy } from '#shell/worker'
+import { watchForSavedCopy } from '#shell/offline-copy'
 import { readyToSend } from '#turn/send'
 
 // Every room's offers, rows of Settings and styles are taken up by being there: a new room touches no other file.

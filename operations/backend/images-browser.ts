@@ -1,5 +1,5 @@
+import { __vexoraPanelApi78 } from '#browser/extension-panel'
 import { historySearch107, type Visit } from '#browser/history'
-import { __vexoraPanelApi78 } from '#browser/panel'
 import {
   clean,
   contract,

@@ -1,7 +1,7 @@
 import { clean, entire, invalid, longestText, type Result, ready, refuse, row } from '#operations/composer/frame'
 import { numberFrom, textFrom } from '#operations/kit/read'
 import { listOf, recordOf } from '#rules/record'
-import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
+import { DS_BUILTIN_CATALOG } from '#rules/wire/provider-catalogue'
 
 const isCount = (value: number): boolean => Number.isSafeInteger(value) && value >= 0
 

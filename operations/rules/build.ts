@@ -1,4 +1,4 @@
-import type { Files } from '#rules/builds/build'
+import type { Files } from '#rules/builds/missing-files'
 import { isRecord } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 

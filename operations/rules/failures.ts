@@ -1,5 +1,5 @@
 import { safely } from '#rules/text'
-import { type HeadersRead, retryAfterMs } from '#rules/wire/failures'
+import { type HeadersRead, retryAfterMs } from '#rules/wire/provider-failures'
 
 /** What can go wrong on the way to a provider. Some codes are kept for services that are still to come. */
 export const DS_KNOWN_CODES: readonly string[] = [

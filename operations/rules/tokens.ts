@@ -1,6 +1,6 @@
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
-import { type Block, blocksOf, type HistoryMessage } from '#rules/wire/history'
+import { type Block, blocksOf, type HistoryMessage } from '#rules/wire/messages-history'
 
 /** Guesses of what a request will cost. Once the provider has answered, its own count is what holds. */
 

@@ -15,13 +15,13 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { pause } from '#relay/deadline'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { isRecord, recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 
 // Every page loads this file, and hardly any runs a step.
 const { publishHosted75 } = onFirstCall(() => import('#builder/delivery/hosted-page'), 'publishHosted75')
-const { runInSandbox } = onFirstCall(() => import('#tools/exec/run'), 'runInSandbox')
+const { runInSandbox } = onFirstCall(() => import('#tools/commands/run'), 'runInSandbox')
 
 const kinds = ['build', 'publish', 'shell', 'wait', 'checkpoint'] as const
 export type StepKind = (typeof kinds)[number]

@@ -1,5 +1,5 @@
 import { htmlToText } from '#rules/answers/research'
-import { extractOffer106, type ProductOffer } from '#rules/pages/offer'
+import { extractOffer106, type ProductOffer } from '#rules/pages/shop-offer'
 import { recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { AddressChecked, JsonFetched, TextFetched } from '#rules/wire/relay-routes'

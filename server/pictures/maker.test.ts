@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test } from 'vitest'
 import { pictureServer } from '../../tests/support/picture-server'
+import { makeVideo } from './make-video'
 import { makerAt, modelFor } from './maker'
-import { makeVideo } from './video'
 
 const provider = { ...makerAt('video', { url: 'https://videos.example/v1', key: 'k', model: '' }), isOwn: false }
 const offered = ['kwaivgi/kling-v3.0-pro', 'bytedance/seedance-2.0-fast', 'minimax/hailuo-2.3', 'alibaba/wan-2.7']

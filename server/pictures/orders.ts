@@ -3,8 +3,8 @@ import { messageOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
+import { type Job, takenBack } from './make-video'
 import { NotMade } from './maker'
-import { type Job, takenBack } from './video'
 
 export type OrderStatus = 'queued' | 'processing' | 'completed' | 'failed' | 'nsfw' | 'canceled'
 

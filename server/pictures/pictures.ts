@@ -9,11 +9,11 @@ import type { Settings } from '../settings'
 import type { Store } from '../store'
 import { record, stored } from '../stored'
 import { openPictureFiles, type PictureFiles, type SentFile } from './files'
+import { makePicture } from './make-picture'
+import { type Job, makeVideo } from './make-video'
 import { absence, type Maker, modelFor, modelsOf, NotMade, nameOf, patience, things } from './maker'
 import { type Makers, openMakers } from './makers'
 import { type Orders, openOrders } from './orders'
-import { makePicture } from './picture'
-import { type Job, makeVideo } from './video'
 
 export interface Pictures {
   files: PictureFiles

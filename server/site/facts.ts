@@ -1,8 +1,8 @@
 import { type Context, Hono } from 'hono'
 import { VERSION } from '#rules/version'
 import type { Settings } from '../settings'
+import { packageAt } from './android-app'
 import { onDeviceAt } from './device-vision'
-import { packageAt } from './package'
 
 /** What the page asks of its own site. Nothing of it is in the build, so that one build runs anywhere. */
 export function siteFacts({ settings, token }: { settings: Settings; token: string }): Hono {

@@ -1,5 +1,5 @@
-import { r6AgentForChat20 } from '#agents/agent-words'
-import { agentRecord131 } from '#agents/records'
+import { agentRecord131 } from '#agents/agent-of-chat'
+import { r6AgentForChat20 } from '#agents/instructions'
 import type { Chat } from '#core/records'
 import { unifiedModelLeg76 } from '#models/own-endpoint'
 import { textOf } from '#rules/text'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { r6AgentSystem20 } from '#agents/agent-words'
+import { r6AgentSystem20 } from '#agents/instructions'
 import { r6AskQuestion20, readAnswer } from '#agents/questions'
 import { forgetPlanLeft20, r6PlanText20 } from '#agents/runtime-state'
 import { r6SkillCommandDoc20, r6SkillUsage20 } from '#agents/skill-docs'

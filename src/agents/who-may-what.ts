@@ -1,5 +1,5 @@
-import { r6AgentForChat20 } from '#agents/agent-words'
-import { agentRecord131 } from '#agents/records'
+import { agentRecord131 } from '#agents/agent-of-chat'
+import { r6AgentForChat20 } from '#agents/instructions'
 import { type Effect, evaluateRules, mergeRulesets, type PermissionRule } from '#agents/runtime/permissions'
 import { state } from '#core/state'
 import { listOf, recordOf } from '#rules/record'

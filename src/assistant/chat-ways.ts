@@ -1,5 +1,5 @@
+import { agent129, depthLines, exploreDepth131, pickableAgents131 } from '#agents/agent-of-chat'
 import { EFFORTS129, effectiveEffort129, effortLabel129 } from '#agents/built-in'
-import { agent129, depthLines, exploreDepth131, pickableAgents131 } from '#agents/records'
 import type { Chat } from '#core/records'
 import type { Markup } from '#kit/markup'
 import { choiceRow } from '#kit/setting-rows'

@@ -7,8 +7,8 @@ import { askServer, offeredModels } from '#relay/connected-server'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet, probeNodes76 } from '#relay/nodes'
 import { listOf, recordOf } from '#rules/record'
-import type { CatalogueEntry } from '#rules/wire/catalogue'
 import { atProvider, canTalk, legOfModel, nameAtOwnServer, OWN_SERVER } from '#rules/wire/models-by-service'
+import type { CatalogueEntry } from '#rules/wire/provider-catalogue'
 
 /** What the relay has last said of the models that are there, so that a list of them never waits for it. */
 export interface KnownModels {

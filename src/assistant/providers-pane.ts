@@ -11,7 +11,7 @@ import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
 import { pickRow, settingGroup } from '#kit/setting-rows'
 import { isAble } from '#models/abilities'
-import { resolveCatalog } from '#rules/wire/catalogue'
+import { resolveCatalog } from '#rules/wire/provider-catalogue'
 import { DS_EFFORTS, type Effort, type ProviderRoute } from '#rules/wire/provider-routes'
 
 const million = 1_000_000

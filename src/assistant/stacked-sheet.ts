@@ -1,8 +1,8 @@
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
-import { exitTime } from '#kit/media'
 import { byId } from '#kit/page'
+import { exitTime } from '#kit/screen-size'
 
 export interface StackedSheet {
   body: HTMLElement

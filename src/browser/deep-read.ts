@@ -11,7 +11,7 @@ import { lvPost5 } from '#relay/live-view'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { type PageState, pageState88 } from '#rules/pages/page-state'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
-import type { BrowserRead } from '#tools/search/pages'
+import type { BrowserRead } from '#tools/search/read-page'
 
 /** Since the page was loaded: each one may start a whole browser. */
 let left = 10

@@ -9,3 +9,15 @@ addSettings({
   words: 'cookies sign-ins websites profile pages',
   load: () => import('#browser/settings-screen'),
 })
+
+addSettings({
+  id: 'settings-credentials',
+  row: 'credentialsRow',
+  panel: 'credentials',
+  title: 'Saved logins & keys',
+  icon: 'lock',
+  group: 'connections',
+  place: 3,
+  words: 'password passwords vault accounts sign in username websites',
+  load: () => import('#browser/logins/screen'),
+})

@@ -8,10 +8,10 @@ import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
-import { isDesktop19 } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
+import { isDesktop19 } from '#kit/screen-size'
 import { actionRow, choiceRow, pickRow, settingGroup } from '#kit/setting-rows'
 import {
   type BrowserAction,

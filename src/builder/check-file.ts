@@ -10,7 +10,7 @@ import {
   TOO_LARGE_TO_CHUNK,
   treeOf,
 } from '#builder/script-check'
-import { missingRefs } from '#rules/builds/build'
+import { missingRefs } from '#rules/builds/missing-files'
 import { cut, messageOf, textOf } from '#rules/text'
 
 /** Languages that nothing here can read. */

@@ -15,7 +15,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
-import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/builds/build'
+import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/builds/missing-files'
 import { messageOf, textOf } from '#rules/text'
 
 export interface Verified {

@@ -21,7 +21,7 @@ import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { RELAY65 } from '#relay/deployment'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { fileNameOf } from '#rules/builds/names'
 import { cut } from '#rules/text'
 

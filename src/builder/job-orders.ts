@@ -3,7 +3,7 @@ import { canRetry20 } from '#builder/job-status'
 import { builderSays } from '#builder/says'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
-import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
 
 declare module '#wishes/intents' {
   interface Understanding {

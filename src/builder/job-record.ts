@@ -7,8 +7,8 @@ import type { BuildVersion } from '#builder/delivery/versions'
 import type { ServerEntry } from '#builder/server-entry'
 import type { Requirement } from '#memory/build-requirements'
 import type { Stored } from '#render/sealed-frame'
-import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
-import type { JobState } from '#rules/builds/jobs'
+import type { JobState } from '#rules/builds/job-states'
+import type { EditRecord, ReferenceCheck } from '#rules/builds/missing-files'
 
 /**
  * The whole state of a chat's build: what was agreed on, each file written so far, what failed and why, and all that lets

@@ -6,7 +6,7 @@ import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/builds/jobs'
+import { type EventfulJob, type JobEventType, type JobState, jobEvent, jobTransition } from '#rules/builds/job-states'
 import { cut, textOf } from '#rules/text'
 
 let made = 0

@@ -1,7 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 
 /** Chats whose build this page runs or changes at the moment. */
 const activeBuilds = new Set<string>()

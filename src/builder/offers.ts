@@ -22,7 +22,7 @@ const loadRuns = async () => {
   return runs
 }
 
-let card: typeof import('#builder/delivery/card') | undefined
+let card: typeof import('#builder/progress-card') | undefined
 
 /** The files of a build beside its chat, once somebody has asked for them. */
 let canvas: typeof import('#builder/canvas/canvas') | undefined
@@ -102,10 +102,11 @@ const builder = {
     canvas ??= await import('#builder/canvas/canvas')
     return canvas.openCanvas20(chat, path, view)
   },
-  ...onFirstCall(() => import('#builder/window'), 'openBuildWindow'),
+  ...onFirstCall(() => import('#builder/build-window'), 'openBuildWindow'),
   /** Where the page is the window of one build. */
   async fillOwnWindow(): Promise<void> {
-    if (location.search.includes('vexora_build_runner20=')) await (await import('#builder/window')).fillBuildWindow()
+    if (location.search.includes('vexora_build_runner20='))
+      await (await import('#builder/build-window')).fillBuildWindow()
   },
   refreshCanvas: (chatId: string) => canvas?.refreshCanvas(chatId),
   backFromCanvas: () => canvas?.backFromCanvas() ?? false,
@@ -135,7 +136,7 @@ function showBuild(): void {
   card?.renderBuildPanel()
   if (card || !(chat?.build || chat?.buildJob)) return
   const load = async () => {
-    card = await import('#builder/delivery/card')
+    card = await import('#builder/progress-card')
     card.renderBuildPanel()
   }
   void guard('Showing a build', load, undefined)

@@ -1,4 +1,4 @@
-import type { FileAsk } from '#builder/file-services'
+import type { FileAsk } from '#builder/files-on-request'
 import type { BuildJob, PendingDelete } from '#builder/job-record'
 import { askedLast } from '#chats/latest-answer'
 import type { Chat } from '#core/records'

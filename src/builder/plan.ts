@@ -4,6 +4,7 @@ import { noEvidence } from '#builder/plan-words'
 import { type BuildSpec, canonicalProjectRequirements20 } from '#builder/requirements'
 import type { DroppedFile, ShownFile, StagedPlan } from '#builder/shown-plan'
 import { jobHeader20 } from '#builder/system-text'
+import { validateWeatherWebPlan35 } from '#builder/weather-page-plan'
 import type { Chat } from '#core/records'
 import { parseZipName } from '#files/archives/archive-name'
 import { guideTextForChat20 } from '#files/project-guide'
@@ -17,7 +18,6 @@ import { sha256hex20 } from '#rules/hash'
 import { listed } from '#rules/phrases'
 import { isRecord } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
-import { validateWeatherWebPlan35 } from '#tools/live/plan-check'
 
 export type DrawnPlan =
   | (Required<Pick<StagedPlan, 'specHash' | 'specCanonical34'>> & {

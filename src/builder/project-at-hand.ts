@@ -2,7 +2,7 @@ import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
-import { isFileNamedIn } from '#files/asked-names'
+import { isFileNamedIn } from '#files/name-and-size-asked'
 
 declare module '#core/records' {
   interface Message {

@@ -8,7 +8,7 @@ import {
   specRequirements,
 } from '#memory/build-requirements'
 import { folded, isOf } from '#rules/asks/order-words'
-import { isTerminalJobStatus1 } from '#rules/builds/jobs'
+import { isTerminalJobStatus1 } from '#rules/builds/job-states'
 import { anyOf } from '#rules/phrases'
 import { statesMore } from '#wishes/answers'
 import { type Mark, type Piece, said } from '#wishes/said'

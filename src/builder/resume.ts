@@ -14,7 +14,7 @@ import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
 import { savedChats } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 
 /** Settles what an earlier page was building, and goes on with what the open chat was at. */
 export async function resumeBuilds(): Promise<void> {

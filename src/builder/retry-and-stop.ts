@@ -21,7 +21,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { messageOf } from '#rules/text'
 
 export async function handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {

@@ -29,7 +29,7 @@ import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
 import { isTemporary } from '#core/temporary'
-import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/builds/jobs'
+import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/builds/job-states'
 import { cut, messageOf } from '#rules/text'
 
 /** One run of a build. What belongs to it alone stands here, and nothing of it is saved. */

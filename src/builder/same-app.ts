@@ -7,7 +7,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 
 /** An app that was taken up again elsewhere stands in several chats, and has one newest version. */
 

@@ -3,7 +3,7 @@ import { isStale, wantedNow } from '#builder/description'
 import { jobCommand20 } from '#builder/job-orders'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
-import { singleFileAskOf } from '#builder/named-files-asked'
+import { singleFileAskOf } from '#builder/one-file-asked'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
 import { wishIn } from '#builder/plan-words'
 import {

@@ -1,4 +1,4 @@
-import { agentRecord131 } from '#agents/records'
+import { agentRecord131 } from '#agents/agent-of-chat'
 import { windDownInstruction } from '#agents/runtime/frame'
 import { buildCall } from '#builder/ask-model'
 import { buildSys20 } from '#builder/system-text'

@@ -1,5 +1,5 @@
 import type { BuildJob } from '#builder/job-record'
-import { genChanged } from '#rules/builds/jobs'
+import { genChanged } from '#rules/builds/job-states'
 
 /** Asked after each wait: a run that was stopped, or that another has taken over, writes nothing more. */
 export function stillWanted(job: BuildJob, stop?: AbortSignal): () => boolean {

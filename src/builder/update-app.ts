@@ -19,7 +19,7 @@ import { save } from '#core/storage'
 import { parseZipName } from '#files/archives/archive-name'
 import type { Requirement } from '#memory/build-requirements'
 import { cleanManifest35, parseBuildManifest } from '#models/files-in-reply'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { isSafePath } from '#rules/builds/project-paths'
 import { cut } from '#rules/text'
 

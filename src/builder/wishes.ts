@@ -310,7 +310,7 @@ export const wishes: Wish[] = [
     async act({ file = '', way = '' }, chat) {
       const path = fileCalled(pathsOf(chat), file)
       const type = /show|text/i.test(way) ? 'print' : 'file'
-      const { serveFileAsk } = await import('#builder/file-services')
+      const { serveFileAsk } = await import('#builder/files-on-request')
       await serveFileAsk(chat, chat.buildJob!, { type, path, want: file })
       return true as const
     },

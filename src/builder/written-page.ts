@@ -6,7 +6,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { stretches } from '#rules/answers/fences'
-import { missingRefs } from '#rules/builds/build'
+import { missingRefs } from '#rules/builds/missing-files'
 
 const ENTRY = 'index.html'
 

@@ -1,7 +1,7 @@
 import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/builds-with-plan'
 import { handedOver } from '#builder/delivery/finish'
 import { buildZipName, zipFailLine75 } from '#builder/delivery/zip'
-import { cannotMove, type FileAsk, movedLine, serveFiles } from '#builder/file-services'
+import { cannotMove, type FileAsk, movedLine, serveFiles } from '#builder/files-on-request'
 import { isBuilding } from '#builder/lock'
 import { conversionOf, nameOf } from '#builder/other-language'
 import { projectAtHand } from '#builder/project-at-hand'

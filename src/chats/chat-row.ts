@@ -1,4 +1,4 @@
-import { type Activity, chatActivity164 } from '#chats/activity'
+import { type Activity, chatActivity164 } from '#chats/status-in-list'
 import { newDotHtml149 } from '#chats/unseen'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'

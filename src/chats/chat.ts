@@ -19,8 +19,8 @@ import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { clearAttachments } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
-import { isDesktop19 } from '#kit/media'
 import { findId, whenShown } from '#kit/page'
+import { isDesktop19 } from '#kit/screen-size'
 import { sessionsActivePost132 } from '#relay/events'
 
 /** Opens an empty chat and answers its id. An empty one that is there already is taken, so that they never pile up. */

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { agent129 } from '#agents/agent-of-chat'
 import { effectiveEffort129 } from '#agents/built-in'
-import { agent129 } from '#agents/records'
 import { copiedProject } from '#builder/delivery/copied-project'
 import { forkChat129 } from '#chats/fork'
 import { forksOf129 } from '#chats/forks'

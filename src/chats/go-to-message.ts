@@ -1,7 +1,7 @@
 import { switchChat } from '#chats/chat'
-import { showPlace } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { buildAround } from '#chats/message-list'
+import { showPlace } from '#chats/scrolling'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { isWhole } from '#core/state-as-records'

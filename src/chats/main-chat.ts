@@ -10,8 +10,8 @@ import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
-import { once } from '#rules/remembered'
 import { cut } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 
 declare module '#core/records' {
   interface Message {

@@ -2,6 +2,10 @@ import { switchChat } from '#chats/chat'
 import { chatsSays } from '#chats/says'
 import '#chats/row-controls'
 import { noteOpening } from '#chats/hung-chat'
+import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
+import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'
+import { renderQuestionChips130 } from '#chats/question-chips'
+import { type Hook, rowPresses } from '#chats/row-parts'
 import {
   followsEnd,
   keepInView,
@@ -11,11 +15,7 @@ import {
   placeBubble,
   repaintInPlace,
   showQuestion,
-} from '#chats/list-view'
-import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
-import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'
-import { renderQuestionChips130 } from '#chats/question-chips'
-import { type Hook, rowPresses } from '#chats/row-parts'
+} from '#chats/scrolling'
 import { beginToTell, tellAnswers } from '#chats/tell-answers'
 import { guard } from '#core/guard'
 import { isUnread } from '#core/looked-at'

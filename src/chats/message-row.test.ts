@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { feedLegLabel83, feedRowsFor83, fmtDurShort83 } from '#chats/activity-feed'
+import { feedLegLabel83, feedRowsFor83, fmtDurShort83 } from '#chats/steps-of-answer'
 import type { Message } from '#core/records'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'

@@ -1,9 +1,9 @@
-import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/activity-feed'
 import { archiveCard, badge, counted } from '#chats/badges'
 import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
 import { stepIn } from '#chats/says'
+import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/steps-of-answer'
 import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -13,8 +13,8 @@ import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
 import { fmt, fmtBig } from '#render/markdown'
 import { toldTongue } from '#rules/language/languages'
-import { once } from '#rules/remembered'
 import { fmtDur } from '#rules/time/durations'
+import { once } from '#rules/worked-out-once'
 
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
 export function messageRow(message: Message, chat: Chat): Markup {

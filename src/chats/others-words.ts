@@ -1,7 +1,7 @@
 import { isPrivateTalk } from '#chats/read-accounts'
 import type { Chat, Message } from '#core/records'
-import { remembered } from '#rules/remembered'
 import { sitesIn } from '#rules/safety/reach'
+import { remembered } from '#rules/worked-out-once'
 
 declare module '#core/records' {
   interface Chat {

@@ -10,12 +10,12 @@ import {
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { handOn } from '#kit/hand-on'
 import { icon } from '#kit/icons'
 import { html, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
 import { setLabel } from '#kit/say-for'
+import { handOn } from '#kit/share-sheet'
 
 /** Offers the two ways in which others can get to read the chat. */
 export function showShareChooser159(button: HTMLElement, chat: Chat, message: Message, row: HTMLElement): void {

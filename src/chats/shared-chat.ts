@@ -1,6 +1,6 @@
 import { importParsedChat129 } from '#chats/chat-from-elsewhere'
 import { focusComposer } from '#chats/composer'
-import { showPlace } from '#chats/list-view'
+import { showPlace } from '#chats/scrolling'
 import { FRAGMENT_SHARE_CAP159, isCatalogModel159, shareNote76, through, unb64url159 } from '#chats/shared-link'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

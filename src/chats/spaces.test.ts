@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { openCtx } from '#chats/context-menu'
+import { openCtx } from '#chats/chat-menu'
 import { checkDueReminders78, MAIN_CHAT_ID78, postMainChatSystem78, renderSysCard78 } from '#chats/main-chat'
 import { newChat } from '#chats/new-chat'
 import { openProjectModal, renameProject, wireProjectDialogs } from '#chats/project-dialogs'

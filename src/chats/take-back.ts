@@ -18,7 +18,7 @@ export function takeBackWork(chat: Chat, message: Message): Promise<unknown> | n
   if (undos.length === 0 && !isNoted) return null
   const work = async () => {
     await takeBack(undos)
-    if (isNoted) await (await import('#memory/what-came')).takeBackWhatCame(id)
+    if (isNoted) await (await import('#memory/undo-of-message')).takeBackWhatCame(id)
   }
   return guard('Taking back what came of a message', work, undefined)
 }

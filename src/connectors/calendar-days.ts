@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, dayText, partsIn } from '#rules/time/calendar'
 import { aheadIn, monthAheadIn, periodIn } from '#rules/time/periods'
-import { dayOfList } from '#schedule/day-of-list'
+import { dayOfList } from '#schedule/day-asked-for'
 import { says } from '#wishes/said'
 
 export interface Search {

@@ -6,7 +6,6 @@ import type { Account } from '#relay/sign-in'
 import { addNativeTools } from '#tools/native/rooms'
 
 const connectors = {
-  ...onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm'),
   ...onFirstCall(() => import('#connectors/connect-by-talking'), 'saveVaultApiKey88', 'deleteVaultApiService88'),
   ...onFirstCall(() => import('#connectors/after-sign-in'), 'accountConnected', 'servicesCameBack', 'tellOfSignIn'),
   ...onFirstCall(() => import('#connectors/service-screen'), 'openConnDetail64'),

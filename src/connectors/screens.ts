@@ -41,15 +41,3 @@ addSettings(
     load: () => import('#connectors/own-servers'),
   },
 )
-
-addSettings({
-  id: 'settings-credentials',
-  row: 'credentialsRow',
-  panel: 'credentials',
-  title: 'Saved logins & keys',
-  icon: 'lock',
-  group: 'connections',
-  place: 3,
-  words: 'password passwords vault accounts sign in username websites',
-  load: () => import('#connectors/saved-logins'),
-})

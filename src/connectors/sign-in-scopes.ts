@@ -3,7 +3,7 @@ import { asJson } from '#connectors/ask-service'
 import { googleScopes } from '#connectors/operations/google-scopes'
 import { guard } from '#core/guard'
 import type { state } from '#core/state'
-import { connInstallHeaders64 } from '#relay/install'
+import { connInstallHeaders64 } from '#relay/device-secret'
 import { VexoraAuth } from '#relay/sign-in'
 import { consentText125 } from '#rules/records/consent'
 

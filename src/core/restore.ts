@@ -11,9 +11,9 @@ import { savingHeld, stored } from '#core/storage'
 import { readChats, readFactSources } from '#core/stored-forms'
 import { isPaired150, syncKey150 } from '#core/sync-key'
 import { wholeChat } from '#core/whole-chats'
-import { listCopy } from '#relay/history'
 import { findLostBrowser, takeLostBrowser } from '#relay/lost-browser'
 import { state as fleet } from '#relay/nodes'
+import { listCopy } from '#relay/server-copy'
 import { recordOf } from '#rules/record'
 
 /** What the copy holds, by its id there: chats, and what was planned and written down beside them. */

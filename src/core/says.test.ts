@@ -4,7 +4,7 @@ import { expect, test, vi } from 'vitest'
 import { learnTongue, type Sentences, catalogue as sayings, tongueFor } from '#core/says'
 import { whenOf } from '#core/when'
 import { fill } from '#rules/language/fill'
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 import { savedChat } from '../../tests/support/saved-state'
 
 // Never loaded: it tells the test runner that a change of any file is one for this test.

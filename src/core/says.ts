@@ -3,7 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { fill, type Values, valuesIn } from '#rules/language/fill'
 import { latestTongue, shortCode, tongueBefore, tongueOf } from '#rules/language/languages'
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 
 /** The catalogue of a room in one language: `says/de.json`. */
 export type Sentences = Readonly<Record<string, string>>

@@ -1,7 +1,7 @@
 import { guard } from '#core/guard'
 import { syncKey150 } from '#core/sync-key'
-import { type Blob, readBlob, replaceBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
+import { type Blob, readBlob, replaceBlob, storeBlob } from '#relay/server-copy'
 import { inLine } from '#rules/in-line'
 
 /** Where the backup lies now. Empty while nothing keeps one. */

@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import type { Manuscript } from '#documents/pdf/sheet'
+import type { Manuscript } from '#documents/pdf/write-pdf'
 import { atDesk } from '#files/desk/call'
 import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'

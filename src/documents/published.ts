@@ -9,10 +9,10 @@ import * as workbooks from '#documents/office/workbook'
 import { xmlEscape116 } from '#documents/office/xml'
 import { isWellFormed } from '#documents/office/xml-check'
 import { fillForm116 } from '#documents/pdf/form'
+import { parseCss116, parseHtmlBlocks116 } from '#documents/pdf/html-blocks'
+import type { PageOptions, PagesResult } from '#documents/pdf/html-to-pdf'
+import { extractPdf116, mergePdfs116, splitPdf116 } from '#documents/pdf/merge-and-split'
 import { parsePdfObjects116 } from '#documents/pdf/objects'
-import { parseCss116, parseHtmlBlocks116 } from '#documents/pdf/page-blocks'
-import type { PageOptions, PagesResult } from '#documents/pdf/page-layout'
-import { extractPdf116, mergePdfs116, splitPdf116 } from '#documents/pdf/tools'
 import { textOf } from '#rules/text'
 
 /** The writers of documents, for callers from outside. */
@@ -53,7 +53,7 @@ export const Pdf116 = {
   parseCss116,
   /** Its writer is large. */
   async buildPdfFromHtml116(html: string, css: string, options?: PageOptions): Promise<PagesResult> {
-    return (await import('#documents/pdf/page-layout')).buildPdfFromHtml116(html, css, options)
+    return (await import('#documents/pdf/html-to-pdf')).buildPdfFromHtml116(html, css, options)
   },
   parsePdfObjects116,
   mergePdfs116,

@@ -1,6 +1,6 @@
 import { late } from '#core/late'
 import { isRecord, text } from '#core/readers'
-import { canShareFile } from '#kit/hand-on'
+import { canShareFile } from '#kit/share-sheet'
 import { APP_ORIGIN } from '#relay/deployment'
 import { messageOf } from '#rules/text'
 

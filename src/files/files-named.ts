@@ -1,4 +1,4 @@
-import { placeOfName } from '#files/asked-names'
+import { placeOfName } from '#files/name-and-size-asked'
 import { photosNamed } from '#rules/asks/photos-named'
 import { areOneThing, papers } from '#rules/language/same-things'
 import { isAkin, isMadeOf } from '#rules/language/titles'

@@ -1,6 +1,6 @@
 import type { Told } from '#core/says'
+import { attachmentProcessedBlock65, fileCard, shortSize } from '#files/answer-from-files'
 import { zipWorkspaces } from '#files/archives/zip'
-import { attachmentProcessedBlock65, fileCard, shortSize } from '#files/around-answer'
 import type { Attachment } from '#files/attachment'
 import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'

@@ -3,13 +3,13 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { session } from '#core/state'
 import { attachedFiles, clearAttachments } from '#files/attachment'
 import { handleFiles } from '#files/intake'
-import { passwordFor } from '#files/password'
+import { passwordFor } from '#files/pdf-password'
 import { bringWaiting, keepWaiting } from '#files/waiting-files'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import '../../tests/support/pdf-reader'
 
-vi.mock('#files/password', () => ({ passwordFor: vi.fn(async () => null) }))
+vi.mock('#files/pdf-password', () => ({ passwordFor: vi.fn(async () => null) }))
 
 /** Here no database takes a file. */
 const rows = vi.hoisted(() => new Map<string, unknown>())

@@ -1,9 +1,9 @@
 import { guard } from '#core/guard'
 import { raise } from '#kit/layers'
 import { type Markup, paint } from '#kit/markup'
-import { exitTime } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { byId, findId } from '#kit/page'
+import { exitTime } from '#kit/screen-size'
 import { inLine } from '#rules/in-line'
 
 export { toast132 } from '#kit/toasts'

@@ -1,7 +1,7 @@
 import { hasLayer } from '#kit/layers'
 import { html, paint } from '#kit/markup'
-import { exitTime, matches, wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
+import { exitTime, matches, wantsLessMotion } from '#kit/screen-size'
 import { createSessionState, type SessionState } from '#rules/answers/stall'
 import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/builds/tasks'
 import { createDisplayState, type DisplayState } from '#rules/media/display'

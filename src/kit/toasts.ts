@@ -1,7 +1,7 @@
 import { html, type Markup, paint } from '#kit/markup'
-import { exitTime, wantsLessMotion } from '#kit/media'
 import { addNotice, takeAway } from '#kit/notices'
 import { findId } from '#kit/page'
+import { exitTime, wantsLessMotion } from '#kit/screen-size'
 
 export interface Toast {
   message?: string

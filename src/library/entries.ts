@@ -10,7 +10,7 @@ import { dayInWords, todayKey104 } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
-import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
 import { begunLarge, cut, oneLine, shorten, textOf } from '#rules/text'
 import { fmtDur } from '#rules/time/durations'
 

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf } from '#wishes/said'
 
 /** "Dave is the plumber": who is meant by what, as far as that is remembered. */

@@ -1,7 +1,7 @@
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { remembered } from '#rules/remembered'
 import { addDays, dayOf, dayText, partsIn } from '#rules/time/calendar'
+import { remembered } from '#rules/worked-out-once'
 
 /** Days as the user lives them, as texts such as "2026-06-10", which sort by time. */
 

@@ -5,7 +5,7 @@ import { isForeign } from '#rules/language/languages'
 import { areOneThing } from '#rules/language/same-things'
 import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf } from '#wishes/said'
 
 /**

@@ -4,8 +4,8 @@ import type { LifeEntry } from '#memory/life-log'
 import { memorySays } from '#memory/says'
 import { convert, dimensionOf, isUnit } from '#rules/records/amounts'
 import { measureOf, rounded } from '#rules/records/measures'
-import { remembered } from '#rules/remembered'
 import { begunLarge } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 
 /** What stands in the life log, in words and in sums. Only what is stored counts. */
 

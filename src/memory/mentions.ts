@@ -1,7 +1,7 @@
 import { isEndedElse, kinds, tellingWords } from '#memory/find-record'
 import { isAkin, isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf, type Mark, said } from '#wishes/said'
 
 /** How a sentence speaks of something that has a title. */

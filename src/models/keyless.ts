@@ -1,7 +1,7 @@
 import { isRecord } from '#core/readers'
 import { servicesFor } from '#models/adapter-services'
+import { byName } from '#models/answer-for-callers'
 import { providerFailure } from '#models/failures'
-import { byName } from '#models/latest-answer'
 import { cleaned, messagesOf } from '#models/read-reply'
 import type { AdapterServices, Answer, KeylessLeg, ModelCall } from '#models/types'
 import { textOf } from '#rules/text'

@@ -4,7 +4,6 @@ import { fullModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/own-endpoint'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 import {
   atProvider,
   MODEL_META156_RAW,
@@ -13,6 +12,7 @@ import {
   OWN_SERVER,
   PROVIDER,
 } from '#rules/wire/models-by-service'
+import { DS_BUILTIN_CATALOG } from '#rules/wire/provider-catalogue'
 
 declare module '#core/records' {
   interface Chat {

@@ -1,5 +1,5 @@
 import { jsonRequest, servicesFor } from '#models/adapter-services'
-import { byName } from '#models/latest-answer'
+import { byName } from '#models/answer-for-callers'
 import { finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/read-reply'
 import { readStream } from '#models/read-stream'
 import type { AdapterServices, Answer, ModelCall, ModelMessage } from '#models/types'

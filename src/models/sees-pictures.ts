@@ -12,7 +12,7 @@ import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/request'
 import { recordVisionCap, visionCap } from '#rules/media/model-sees'
-import { modalitiesFor } from '#rules/wire/catalogue'
+import { modalitiesFor } from '#rules/wire/provider-catalogue'
 
 /** Asks the model that answers a chat for something beside it. Nobody else stands in for it. */
 export function askChosen(

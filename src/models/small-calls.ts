@@ -18,7 +18,7 @@ import type {
   RelayOptions,
 } from '#models/types'
 import { deadline, TIMED_OUT, untilStopped } from '#relay/deadline'
-import { installCreds } from '#relay/install'
+import { installCreds } from '#relay/device-secret'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { sha256hex20 } from '#rules/hash'
 import { messageOf } from '#rules/text'

@@ -1,7 +1,7 @@
-import { whenBack } from '#core/back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import { whenBack } from '#core/user-is-back'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'

@@ -1,8 +1,8 @@
 import { readDeviceText } from '#core/device-store'
 import { isOfTemporary } from '#core/temporary'
 import { RELAY65 } from '#relay/deployment'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { relayHeaders65 } from '#relay/headers'
-import { hostedHeaders75 } from '#relay/install'
 import { isRecord } from '#rules/record'
 
 /** The relay holds a wait for up to 25 seconds, so the page is a little more patient. */

@@ -1,6 +1,6 @@
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { RELAY65 } from '#relay/deployment'
-import { hostedHeaders75 } from '#relay/install'
+import { hostedHeaders75 } from '#relay/device-secret'
 
 const name = 'vexora_former_key'
 const patience = 20_000

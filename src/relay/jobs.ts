@@ -1,7 +1,7 @@
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
+import { installCreds } from '#relay/device-secret'
 import { relayHeaders65 } from '#relay/headers'
-import { installCreds } from '#relay/install'
 import { isRecord } from '#rules/record'
 
 const usualMs = 30_000

@@ -1,6 +1,6 @@
 import { isRecord } from '#core/readers'
 import { RELAY65 } from '#relay/deployment'
-import { hostedHeaders75 } from '#relay/install'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { listOf } from '#rules/record'
 
 const patience = { asking: 8000, taking: 60_000 }

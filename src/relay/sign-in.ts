@@ -1,10 +1,10 @@
-import { whenBack } from '#core/back'
 import { readDevice, readDeviceText, removeDevice, writeDevice } from '#core/device-store'
 import { count, flag, isRecord, type Reader, shape, text } from '#core/readers'
+import { whenBack } from '#core/user-is-back'
 import { withTimeout } from '#relay/deadline'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
+import { connInstallHeaders64 } from '#relay/device-secret'
 import { relayHeaders65 } from '#relay/headers'
-import { connInstallHeaders64 } from '#relay/install'
 import { consentText125 } from '#rules/records/consent'
 import { safely } from '#rules/text'
 

@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { matches } from '#kit/media'
+import { matches } from '#kit/screen-size'
 
 const noticeKey = 'vexora_del_notice105_v1'
 

@@ -3,11 +3,11 @@ import { late } from '#core/late'
 import { blobRegistry } from '#files/blobs'
 import { downloadBlob } from '#files/downloads'
 import { copyText } from '#kit/clipboard'
-import { handOn } from '#kit/hand-on'
 import { raise } from '#kit/layers'
-import { exitTime } from '#kit/media'
 import { displaySurface20, notify20 } from '#kit/notices'
 import { byId, findId } from '#kit/page'
+import { exitTime } from '#kit/screen-size'
+import { handOn } from '#kit/share-sheet'
 import { bindZoom, type Zoom } from '#render/zoom'
 
 interface Picture {

@@ -1,7 +1,7 @@
 import { offer, onFirstCall } from '#core/late'
 import '#render/row-works'
-import '#render/reaction-tray'
-import { takePending105 } from '#render/replies'
+import '#chats/reaction-tray'
+import { takePending105 } from '#chats/reply-to-message'
 
 const render = {
   takePending105,

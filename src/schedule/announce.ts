@@ -3,7 +3,7 @@ import { announceReadPending150 } from '#core/news-of-devices'
 import { state } from '#core/state'
 import { deviceId150 } from '#core/sync-key'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
-import { hostedHeaders75 } from '#relay/install'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { targetFor } from '#rules/records/devices'
 
 export type Outcome = 'success' | 'empty' | 'failure'

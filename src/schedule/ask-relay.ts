@@ -1,7 +1,7 @@
 import { guard } from '#core/guard'
 import { isLookedAt } from '#core/looked-at'
 import { tab } from '#core/tabs'
-import { hostedHeaders75 } from '#relay/install'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { relayBases76 } from '#relay/nodes'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'

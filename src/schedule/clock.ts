@@ -1,9 +1,9 @@
-import { whenBack } from '#core/back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { watchForUser } from '#core/looked-at'
 import { isMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
+import { whenBack } from '#core/user-is-back'
 import { hasPendingJobs, isUnderWay, pendingJobs } from '#schedule/pending-jobs'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 

@@ -1,10 +1,10 @@
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { deviceId150 } from '#core/sync-key'
-import { matches } from '#kit/media'
+import { matches } from '#kit/screen-size'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
-import { hostedHeaders75 } from '#relay/install'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

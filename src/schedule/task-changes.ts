@@ -1,7 +1,7 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { createOptions104 } from '#render/options'
+import { createOptions104 } from '#render/reply-options'
 import { permFor105 } from '#rules/records/item-rules'
 import { shorten } from '#rules/text'
 import { scheduleSays } from '#schedule/says'

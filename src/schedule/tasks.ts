@@ -12,7 +12,7 @@ import {
   schedulerWorkerConfirm20,
 } from '#schedule/ask-relay'
 import { setClock } from '#schedule/clock'
-import { comesOn, type DayOfList } from '#schedule/day-of-list'
+import { comesOn, type DayOfList } from '#schedule/day-asked-for'
 import { keepAgain, keepReminder } from '#schedule/reminders'
 import {
   cameWithinDay,

@@ -16,7 +16,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
-import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
+import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
 import {

@@ -1,8 +1,8 @@
-import { whenBack } from '#core/back'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
+import { whenBack } from '#core/user-is-back'
 import { findId } from '#kit/page'
 import { setSlider } from '#kit/slider'
 import {

@@ -1,1 +1,1 @@
-export { drawControls as draw } from '#settings/home'
+export { drawControls as draw } from '#settings/list-of-settings'

@@ -5,11 +5,11 @@ import { walkByArrows } from '#kit/arrows'
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
-import { isWide } from '#kit/media'
 import { closeModal177 } from '#kit/modals'
 import { clearNotices } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
 import { fillScreen, isScreenShown, leaveScreen, screenElement, stepBack } from '#kit/screen'
+import { isWide } from '#kit/screen-size'
 import {
   allScreens,
   isScreen,
@@ -21,7 +21,7 @@ import {
   settingsIn,
 } from '#kit/settings-table'
 import { syncAppearance76 } from '#settings/appearance'
-import { drawAhead, fillHome, listenToRows, syncSettingsHome76 } from '#settings/home'
+import { drawAhead, fillHome, listenToRows, syncSettingsHome76 } from '#settings/list-of-settings'
 import { endSearch, filterSettingsDesktop189, markFound, wireSearch } from '#settings/search'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 

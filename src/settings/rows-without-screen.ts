@@ -2,21 +2,21 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { chooseFile } from '#kit/choose-file'
-import { isWide } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
+import { isWide } from '#kit/screen-size'
 import { addSettings } from '#kit/settings-table'
 import { RELAY65 } from '#relay/deployment'
 import { nodeBase76, state as relay, setNodeOverride129 } from '#relay/nodes'
-import { answers } from '#settings/answers'
 import { updatesEnabledGet131, updatesEnabledSet131 } from '#settings/backup/file'
+import { answers } from '#settings/last-checks'
 
 const languages =
   `=Device language,en=English,sw=Swahili,fr=French,es=Spanish,de=German,zh=Chinese,ja=Japanese,ko=Korean,ar=Arabic,hi=Hindi,pt=Portuguese,it=Italian,nl=Dutch,ru=Russian`
     .split(',')
     .map((language) => language.split('=') as [string, string])
 
-const chatData = () => import('#settings/chat-data')
+const chatData = () => import('#settings/clear-and-sign-out')
 const transfer = () => import('#settings/backup/chats-only')
 const json = '.json,application/json'
 

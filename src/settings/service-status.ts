@@ -7,7 +7,7 @@ import { findId } from '#kit/page'
 import { RELAY65 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { loadNodes76, state as relay } from '#relay/nodes'
-import { answers } from '#settings/answers'
+import { answers } from '#settings/last-checks'
 
 const patience = 5000
 

@@ -1,6 +1,6 @@
 import { readDeviceText } from '#core/device-store'
 import { state } from '#core/state'
-import { matches } from '#kit/media'
+import { matches } from '#kit/screen-size'
 
 export const themeKey = 'vexora_theme'
 const themes = ['system', 'foryou', 'dark', 'light'] as const

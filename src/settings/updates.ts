@@ -7,9 +7,9 @@ import { APP_ORIGIN } from '#relay/deployment'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { VERSION } from '#rules/version'
-import { type GateResult, versionGate } from '#rules/wire/connections'
-import { answers } from '#settings/answers'
+import { type GateResult, versionGate } from '#rules/wire/version-gate'
 import { updatesEnabledGet131 } from '#settings/backup/file'
+import { answers } from '#settings/last-checks'
 
 /** An update that was there already when this one was loaded, so loading anew doesn't help. */
 const stuck = 'vexora-update-required20'

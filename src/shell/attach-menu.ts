@@ -1,9 +1,9 @@
 import { late } from '#core/late'
-import { matches } from '#kit/media'
 import { closeMenu } from '#kit/menus'
 import { isModalOpen177 } from '#kit/modals'
 import { notify20 } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
+import { matches } from '#kit/screen-size'
 import { openAbove } from '#shell/composer-menu'
 import { watchPicker } from '#shell/pickers'
 

@@ -1,10 +1,10 @@
 import { closeSidebar } from '#chats/chat'
+import { clearSelection105, selected105 } from '#chats/select-messages'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { closeTopLayer } from '#kit/layers'
-import { isDesktop19 } from '#kit/media'
 import { byId } from '#kit/page'
-import { clearSelection105, selected105 } from '#render/selection'
+import { isDesktop19 } from '#kit/screen-size'
 import { closeFind103 } from '#shell/find-in-chat'
 import { isDrawer } from '#shell/sidebar'
 

@@ -1,6 +1,6 @@
 import { closeSidebar, startImagineChat, switchChat } from '#chats/chat'
 import { toggleArchiveList } from '#chats/chat-list'
-import { openCtx } from '#chats/context-menu'
+import { openCtx } from '#chats/chat-menu'
 import { openMainChat175 } from '#chats/main-chat'
 import { openPointerMenu } from '#chats/pointer-menu'
 import { openProjectModal, openProjectNotes40, renameProject } from '#chats/project-dialogs'

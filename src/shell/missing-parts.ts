@@ -2,7 +2,7 @@ import { NotLoaded } from '#core/late'
 import { missingParts } from '#core/missing-parts'
 import { notify20 } from '#kit/notices'
 import { isProven, takeUpWork } from '#relay/connection'
-import { reloadWhenIdle } from '#shell/worker'
+import { reloadWhenIdle } from '#shell/offline-copy'
 
 const pause = 1000
 

@@ -2,13 +2,13 @@ import { VexoraLogs129 } from '#core/console-log'
 import { late, onFirstCall } from '#core/late'
 import { nextQuietTurn } from '#core/next-turn'
 import { fileStore20 } from '#files/offers'
+import { MAX_FILES, receiveShared } from '#files/shared-by-other-apps'
 import { closeModal177, currentModal177, isModalOpen177, openModal177 } from '#kit/modals'
 import { circuit85 } from '#models/failures'
 import { internalModelCapabilities164 } from '#models/model-facts'
 import { vision } from '#photos/offers'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { VexoraAuth } from '#relay/sign-in'
-import { MAX_FILES, receiveShared } from '#render/share-target'
 import { setLayout76, setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
@@ -73,7 +73,7 @@ const lists: readonly (() => Promise<object>)[] = [
   () => import('#turn/published'),
   () => import('#agents/runtime/published'),
   () => import('#agents/published'),
-  () => import('#browser/panel'),
+  () => import('#browser/extension-panel'),
   () => import('#browser/published'),
   () => import('#browser/hosted-engines'),
   () => import('#connectors/published'),

@@ -1,11 +1,11 @@
 import { closeSidebar } from '#chats/chat'
 import { letRowsMove } from '#chats/chat-list'
-import { keepInView, pinBottomSettled } from '#chats/list-view'
+import { keepInView, pinBottomSettled } from '#chats/scrolling'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
 import { raise } from '#kit/layers'
-import { matches, widths } from '#kit/media'
 import { byId } from '#kit/page'
+import { matches, widths } from '#kit/screen-size'
 
 /** The collapse lasts as long as the page. */
 const collapsed = 'collapsed161'

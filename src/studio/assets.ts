@@ -10,7 +10,6 @@ import {
   genLibraryRefresh135,
   genMediaFor135,
 } from '#studio/attached-media'
-import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { findModel } from '#studio/find-model'
 import { genGalleryItems137 } from '#studio/gallery/slots'
 import {
@@ -22,6 +21,7 @@ import {
   rolesOf135,
 } from '#studio/media-roles'
 import { genFileName137, smallCopy } from '#studio/save-file'
+import { composer, genShowBanner133, openPanel } from '#studio/studio-state'
 import type { GalleryItem, MediaKind, MediaRole } from '#studio/types'
 import { removeUpload135, uploadMedia135 } from '#studio/uploads'
 import { genMediaEntries135, genPickedModel133, genSurface133 } from '#studio/what-is-chosen'

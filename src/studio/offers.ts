@@ -1,6 +1,6 @@
-import { whenBack } from '#core/back'
 import { offer, onFirstCall } from '#core/late'
 import { state } from '#core/state'
+import { whenBack } from '#core/user-is-back'
 import { nowDoes } from '#models/abilities'
 import { hasMaker, lookForMakers } from '#studio/makers'
 import '#studio/making-card'

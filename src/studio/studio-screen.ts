@@ -5,7 +5,7 @@ import { paintNow, repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
-import { matches } from '#kit/media'
+import { matches } from '#kit/screen-size'
 import type { ScreenView } from '#kit/settings-table'
 import { genValidateVideoPlane140 } from '#studio/ask-server'
 import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
@@ -17,7 +17,6 @@ import {
   genMediaFor135,
   genRemoveMedia135,
 } from '#studio/attached-media'
-import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/find-model'
 import { genGallerySurface137 } from '#studio/gallery/view'
 import { keyLamp, keyLine } from '#studio/key-lamp'
@@ -34,6 +33,7 @@ import {
 } from '#studio/model-settings'
 import { genSubmit133 } from '#studio/order'
 import { showResults } from '#studio/results'
+import { composer, genShowBanner133, openPanel } from '#studio/studio-state'
 import type { GenModel, MediaRole, SettingField, SettingValue, Surface } from '#studio/types'
 import {
   genActiveSetModel139,

@@ -1,7 +1,7 @@
 import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
-import { installCreds } from '#relay/install'
+import { installCreds } from '#relay/device-secret'
 import { inLine } from '#rules/in-line'
 import { roleAccept134, roleLabel134 } from '#studio/media-roles'
 import type { LibraryRecord, MediaKind } from '#studio/types'

@@ -7,7 +7,7 @@ import type { Step } from '#rules/asks/research-asks'
 import { cut, oneLine } from '#rules/text'
 import type { Miss } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
-import { fetchPageRich88, selectPagePassages20 } from '#tools/search/pages'
+import { fetchPageRich88, selectPagePassages20 } from '#tools/search/read-page'
 import { type Searched, type SearchResult, search } from '#tools/search/web'
 
 /** A page that was read, and the question of the plan that it was read for. */

@@ -1,4 +1,4 @@
-import '#tools/exec/at-start'
+import '#tools/commands/at-start'
 import { addControls } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
@@ -26,7 +26,7 @@ const skills = onFirstCall(() => import('#tools/skills'), 'runSkill20')
 
 const site = onFirstCall(() => import('#tools/outside/site'), 'apiPost')
 const pages = onFirstCall(() => import('#tools/read-url'), 'readUrlDeterministic20')
-const links = onFirstCall(() => import('#tools/search/links'), 'verifyLinks75')
+const links = onFirstCall(() => import('#tools/search/check-links'), 'verifyLinks75')
 nowDoes('pages')
 nowDoes('search')
 

@@ -4,7 +4,7 @@ import { passagesFor } from '#files/for-model'
 import { untrusted } from '#rules/wire/model-calls'
 import { type Bearing, bearingOf } from '#tools/page-talk'
 import { offerOf } from '#tools/read-url'
-import { fetchPageRich88, type PageRead } from '#tools/search/pages'
+import { fetchPageRich88, type PageRead } from '#tools/search/read-page'
 import { saysBye } from '#wishes/answers'
 
 export interface PagesBefore {

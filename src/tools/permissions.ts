@@ -5,13 +5,13 @@ import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
+import { recordVaultAudit57, vaultScopeKey57 } from '#tools/login-rules'
 import { gateShare20 } from '#tools/may-run'
 import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
 import { asksAlways, changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
 import { toolsSays } from '#tools/says'
 import { sharingTarget } from '#tools/sharing-targets'
-import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
 
 export interface AskOptions {
   /** Shows the popup though a rule allows it. */

@@ -14,9 +14,9 @@ import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watched-pages'
 import { untrusted } from '#rules/wire/model-calls'
 import type { Findings } from '#tools/look-ups'
-import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/read-page'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
-import { tellUnread } from '#tools/unread'
+import { tellUnread } from '#tools/unreadable-pages'
 
 interface Wanted {
   /** The product that the page is to show. */

@@ -1,8 +1,8 @@
 import type { RunningWork } from '#core/running-work'
 import { state } from '#core/state'
-import { shellPlace } from '#tools/exec/place'
-import { openShells } from '#tools/exec/record'
-import { sessionStop84 } from '#tools/exec/shell'
+import { shellPlace } from '#tools/commands/place'
+import { openShells } from '#tools/commands/record'
+import { sessionStop84 } from '#tools/commands/shell'
 
 /** Shells stay open until somebody stops them. */
 export function runningNow(): RunningWork[] {

@@ -3,13 +3,13 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isAnswering, newestGeneration } from '#core/running'
-import { type RunResult, runInSandbox } from '#tools/exec/run'
-import { fetchPageRich88 } from '#tools/search/pages'
+import { type RunResult, runInSandbox } from '#tools/commands/run'
+import { fetchPageRich88 } from '#tools/search/read-page'
 import { runSkill20 } from '#tools/skills'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#tools/exec/run', () => ({ runInSandbox: vi.fn() }))
-vi.mock('#tools/search/pages', () => ({ fetchPageRich88: vi.fn() }))
+vi.mock('#tools/commands/run', () => ({ runInSandbox: vi.fn() }))
+vi.mock('#tools/search/read-page', () => ({ fetchPageRich88: vi.fn() }))
 const pages = vi.mocked(fetchPageRich88)
 const sandbox = vi.mocked(runInSandbox)
 const result = (more: Partial<RunResult>): RunResult => ({ ok: true, out: '', code: 0, base: '', ...more })

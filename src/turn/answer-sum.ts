@@ -1,6 +1,6 @@
 import { intentTextOf } from '#rules/asks/turn-text'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
-import { reckoned } from '#tools/reckoned'
+import { reckoned } from '#tools/sums-and-units'
 import { endWith } from '#turn/end-with-answer'
 
 /** Models make up the digits of long numbers. The device reckons with all of them, at once. */

@@ -1,7 +1,7 @@
 import { hasProject } from '#builder/requirements'
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { untrusted } from '#rules/wire/model-calls'
 import { wantsWords } from '#wishes/answers'
 

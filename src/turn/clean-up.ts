@@ -10,7 +10,7 @@ import { isTemporary } from '#core/temporary'
 import { sessionState20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
 import { shorten } from '#rules/text'
-import { timingEnabled } from '#rules/wire/connections'
+import { timingEnabled } from '#rules/wire/version-gate'
 import { holdFlush } from '#talk/flush-lock'
 import { unmarkPending } from '#talk/pending-mark'
 import { hideTyping } from '#talk/progress'
@@ -81,7 +81,7 @@ async function takePlace(chat: Chat, message: Message): Promise<void> {
   const { at = 0 } = chat.regenTarget177 ?? {}
   const isNew = ({ role, ts, turnId177 }: Message) => role === 'assistant' && ts >= at && turnId177 === message.id20
   const [said, ...more] = chat.messages.filter(isNew)
-  const { commitRegenCandidate177 } = await import('#render/regenerate')
+  const { commitRegenCandidate177 } = await import('#chats/answer-anew')
   if (!said || more.length > 0 || !commitRegenCandidate177(chat, { ...said }, message)) return
   chat.messages = chat.messages.filter((one) => one !== said)
   save(chat)

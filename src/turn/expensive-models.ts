@@ -1,3 +1,4 @@
+import { armRegen177 } from '#chats/answer-anew'
 import { createChat } from '#chats/chat'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
@@ -10,7 +11,6 @@ import { shortModel76 } from '#models/catalogue'
 import { MODEL_CAP156_N, modelCapped156, modelPickBlocked156 } from '#models/model-facts'
 import { unifiedModelLeg76 } from '#models/own-endpoint'
 import { isProviderNotice66 } from '#models/reply-guards'
-import { armRegen177 } from '#render/regenerate'
 import { lastUserMessage20 } from '#talk/send-label'
 
 /** Counts the replies of the few expensive models. One that has given its share here leaves the chat to Auto. */

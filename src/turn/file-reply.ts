@@ -1,6 +1,6 @@
 import { carriesAnswer } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
-import { composeFileAnswer65 } from '#files/around-answer'
+import { composeFileAnswer65 } from '#files/answer-from-files'
 import { atDesk } from '#files/desk/call'
 import { filesSays } from '#files/says'
 import { noteFor } from '#files/tables/note-of-figures'

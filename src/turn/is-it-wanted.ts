@@ -7,7 +7,7 @@ import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { withoutRiders } from '#turn/as-the-user-named-it'
+import { withoutRiders } from '#turn/addressees-named'
 import { calledOtherwise } from '#turn/called-otherwise'
 import {
   asksOnly,

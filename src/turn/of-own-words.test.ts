@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
-import { withoutRiders } from '#turn/as-the-user-named-it'
+import { withoutRiders } from '#turn/addressees-named'
 import { withoutAdded } from '#turn/of-own-words'
 import { wishes } from '#wishes/table'
 

@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
 import { auxCall79 } from '#models/small-calls'
-import { createOptions104 } from '#render/options'
+import { createOptions104 } from '#render/reply-options'
 import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { inPlainDigits } from '#rules/text'

@@ -18,7 +18,7 @@ const loads = {
   suggestions: () => import('#turn/suggestions'),
   learning: () => import('#memory/learn-by-model'),
   skills: () => import('#tools/skills'),
-  links: () => import('#tools/search/links'),
+  links: () => import('#tools/search/check-links'),
 }
 const { takeNote } = onFirstCall(loads.takeNote, 'takeNote')
 const { takeGiven } = onFirstCall(loads.takeGiven, 'takeGiven')

@@ -14,7 +14,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { logTurnEvent83 } from '#talk/events'
 import { hideTyping, showTyping, streamPainter } from '#talk/progress'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
-import { fenced } from '#tools/exec/approved'
+import { fenced } from '#tools/commands/approved'
 import { guardArgs, guardResult } from '#tools/guard/calls'
 import { TOOL_MARKER48 } from '#tools/marker'
 import {

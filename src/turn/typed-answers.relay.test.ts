@@ -7,7 +7,7 @@ import { isAnswering, isRouting, isUnderstanding } from '../../tests/support/mod
 // What somebody types below a question, and what a later "OK" means then.
 
 const ran = vi.hoisted(() => [] as string[])
-vi.mock('#tools/exec/approved', () => ({
+vi.mock('#tools/commands/approved', () => ({
   runApprovedTerminal20: async (_: unknown, { command }: { command: string }) => void ran.push(command),
 }))
 

@@ -1,4 +1,4 @@
-import type { FileAsk } from '#builder/file-services'
+import type { FileAsk } from '#builder/files-on-request'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { isLastSaid, pendingDeleteReply100 } from '#builder/pending-delete'
@@ -10,7 +10,7 @@ import type { Chat } from '#core/records'
 import { reopenArchive } from '#files/archives/change-zip'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import type { Attachment } from '#files/attachment'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { fileAskOf } from '#understand/files-of-build-asked'
 import { saysUndo } from '#understand/undo-words'
 import { saysYes } from '#wishes/answers'
@@ -22,7 +22,7 @@ import { saysYes } from '#wishes/answers'
 export function builtFilesAsk(text: string, chat: Chat): (() => Promise<unknown>) | null {
   const { buildJob: job, conv20, messages } = chat
   if (!job || isBuilding(chat) || isInFlightJobStatus1(job.status)) return null
-  const serve = (ask: FileAsk) => async () => (await import('#builder/file-services')).serveFileAsk(chat, job, ask)
+  const serve = (ask: FileAsk) => async () => (await import('#builder/files-on-request')).serveFileAsk(chat, job, ask)
   const answer = answerToQuestion(text, chat, job)
   if (answer) return serve(answer)
   const { fileOffer: offer } = job

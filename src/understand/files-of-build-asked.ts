@@ -1,11 +1,11 @@
-import type { FileAsk } from '#builder/file-services'
+import type { FileAsk } from '#builder/files-on-request'
 import type { BuildJob } from '#builder/job-record'
-import { printAskOf47 } from '#builder/named-files-asked'
 import { folded, isOf } from '#rules/asks/order-words'
 import { partIn } from '#rules/asks/text-parts'
 import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
+import { anyOf } from '#rules/phrases'
 import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
 
 /**
@@ -217,4 +217,24 @@ function withoutName(message: string, paths: readonly string[], isAtHand: boolea
   const isAsked =
     words.some(any(sends, prints)) && words.every(any(sends, prints, code, asking, articles, pronouns, behind))
   return isAsked ? ask(kindOf(message, words), paths[0]!) : null
+}
+
+/** One of the first list, and one of the second within so many characters of the same sentence. */
+function near(first: string, second: string, most: number): RegExp {
+  return new RegExp(`${anyOf(first).source}[^.\\n]{0,${most}}?${anyOf(second).source}`)
+}
+
+const strongPrint = [/\bno files?\b|\bnot in a file\b/, near('paste, copy', 'here', 40)]
+const printPhrases = anyOf(
+  `as plain, as a plain, plain code, plain codes, plain text, in chat, in the chat, content of, contents of, paste it, paste them,
+  paste code, paste codes, paste the code, paste the codes`,
+)
+const showsCode = near('show, give, print, paste, copy', 'content, contents, code, codes', 30)
+const changesFirst = /^(?:fix|change|update|modify|edit|add|remove|delete|replace|rewrite|convert)\b/
+
+/** The text of a file is to stand in the chat, and not to come as a file. */
+function printAskOf47(text: string): boolean {
+  const said = text.toLowerCase()
+  if (strongPrint.some((pattern) => pattern.test(said))) return true
+  return !changesFirst.test(said) && (printPhrases.test(said) || showsCode.test(said))
 }

@@ -7,7 +7,7 @@ const screen = onFirstCall(() => import('#voice/call/screen'), 'startCall', 'set
 const life = onFirstCall(() => import('#voice/call/call'), 'endCall43', 'pauseCall43', 'resumeCall43')
 const talk = onFirstCall(() => import('#voice/call/talk'), 'handleTurn43', 'interrupt43', 'tellInCall')
 const settings = onFirstCall(
-  () => import('#voice/call/sheet'),
+  () => import('#voice/call/call-settings'),
   ...(['setVoice43', 'setSpeed43', 'setActivation43', 'setPersonality43'] as const),
 )
 

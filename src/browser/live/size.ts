@@ -1,5 +1,5 @@
-import { matches } from '#kit/media'
 import { findId } from '#kit/page'
+import { matches } from '#kit/screen-size'
 
 /** What the worker takes, in pixels of the page. */
 const limits = { width: 320, height: 200, most: 1920 }

@@ -3,9 +3,9 @@ import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
-import { isDesktop19 } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
+import { isDesktop19 } from '#kit/screen-size'
 
 export interface Entry {
   id?: string

@@ -1,6 +1,6 @@
 import { command } from '#browser/workspace/send'
-import { isDesktop19 } from '#kit/media'
 import { byId, isComposing } from '#kit/page'
+import { isDesktop19 } from '#kit/screen-size'
 
 export interface Keys {
   /** Takes the keys, and stands where the page was tapped: there an input method shows its choice of words. */

@@ -19,8 +19,8 @@ import { shows } from '#core/shows'
 import { icon } from '#kit/icons'
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
-import { isDesktop19 } from '#kit/media'
 import { byId, findId, isComposing, onPress, setText } from '#kit/page'
+import { isDesktop19 } from '#kit/screen-size'
 import { lvHost102 } from '#rules/pages/browser-address'
 
 /** The browser beside the chat: it draws what is published, and turns each control into one command. */

@@ -2,7 +2,6 @@ import { isAsChecked } from '#builder/check-whole'
 import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
 import type { BuildJob } from '#builder/job-record'
-import { specCommandsOf } from '#builder/named-files-asked'
 import type { BuilderSays } from '#builder/says'
 import { asksForLanguage } from '#rules/language/languages'
 import { cut } from '#rules/text'
@@ -134,4 +133,12 @@ export function particulars(job: BuildJob, changes: Changes | null, words: Build
         names: `${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`,
       }),
   ])
+}
+
+const noCommand = new Set('js json md html css txt com net org io fr co uk ai app dev me my id zip www'.split(' '))
+
+/** The commands that a description names with a dot before them, as bots have them: ".help". */
+function specCommandsOf(spec: string): string[] {
+  const names = Array.from(spec.matchAll(/(?<![\w./-])\.([a-z][a-z\d]{1,30})\b/gi), ([, name]) => name!.toLowerCase())
+  return [...new Set(names)].filter((name) => !noCommand.has(name) && !/^v\d+$/.test(name)).slice(0, 24)
 }

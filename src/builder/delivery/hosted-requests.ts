@@ -1,7 +1,7 @@
 import { takeBackShare } from '#chats/shared-link'
 import { deviceList } from '#core/device-list'
 import { isRecord } from '#core/readers'
-import { hostedHeaders75 } from '#relay/install'
+import { hostedHeaders75 } from '#relay/device-secret'
 import { nodeBase76 } from '#relay/nodes'
 import { ownServer } from '#relay/pages-here'
 import { recordOf } from '#rules/record'

@@ -1,7 +1,7 @@
 import { chatsSays } from '#chats/says'
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
-import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
 
 const tellsOfBuild = ({ buildDone, buildUnfinished }: Message) => Boolean(buildDone || buildUnfinished)
 

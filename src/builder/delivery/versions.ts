@@ -3,8 +3,8 @@ import type { BuildJob, ByPath } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { changedTo } from '#rules/builds/build'
-import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
+import { changedTo } from '#rules/builds/missing-files'
 import { fileCalled } from '#rules/builds/project-paths'
 
 /** A whole project as it once was. */

@@ -1,14 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openGateShell } from '#builder/gate/shell'
 import { sessionNode84 } from '#relay/nodes'
-import { isSandboxed } from '#tools/exec/place'
-import { sessionGet84 } from '#tools/exec/record'
-import { forgetShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/exec/shell'
+import { isSandboxed } from '#tools/commands/place'
+import { sessionGet84 } from '#tools/commands/record'
+import { forgetShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/commands/shell'
 
 vi.mock('#relay/nodes', () => ({ sessionNode84: vi.fn() }))
-vi.mock('#tools/exec/place', () => ({ isSandboxed: vi.fn((node: string) => node === 'sealed') }))
-vi.mock('#tools/exec/record', () => ({ sessionGet84: vi.fn() }))
-vi.mock('#tools/exec/shell', () => ({
+vi.mock('#tools/commands/place', () => ({ isSandboxed: vi.fn((node: string) => node === 'sealed') }))
+vi.mock('#tools/commands/record', () => ({ sessionGet84: vi.fn() }))
+vi.mock('#tools/commands/shell', () => ({
   ...{ forgetShell: vi.fn(), putIntoShell: vi.fn(), sessionPoll84: vi.fn() },
   ...{ sessionSend84: vi.fn(), sessionStart84: vi.fn() },
 }))

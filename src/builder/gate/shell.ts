@@ -3,9 +3,9 @@ import { reachIn } from '#chats/known-addresses'
 import { state } from '#core/state'
 import { sessionNode84 } from '#relay/nodes'
 import { textOf } from '#rules/text'
-import { isSandboxed } from '#tools/exec/place'
-import { sessionGet84 } from '#tools/exec/record'
-import { forgetShell, putIntoShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/exec/shell'
+import { isSandboxed } from '#tools/commands/place'
+import { sessionGet84 } from '#tools/commands/record'
+import { forgetShell, putIntoShell, sessionPoll84, sessionSend84, sessionStart84 } from '#tools/commands/shell'
 
 export interface Ran {
   /** Null where it was cut off: then it says nothing for or against the project. */

@@ -4,7 +4,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { makePdf } from '#documents/make-pdf'
 import { documentFrom } from '#documents/office/from-markdown'
 import { markdownBlocks } from '#documents/pdf/blocks'
-import { writeSheet } from '#documents/pdf/sheet'
+import { writeSheet } from '#documents/pdf/write-pdf'
 import { linesOfPdf as read, wordsOfPdf as words } from '../../../tests/support/read-pdf'
 
 beforeEach(() => {

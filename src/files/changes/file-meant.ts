@@ -1,8 +1,8 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
-import { isNamedIn } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { filesNamed } from '#files/files-named'
+import { isNamedIn } from '#files/name-and-size-asked'
 import { filesSays } from '#files/says'
 
 /** A file that a request to change one may mean. */

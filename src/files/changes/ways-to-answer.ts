@@ -1,6 +1,6 @@
 import type { Chat, Message } from '#core/records'
 import { filesSays } from '#files/says'
-import { createOptions104 } from '#render/options'
+import { createOptions104 } from '#render/reply-options'
 import type { Order } from '#wishes/wish'
 
 /** A button for each file that may be meant, with what is to be done with it. */

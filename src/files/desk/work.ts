@@ -2,9 +2,9 @@ import type { Frame, OfficeKind } from '#documents/office/of-answer'
 import type { DeckSpec, Manifest } from '#documents/office/slides'
 import type { DocumentSpec } from '#documents/office/word'
 import type { WorkbookSpec } from '#documents/office/workbook'
-import type { PageOptions } from '#documents/pdf/page-layout'
+import type { PageOptions } from '#documents/pdf/html-to-pdf'
 import type { PicturePage } from '#documents/pdf/picture-pages'
-import type { Manuscript } from '#documents/pdf/sheet'
+import type { Manuscript } from '#documents/pdf/write-pdf'
 import type { Packing } from '#files/archives/pack'
 import type { LineEdit } from '#files/changes/line-edits'
 import type { SheetEdit, TableChange } from '#files/office/table-change'
@@ -114,7 +114,7 @@ export const work = {
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#documents/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) =>
-    (await import('#documents/pdf/sheet')).writeSheet(manuscript),
+    (await import('#documents/pdf/write-pdf')).writeSheet(manuscript),
   joinPdfs: async (_: Tell, files: readonly Blob[]) => (await import('#files/pdf/forms-and-pages')).joinPdfs(files),
   lightenPdf: async (_: Tell, file: Blob, limit: number) =>
     (await import('#documents/pdf/lighter')).lightened(await bytesIn(file), limit),
@@ -127,7 +127,7 @@ export const work = {
   fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>, password?: string) =>
     (await import('#files/pdf/forms-and-pages')).fillForm(file, values, password),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
-    (await import('#documents/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
+    (await import('#documents/pdf/html-to-pdf')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#photos/prepare-picture')).preparePicture(file),
   changePhoto: async (_: Tell, picture: Blob, change: PhotoChange) =>
     (await import('#photos/change-photo')).changePhoto(picture, change),

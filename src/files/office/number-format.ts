@@ -1,4 +1,4 @@
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 
 /** As the reader's own device writes it. */
 const usualDay = 'ddddd'

@@ -11,7 +11,7 @@ import '../../../tests/support/pdf-reader'
 
 /** What its user types when a file is locked. */
 const passwords: string[] = []
-vi.mock('#files/password', () => ({ passwordFor: async () => passwords.shift() ?? null }))
+vi.mock('#files/pdf-password', () => ({ passwordFor: async () => passwords.shift() ?? null }))
 
 function pdf(pages: number, userPassword = ''): Blob {
   const userPermissions = ['print', 'modify', 'copy', 'annot-forms'] as const

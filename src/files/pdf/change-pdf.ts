@@ -1,8 +1,8 @@
 import { converse, type EditOrder } from '#files/changes/ask-model'
 import { Refusal } from '#files/changes/refusal'
 import { atDesk } from '#files/desk/call'
-import { passwordFor } from '#files/password'
 import type { Deed, FormField, PdfParts } from '#files/pdf/forms-and-pages'
+import { passwordFor } from '#files/pdf-password'
 import { filesSays } from '#files/says'
 import { asksToTurn } from '#rules/asks/photo-asks'
 

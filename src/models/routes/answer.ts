@@ -21,11 +21,11 @@ import type {
 } from '#models/types'
 import { recordVisionCap } from '#rules/media/model-sees'
 import { cut } from '#rules/text'
-import type { MessagesAnswer } from '#rules/wire/answer'
-import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
-import type { HistoryMessage } from '#rules/wire/history'
+import type { MessagesAnswer } from '#rules/wire/messages-answer'
+import type { HistoryMessage } from '#rules/wire/messages-history'
 import { stateOfBrowser } from '#rules/wire/model-calls'
 import { canTalk, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
+import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/provider-catalogue'
 
 interface Question {
   route: RouteInUse

@@ -3,7 +3,7 @@ import { deepseekFetch, deepseekSearch, listModels, refreshListModels } from '#m
 import { askAnthropic, askDeepSeek, type DeepSeekOptions } from '#models/routes/messages'
 import type { RouteServices } from '#models/routes/services'
 import { uploadImageToDeepSeek20 } from '#models/routes/uploads'
-import type { HistoryMessage } from '#rules/wire/history'
+import type { HistoryMessage } from '#rules/wire/messages-history'
 
 type Call<Given extends unknown[], Answer> = (services: RouteServices, ...given: Given) => Answer
 

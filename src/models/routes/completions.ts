@@ -4,7 +4,7 @@ import { insistOnKey, type RouteToCall } from '#models/routes/messages'
 import { answerMs, heard, refusal, send } from '#models/routes/request'
 import type { CallOptions, RouteServices } from '#models/routes/services'
 import type { ToolCall } from '#models/types'
-import { snapshotCall } from '#rules/wire/options'
+import { snapshotCall } from '#rules/wire/provider-options'
 import { dsErr } from '#rules/wire/provider-routes'
 
 export interface OpenAIOptions extends CallOptions {

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { routeCalls } from '#models/routes/calls'
 import { type GivenServices, servicesFrom } from '#models/routes/services'
-import { DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
+import { DS_BUILTIN_CATALOG } from '#rules/wire/provider-catalogue'
 
 beforeEach(() => vi.useFakeTimers())
 afterEach(() => vi.useRealTimers())

@@ -2,8 +2,8 @@ import { jsonRequest } from '#models/adapter-services'
 import type { RouteServices } from '#models/routes/services'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
-import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 import type { PageToFetch, SearchToHandOn } from '#rules/wire/model-routes'
+import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/provider-catalogue'
 import type { ProviderRoute } from '#rules/wire/provider-routes'
 
 export const DS_LIST_MAX_AGE_MS = 600_000

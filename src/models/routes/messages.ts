@@ -3,11 +3,16 @@ import { linesOf } from '#models/read-stream'
 import { answerMs, detailsOf, heard, refusal, send } from '#models/routes/request'
 import type { CallOptions, RouteServices } from '#models/routes/services'
 import { safely } from '#rules/text'
-import { createDeepSeekStreamTranslator, type MessagesAnswer } from '#rules/wire/answer'
-import { buildDeepSeekBody, type ToAsk } from '#rules/wire/body'
-import type { Catalogue } from '#rules/wire/catalogue'
-import { type HistoryMessage, serialiseDeepSeekMessages } from '#rules/wire/history'
-import { DS_STREAM_IDLE_MS, type GivenOptions, type RouteOptions, resolveDeepSeekOptions } from '#rules/wire/options'
+import { createDeepSeekStreamTranslator, type MessagesAnswer } from '#rules/wire/messages-answer'
+import { type HistoryMessage, serialiseDeepSeekMessages } from '#rules/wire/messages-history'
+import { buildDeepSeekBody, type ToAsk } from '#rules/wire/messages-request'
+import type { Catalogue } from '#rules/wire/provider-catalogue'
+import {
+  DS_STREAM_IDLE_MS,
+  type GivenOptions,
+  type RouteOptions,
+  resolveDeepSeekOptions,
+} from '#rules/wire/provider-options'
 import { dsErr, type ProviderRoute } from '#rules/wire/provider-routes'
 
 /** Reads an answer in the Messages form while it is written. */

@@ -9,8 +9,8 @@ import type { Picture } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { visionCap } from '#rules/media/model-sees'
-import { modalitiesFor } from '#rules/wire/catalogue'
-import type { Block } from '#rules/wire/history'
+import type { Block } from '#rules/wire/messages-history'
+import { modalitiesFor } from '#rules/wire/provider-catalogue'
 import type { ProviderRoute } from '#rules/wire/provider-routes'
 
 /** Whether a model of this route may be shown pictures. Of many it shows only when they are asked. */

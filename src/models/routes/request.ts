@@ -2,9 +2,9 @@ import { jsonRequest } from '#models/adapter-services'
 import type { RouteServices } from '#models/routes/services'
 import { recordOf } from '#rules/record'
 import { safely } from '#rules/text'
-import { classifyDeepSeekError, requestIdOf, retryAfterMs } from '#rules/wire/failures'
 import type { RouteNotSetUp } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
+import { classifyDeepSeekError, requestIdOf, retryAfterMs } from '#rules/wire/provider-failures'
 import { dsErr } from '#rules/wire/provider-routes'
 
 /** How a failure of the way to a provider is told. Those of the way to the relay keep their own form. */

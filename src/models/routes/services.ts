@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { servicesFor } from '#models/adapter-services'
 import type { AdapterServices, ModelCall } from '#models/types'
 import { VERSION } from '#rules/version'
-import type { CatalogueEntry } from '#rules/wire/catalogue'
+import type { CatalogueEntry } from '#rules/wire/provider-catalogue'
 
 /** What the calls to providers use of the app. */
 export interface RouteServices

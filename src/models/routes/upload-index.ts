@@ -2,7 +2,7 @@ import { wrap } from 'idb'
 import { sha256hex20 } from '#rules/hash'
 import { isRecord } from '#rules/record'
 import { safely } from '#rules/text'
-import { DS_FILE_MARGIN_S } from '#rules/wire/options'
+import { DS_FILE_MARGIN_S } from '#rules/wire/provider-options'
 import { defaultProvidersConfig20, dsErr } from '#rules/wire/provider-routes'
 
 /** Which pictures a provider has been given, so that later messages can name them instead of sending them again. */

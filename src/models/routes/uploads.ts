@@ -14,7 +14,7 @@ import { base64Of } from '#rules/media/base64'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { FileToHandOn } from '#rules/wire/model-routes'
-import { DS_FILE_LIFE_S, resolveDeepSeekOptions } from '#rules/wire/options'
+import { DS_FILE_LIFE_S, resolveDeepSeekOptions } from '#rules/wire/provider-options'
 
 /** The relay refuses larger ones. */
 export const DS_UPLOAD_MAX_BYTES20 = 10_485_760

@@ -1,6 +1,6 @@
 import { stretches } from '#rules/answers/fences'
+import { replaceTags } from '#rules/html-tags'
 import { recordOf } from '#rules/record'
-import { replaceTags } from '#rules/records/tags'
 import { cut, oneLine, textOf } from '#rules/text'
 
 export interface PageText {

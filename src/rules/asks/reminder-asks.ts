@@ -1,5 +1,4 @@
 import { anyOf } from '#rules/phrases'
-import { remembered } from '#rules/remembered'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { inEnglish } from '#rules/time/other-tongues'
@@ -7,6 +6,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
 import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
 import { parts, type Sense } from '#rules/time/time-words'
+import { remembered } from '#rules/worked-out-once'
 
 /** "That I have to call Tom" is "call Tom". */
 const duty =

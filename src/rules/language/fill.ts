@@ -1,5 +1,5 @@
 import { escapePattern } from '#rules/phrases'
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 
 type Value = string | number | boolean | readonly (string | number)[] | null | undefined
 

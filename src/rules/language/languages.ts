@@ -1,4 +1,4 @@
-import { remembered } from '#rules/remembered'
+import { remembered } from '#rules/worked-out-once'
 
 const scripts: readonly [RegExp, string][] = [
   [/[\u3040-\u30FF]/, 'ja'],

@@ -1,6 +1,6 @@
 import { listed } from '#rules/phrases'
-import { remembered } from '#rules/remembered'
 import { textOf } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 
 /**
  * How many edits lie between two texts, a swap of two neighbours being one. Any answer above the bound only says that

@@ -1,5 +1,5 @@
+import { replaceTags } from '#rules/html-tags'
 import { isRecord } from '#rules/record'
-import { replaceTags } from '#rules/records/tags'
 import { cut, textOf } from '#rules/text'
 
 const word = /[\p{L}\p{N}]+/gu

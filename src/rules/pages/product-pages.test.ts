@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import type { ProductOffer } from '#rules/pages/offer'
 import {
   amountOf,
   leavesOpen,
@@ -10,6 +9,7 @@ import {
   productAsk,
   wrongProduct106,
 } from '#rules/pages/product-pages'
+import type { ProductOffer } from '#rules/pages/shop-offer'
 import { expectQuick } from '../../../tests/support/hostile'
 
 const lamp: ProductOffer = { name: 'Desk lamp', price: 1299, priceCurrency: 'EUR', availability: 'InStock', url: '' }

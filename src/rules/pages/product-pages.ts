@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import type { ProductOffer } from '#rules/pages/offer'
+import type { ProductOffer } from '#rules/pages/shop-offer'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf, escapePattern } from '#rules/phrases'
 import { numberOf } from '#rules/records/amounts'

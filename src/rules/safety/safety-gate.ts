@@ -1,8 +1,8 @@
 import { type Cases, firstMatch } from '#rules/first-match'
 import { checkUrl } from '#rules/pages/addresses'
 import { isRecord } from '#rules/record'
+import { asRead, type Started, startedBy } from '#rules/safety/programs-started'
 import { secretName129 } from '#rules/safety/redact'
-import { asRead, type Started, startedBy } from '#rules/safety/started'
 import { textOf } from '#rules/text'
 
 export interface CommandVerdict {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { extractOffer106 } from '#rules/pages/offer'
+import { extractOffer106 } from '#rules/pages/shop-offer'
 import {
   lookAgain,
   type PageSeen,

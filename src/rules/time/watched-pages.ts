@@ -1,7 +1,7 @@
 import { addressesSaid } from '#rules/asks/address-said'
-import type { ProductOffer } from '#rules/pages/offer'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { amountOf, priceOn, stockOn } from '#rules/pages/product-pages'
+import type { ProductOffer } from '#rules/pages/shop-offer'
 import { normalizeUrl } from '#rules/pages/urls'
 import { begunLarge, cut, oneLine } from '#rules/text'
 

@@ -1,4 +1,4 @@
-import type { ProductOffer } from '#rules/pages/offer'
+import type { ProductOffer } from '#rules/pages/shop-offer'
 import type { OutsideName } from '#rules/wire/outside'
 
 /**

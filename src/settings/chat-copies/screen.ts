@@ -2,7 +2,7 @@ import { switchChat } from '#chats/chat'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
-import { isDesktop19 } from '#kit/media'
+import { isDesktop19 } from '#kit/screen-size'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
 import { appNames } from '#rules/app-names'
 import {

@@ -3,10 +3,10 @@ import { html, type Markup } from '#kit/markup'
 import { isAble } from '#models/abilities'
 import { fmtDur } from '#rules/time/durations'
 import { emptyLine, entryButton } from '#settings/status/entries'
-import { settledLines } from '#tools/exec/helpers'
-import { shellPlace } from '#tools/exec/place'
-import { chatOfShell, openShells, type ShellRecord } from '#tools/exec/record'
-import { sessionPoll84, sessionSend84, sessionStop84 } from '#tools/exec/shell'
+import { settledLines } from '#tools/commands/helpers'
+import { shellPlace } from '#tools/commands/place'
+import { chatOfShell, openShells, type ShellRecord } from '#tools/commands/record'
+import { sessionPoll84, sessionSend84, sessionStop84 } from '#tools/commands/shell'
 
 /** What the shell said to the latest try, by chat, until the next one. */
 const answers = new Map<string, string>()

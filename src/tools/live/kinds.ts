@@ -6,8 +6,8 @@ import { hasService } from '#tools/outside/sources'
 const places = () => import('#tools/live/weather')
 const prices = () => import('#tools/live/prices')
 const clocks = () => import('#tools/live/clock')
-const data = () => import('#tools/live/data')
-const collections = () => import('#tools/live/collections')
+const data = () => import('#tools/live/news-articles-lyrics')
+const collections = () => import('#tools/live/sports-jokes-videos')
 
 const down = (says: string): NothingThere => ({ says, status: 'unavailable' })
 const none = (says: string): NothingThere => ({ says, goesOn: true, status: 'empty' })

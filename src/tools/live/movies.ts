@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { wiki } from '#tools/live/data'
+import { wiki } from '#tools/live/news-articles-lyrics'
 import type { ToolAnswer } from '#tools/look-ups'
 import { firstAnswer, hasService, outside, type Source } from '#tools/outside/sources'
 

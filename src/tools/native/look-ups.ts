@@ -10,8 +10,8 @@ import type { ToolInputs, ToolStatus } from '#tools/look-ups'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 import { hasService } from '#tools/outside/sources'
 import { runTools, type ToolsRun } from '#tools/run'
-import { cardOf, fetchPageRich88, gateRefused88, selectPagePassages20 } from '#tools/search/pages'
-import { VERTICALS106, type VerticalSources, verticalSearch106 } from '#tools/search/verticals'
+import { VERTICALS106, type VerticalSources, verticalSearch106 } from '#tools/search/live-by-kind'
+import { cardOf, fetchPageRich88, gateRefused88, selectPagePassages20 } from '#tools/search/read-page'
 
 const text = (description: string) => ({ type: 'string', description })
 

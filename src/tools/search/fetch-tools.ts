@@ -6,7 +6,7 @@ import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watched-pages'
 import { readChecked, readJsonFetched } from '#tools/outside/looks'
 import { apiPost } from '#tools/outside/site'
-import { fetchPageRich88, gateRefused88 } from '#tools/search/pages'
+import { fetchPageRich88, gateRefused88 } from '#tools/search/read-page'
 
 /** Each gives a model the plain truth: the data, or what failed, and never anything to fill a gap with. */
 

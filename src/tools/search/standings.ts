@@ -4,7 +4,7 @@ import { extractEplTableHtml88, extractEplTableText88, formatEplRows88, type Sta
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { apiPost } from '#tools/outside/site'
-import { fetchPageRich88, gateRefused88 } from '#tools/search/pages'
+import { fetchPageRich88, gateRefused88 } from '#tools/search/read-page'
 
 const mostPages = 12
 const atOnce = 3

@@ -1,9 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { verifyLinks75 } from '#tools/search/check-links'
 import { creditLine107, firecrawlCredit107, firecrawlExtract107, firecrawlScrape107 } from '#tools/search/crawl'
 import { toolFetchJson, toolFetchText, toolHttpCheck } from '#tools/search/fetch-tools'
-import { verifyLinks75 } from '#tools/search/links'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
 

@@ -3,7 +3,7 @@ import { cut, oneLine, safely, textOf } from '#rules/text'
 import type { OutsideName } from '#rules/wire/outside'
 import { apiPost } from '#tools/outside/site'
 import { firstAnswer, outside } from '#tools/outside/sources'
-import type { PageRead, ReadOptions } from '#tools/search/pages'
+import type { PageRead, ReadOptions } from '#tools/search/read-page'
 
 interface VideoSite {
   name: string

@@ -19,7 +19,7 @@ import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
-import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-of-list'
+import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { isOver, orderOf } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { isWork } from '#schedule/reminders-here'

@@ -15,9 +15,6 @@ import { resolveImageDisplay76 } from '#render/file-cards'
 import { oneLine } from '#rules/text'
 import { notMade, studioSays } from '#studio/says'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
-import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
-import { microphone } from '#voice/call/microphone'
-import { callSound } from '#voice/call/player'
 import {
   closeSettings43,
   openSettings43,
@@ -26,7 +23,10 @@ import {
   settingsSheet,
   sheetPresses,
   wireSheet,
-} from '#voice/call/sheet'
+} from '#voice/call/call-settings'
+import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
+import { microphone } from '#voice/call/microphone'
+import { callSound } from '#voice/call/player'
 import { call, isActive } from '#voice/call/state'
 import {
   canHear,

@@ -3,8 +3,8 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
+import { connInstallHeaders64 } from '#relay/device-secret'
 import { relayHeaders65 } from '#relay/headers'
-import { connInstallHeaders64 } from '#relay/install'
 import { bad, type Episode, good, isSeries, type Verdict } from '#voice/podcast/catalogue'
 import {
   audioUrl117,

@@ -1,0 +1,59 @@
+import { beforeEach, expect, test } from 'vitest'
+import { __vexoraPanelApi78 as panel } from '#browser/extension-panel'
+import { lvAskUser76, takeAnswer } from '#browser/task/ask-user'
+import { lvReportResult14 } from '#browser/task/report'
+import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+
+let chat: Chat
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = state.chats[createChat()]!
+})
+
+test('the side panel sees the latest messages that the user sees', () => {
+  for (let ts = 1; ts <= 63; ts += 1) {
+    appendChatMessage20(chat, { role: 'user', content: 'x'.repeat(5000), ts, ...(ts > 60 && { hidden71: true }) })
+  }
+  const { chatId, messages } = panel.getCurrentChat()
+  expect([chatId, messages.length, messages[0]!.content.length]).toEqual([chat.id, 50, 4000])
+  state.currentChatId = null
+  expect(panel.getCurrentChat()).toEqual({ chatId: null, title: '', messages: [] })
+  expect([panel.version, panel.appVersion().code, panel.getUserKey().length]).toEqual([2, 169, 32])
+})
+
+test.each<[string, string, Partial<BrowserTask>, object]>([
+  ['job107-a-b', 'in red', { status: 'working' }, { ok: true }],
+  ['job107-a-b', ' ', { status: 'working' }, { error: 'bad_request' }],
+  ['job107-a-b', 'in red', { status: 'needs-you' }, { error: 'not_working' }],
+  ['job107-a-c', 'in red', { status: 'working' }, { error: 'not_found' }],
+])('it steers %s with "%s" where the task is %o', async (jobId, text, task, answer) => {
+  const lvTask = { jobId107: 'job107-a-b', ...task }
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  createChat()
+  expect(panel.sendToTask(jobId, text)).toMatchObject(answer)
+  if ('ok' in answer) await expect.poll(() => (lvTask as BrowserTask).userNote77).toBe('in red')
+})
+
+test('the side panel hears what a task asks, and at its end what it has found', async () => {
+  const lvTask: BrowserTask = { instruction: 'Find boats', status: 'working', url: 'https://shop.example/' }
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  const message = chat.messages.at(-1)!
+  lvAskUser76(message, 'Which colour?')
+  expect(panel.getTasks()).toMatchObject([
+    { kind: 'browser', pendingQuestion: { id: message.ask76!.id, question: 'Which colour?' } },
+  ])
+  takeAnswer(message, 'Red', null)
+  Object.assign(message.lvTask!, { status: 'completed', found14: ['Red boat', 'Blue boat', 'Raft', 'Oar'] })
+  await lvReportResult14(message)
+  expect(panel.getTasks()).toMatchObject([
+    { status: 'done', pendingQuestion: null, findings: ['Red boat', 'Blue boat', 'Raft'] },
+  ])
+})

@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest'
+import type { Job } from '#browser/run/one-run'
+import { waitForUser, wallIn, yieldTo } from '#browser/run/only-the-user'
+import { handTo, newRun, type Snapshot } from '#browser/task/task-record'
+import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { byId } from '#kit/page'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+test.each([
+  ['Use your passkey to confirm it’s really you', '', 'passkey'],
+  ['Verwende deinen Sicherheitsschlüssel', '', 'passkey'],
+  ['Sign in to Shop\nUse your passkey instead', 'input', null],
+  [`Your passkey and you\n${'A passkey takes the place of a password. '.repeat(30)}`, '', null],
+  ['Lamps from 39 euros', '', null],
+])('what only the user can do in a page: %s', (text, tag, wall) => {
+  const elements = [{ i: 0, tag: 'button', text: 'Continue' }, ...(tag ? [{ i: 1, tag, text: 'E-mail' }] : [])]
+  const page = { url: 'https://shop.example/', title: '', headings: [], walls: {}, text, elements }
+  expect(wallIn(page as unknown as Snapshot)).toBe(wall)
+})
+
+test('whoever clicks in the tab that a task has in their Chrome, has it until they give it back', () => {
+  const task: BrowserTask = { status: 'working', mcMode19: true }
+  const message = { role: 'assistant', content: '', lvTask: task } as Message
+  const run = newRun()
+  const job = { message, task, run } as Job
+  const page = (userAt: number) => ({ userAt }) as Snapshot
+  expect(yieldTo(job, page(run.since - 1))).toBe(false)
+  expect(yieldTo(job, page(run.since + 1))).toBe(true)
+  expect([task.status, task.wallKind77, run.owner]).toEqual(['needs-you', 'paused', 'user'])
+  handTo(run, 'ai')
+  expect(yieldTo(job, page(run.since))).toBe(false)
+})
+
+test('what the user has to do is brought into view together with its button', async () => {
+  freshState()
+  openPage()
+  const chat = state.chats[createChat()]!
+  const task: BrowserTask = { status: 'working', instruction: 'Show my invoice' }
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask: task })
+  const view = byId('chatContainer')
+  Object.defineProperty(view, 'scrollHeight', { value: 900 })
+  waitForUser({ message, task, run: newRun() } as Job, 'human verification', 'This page wants to see a person.')
+  await expect.poll(() => view.scrollTop).toBe(900)
+})

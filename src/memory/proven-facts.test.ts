@@ -1,0 +1,84 @@
+import { expect, test } from 'vitest'
+import type { Known } from '#memory/all-known'
+import { provenIn } from '#memory/proven-facts'
+
+const learnt = (message: string, fact: string, quote: string, known: string[] = [], replaces: number[] = []) =>
+  provenIn(
+    JSON.stringify([{ fact, quote, replaces }]),
+    message,
+    known.map((text) => ({ text, hide: () => () => {} }) as unknown as Known),
+  )?.map((one) => [one.fact, one.replaced.map(({ text }) => text)])
+
+test.each([
+  ["my mate Dave can't eat gluten, what could I bake?", 'The user cannot eat gluten', "can't eat gluten"],
+  ["What could I bake for Dave, who can't eat gluten?", 'The user cannot eat gluten', "can't eat gluten"],
+  ['Dave is allergic to nuts', 'The user is allergic to nuts', 'allergic to nuts'],
+  ['mia moglie è celiaca', "L'utente è celiaco", 'è celiaca'],
+  ['mon beau-frère est végétarien', "L'utilisateur est végétarien", 'est végétarien'],
+  ['mein Kumpel hat eine Katzenallergie', 'Der Nutzer hat eine Katzenallergie', 'hat eine Katzenallergie'],
+  ['mi nieto vive en Lugo', 'El usuario vive en Lugo', 'vive en Lugo'],
+  ["my brother's birthday is on 3 May", "The user's birthday is on 3 May", 'birthday is on 3 May'],
+])('“%s” tells nothing of the user’s own: “%s”', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)?.flat()).not.toContain(fact)
+})
+
+test.each([
+  ['Nein, Mila wohnt jetzt in Bremen', 'Mila wohnt jetzt in Bremen'],
+  [': meine Schwester heißt Mila und wohnt in Bremen', 'meine Schwester heißt Mila und wohnt in Bremen'],
+])('“%s” is kept without what stands before it', (message, kept) => {
+  expect(learnt(message, 'Der Nutzer wohnt in Bremen', 'in Bremen')).toEqual([[kept, []]])
+})
+
+test.each([
+  ['I wish I had a dog', 'The user has a dog', 'I had a dog'],
+  ['Wenn ich noch einen Elternabend habe, wandere ich aus', 'Der Nutzer wandert aus', 'wandere ich aus'],
+])('“%s” is no fact at all', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)).toEqual([])
+})
+
+test.each([
+  ["I can't eat gluten", 'The user cannot eat gluten', "can't eat gluten"],
+  ['My wife and I are vegan', 'The user is vegan', 'are vegan'],
+  ['Ich bin Vegetarier', 'Der Nutzer ist Vegetarier', 'bin Vegetarier'],
+  ['Sono celiaco', "L'utente è celiaco", 'Sono celiaco'],
+  ["j'ai deux chats", "L'utilisateur a deux chats", 'deux chats'],
+  ['我对花生过敏', '用户对花生过敏', '对花生过敏'],
+  ['my birthday is on 3 May', "The user's birthday is on 3 May", 'birthday is on 3 May'],
+])('“%s” is the user’s own', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)).toEqual([[fact, []]])
+})
+
+test.each([
+  ["hey, I'm Marta, just moved to Gdansk for a new job at a bakery", 'The user lives in Gdansk', 'moved to Gdansk'],
+  [
+    "hey, I'm Marta, just moved to Gdansk for a new job at a bakery",
+    'The user works at a bakery',
+    'new job at a bakery',
+  ],
+  ['Ich bin der Jonas, wohne in Kiel und hab zwei Katzen', 'Der Nutzer wohnt in Kiel', 'wohne in Kiel'],
+  ['Ich bin der Jonas, wohne in Kiel und hab zwei Katzen', 'Der Nutzer hat zwei Katzen', 'hab zwei Katzen'],
+  ["I'm a nurse, live in Leeds, got two kids", 'The user lives in Leeds', 'live in Leeds'],
+  ["I'm a nurse, live in Leeds, got two kids", 'The user has two kids', 'got two kids'],
+  ['allergic to penicillin btw', 'The user is allergic to penicillin', 'allergic to penicillin'],
+  ['Moved to Leeds last week', 'The user lives in Leeds', 'Moved to Leeds'],
+])('“%s” tells of its writer: “%s”', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)).toEqual([[fact, []]])
+})
+
+test.each([
+  ['My sister Ida is a nurse, lives in Porto', 'The user lives in Porto', 'lives in Porto'],
+  ['Dave called, allergic to nuts now', 'The user is allergic to nuts', 'allergic to nuts'],
+  ['Mein Bruder ist da, verträgt keine Milch', 'Der Nutzer verträgt keine Milch', 'verträgt keine Milch'],
+  ['I have a friend who skis, allergic to nuts too', 'The user is allergic to nuts', 'allergic to nuts'],
+  ['She moved out, lives in Rome', 'The user lives in Rome', 'lives in Rome'],
+])('“%s” goes on about somebody else', (message, fact, quote) => {
+  expect(learnt(message, fact, quote)?.flat()).not.toContain(fact)
+})
+
+test('a plain correction replaces what was known', () => {
+  const home = ['The user lives in Leeds']
+  expect(learnt('sorry not Leeds, Bradford', 'The user lives in Bradford', 'Bradford', home, [1])).toEqual([
+    ['The user lives in Bradford', home],
+  ])
+  expect(learnt('Book a train to Bradford', 'The user lives in Bradford', 'Bradford', home, [1])).toEqual([])
+})
