@@ -94,6 +94,9 @@ export function otherNamed(text: string, job: BuildJob): Named[] | null {
   return alike.length > 0 ? alike : others
 }
 
+/** "And the other caravan one": nothing tells which but what the user has in mind. */
+export const speaksOfOther = (text: string): boolean => other.test(text)
+
 /** "O da loja também", right after the times of the choir: those of the shop. */
 function likeItNamed(text: string, job: BuildJob): Named[] | null {
   const [, of] = ellipsis.exec(text) ?? []

@@ -1,4 +1,13 @@
-import { builds, inWhichChat, type Named, namedIn, nearIn, otherNamed, othersNamed } from '#builder/apps-named'
+import {
+  builds,
+  inWhichChat,
+  type Named,
+  namedIn,
+  nearIn,
+  otherNamed,
+  othersNamed,
+  speaksOfOther,
+} from '#builder/apps-named'
 import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
@@ -165,7 +174,7 @@ export async function openFor(text: string, told: string, chat: Chat): Promise<s
 function isPlainlyNamed(found: readonly Named[], text: string, isAtHand: boolean): boolean {
   const [one, ...others] = found
   const isOne = one !== undefined && others.length === 0 && !one.isDoubtful
-  return isAtHand ? !one || isOne : isOne && folded(text).includes(folded(one.title))
+  return isAtHand ? (!one && !speaksOfOther(text)) || isOne : isOne && folded(text).includes(folded(one.title))
 }
 
 /** What a model takes a message to speak of, among all that was built: "the app for the choir" may be the songbook. */

@@ -257,7 +257,7 @@ function closest<T extends Titled>(records: readonly T[], likenesses: readonly L
 export const kinds = ['goal', 'task', 'notes', 'idea', 'meeting', 'list'] as const
 
 const withoutArticle = (name: string) =>
-  wordsOf103(folded(name)).filter((word) => !isWordOf(word, 'article', 'own', ...kinds))
+  wordsOf103(folded(name)).filter((word) => !isWordOf(word, 'article', 'own', ...kinds) || isMia(word, folded(name)))
 
 /** Nor with "about", "was" and "here", nor with what only says that there is a thing: "the vet thing", "die Zahnarztsache". */
 export function tellingWords(name: string): string[] {
@@ -266,10 +266,14 @@ export function tellingWords(name: string): string[] {
   return (telling.length > 0 ? telling : words).map(withoutKind)
 }
 
-const plainWords = (name: string) =>
-  wordsOf103(folded(name).replace(elided, '')).filter(
-    (word) => (word.length > 1 || /\d/.test(word)) && !isFiller(word) && !isWordOf(word, 'own'),
-  )
+function plainWords(name: string): string[] {
+  const plain = folded(name).replace(elided, '')
+  const isIdle = (word: string) => (isFiller(word) || isWordOf(word, 'own')) && !isMia(word, plain)
+  return wordsOf103(plain).filter((word) => (word.length > 1 || /\d/.test(word)) && !isIdle(word))
+}
+/** Her name, as in "Mia's party", and not "la mia lista" */
+const isMia = (word: string, plain: string) => word === 'mia' && !ownInItalian.test(plain)
+const ownInItalian = /(?:^|[\s'])(?:la|una|(?:[dn]e|[ad]a|a|su)lla) mia(?!\p{L})/u
 const withoutKind = (word: string) => inLatin(word.replace(ofKind, ''))
 const allWords = (name: string) => plainWords(name).map(withoutKind)
 

@@ -14,6 +14,7 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
+import { meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
@@ -164,8 +165,9 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   const lists = liveNotes(state.notes74).filter(
     (one) => one.text !== '' && !isSecretNote(one) && (isList(one) || (!isThere && holdsThings(one))),
   )
-  // "Monday's list" may be "Monday jobs", and a day is no word to look for.
-  const isLike = isThere || says(title, 'when', 'time') || findNear(lists, title, ({ text }) => text).length > 0
+  // "Monday's list" may be "Monday jobs", and a day is no word to look for. "That one" has none at all.
+  const isLike =
+    isThere || meansTold(title) || says(title, 'when', 'time') || findNear(lists, title, ({ text }) => text).length > 0
   const isOther = (one: Note) => isList(one) && tongueOf(clause) !== tongueOf(`${one.title} ${one.text}`)
   const there = isLike ? lists : lists.filter(isOther)
   const meant = ([known = title]: readonly string[]) => ({ ...found, ...(name && { name: known }), list: known })
@@ -178,7 +180,7 @@ const longestLine = 60
 function asksForNew(clause: string): boolean {
   const { pieces } = said(clause)
   const at = pieces.findIndex((piece) => is(piece, 'list'))
-  return pieces.slice(Math.max(0, at - 3), at).some((piece) => is(piece, 'some'))
+  return at > 0 && pieces.slice(Math.max(0, at - 3), at).some((piece) => is(piece, 'some'))
 }
 
 const linesOf = ({ text }: Note) => text.split('\n').map((id) => ({ id, title: id.replace(/^- /, '').trim() }))

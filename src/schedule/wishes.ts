@@ -69,7 +69,7 @@ function withTimes(): { title: string; about: string }[] {
   const all = [...waiting(), ...cameWithinDay()]
   return [...new Map(all.toReversed().map((one) => [titled(one).title, one])).entries()]
     .toReversed()
-    .map(([title, { nextTs }]) => ({ title, about: nextTs ? momentOf(nextTs, 'en') : '' }))
+    .map(([title, { nextTs }]) => ({ title, about: nextTs ? momentOf(nextTs) : '' }))
 }
 
 /** "Add eggs to mondays list" is for the list of that day, and "on mondays list my tasks" comes each time: a model knows. */
@@ -190,13 +190,14 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
   const closest = findMeant([...there, ...cameWithinDay().filter(isMeant).map(titled)], name)
   if (isMoved && closest.length === 0) return remindersCalled(name)
   const named = closest.filter((one) => there.includes(one) && isAllOf(name, one.title))
-  const hour = named.length === 0 && isAllOf(name, '') ? timeIn(`at ${name}`)?.said.clock : undefined
-  if (!hour) return named
+  // "The one at 6" isn't about "6 eggs".
+  const hour = isAllOf(name, '') ? (timeIn(name) ?? timeIn(`at ${name}`))?.said.clock : undefined
   const isThen = ({ nextTs }: Reminder) => {
     const { h, mi } = partsIn(nextTs ?? 0, userZone())
-    return nextTs && mi === hour.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
+    return hour && nextTs && mi === hour.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
   }
-  return waiting().filter(isThen).map(titled)
+  const then = waiting().filter(isThen).map(titled)
+  return then.length > 0 ? then : named
 }
 
 /** "Which reminders do I have in March?", and not "Can I set reminders for every other Monday?" */
@@ -335,6 +336,9 @@ const isThere = () => isAble('reminders')
 const ofItsDay =
   /^(?:(?:il|el|le|der|am|the|(?:o )?dia) \d{1,2}(?![\d:])|(?:today|tonight|tomorrow)['’]?s (?:the|my|our|a) )/iu
 
+/** "The bins again on Monday", and not "answer the nursery, Mia is back again on Monday" */
+const isAgain = (clause: string) => !/[,;]/.test(clause) && !says(clause, 'write', 'tells')
+
 /** "Call her", and not "call her mum" */
 const somebody =
   /(?<!\p{L})(?:him|her|them|ihn|ihm|ihr|ihnen|él|ella|ellos|ellas|lui|elle|elles|eux|lei|loro|ele|ela|eles|elas)(?: (?:back|again|zurück|an))?\W*$/iu
@@ -369,7 +373,7 @@ export const wishes: Wish[] = [
       const there = [...waiting(), ...cameWithinDay()].map(titled)
       const isKnown =
         isAllOf(name, '') ||
-        spanOfList(name) !== null ||
+        (spanOfList(name) !== null && findMeant(there, name).length === 0) ||
         asToldLast(name, clause, chat) !== name ||
         isPlainlyMeant(findMeant(there, name), there, name) ||
         remindersCalled(name).length === 1 ||
@@ -491,7 +495,10 @@ export const wishes: Wish[] = [
       if (isOpen && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
       const { untimed, untold } = lastSaid(chat) ?? {}
       const isOrdered =
-        found.time !== undefined || found.remind || (found.again && reminder.text) || isNotToBeForgotten(found)
+        found.time !== undefined ||
+        found.remind ||
+        (found.again && reminder.text && isAgain(clause)) ||
+        isNotToBeForgotten(found)
       // "Monday is my birthday" answers no "When?".
       const isAnswer = untimed ? reminder.text === untimed : untold && timesIn(found.what ?? '').length === 0
       return Boolean(isOrdered || isAnswer)

@@ -123,7 +123,8 @@ const { PICKS = 'on' } = process.env
  * Which of a list is meant, as somebody tells it who has understood the message. That is taken from the row, so what is tried is whether
  * the app asks and does as it is told, and no model's wit. `PICKS=off` has a model that never can tell: then words alone decide.
  */
-function picking(question: string, outcome: string): string {
+function picking(question: string, outcome: string, order: string): string {
+  if (!outcome) return closestTo(question, order)
   const names = outcome
     .replace('? ', '')
     .split(' ; ')
@@ -136,6 +137,17 @@ function picking(question: string, outcome: string): string {
   return !isTold ? 'none' : numbers.join(outcome.startsWith('?') ? ' or ' : ' and ')
 }
 
+/** What was said before only has to be done as it was said. */
+function closestTo(question: string, order: string): string {
+  const words = order.toLowerCase().match(/[\p{L}\d]{3,}/gu) ?? []
+  const lines = [...question.matchAll(/^(\d+)\. ([^(].*)$/gm)].map(([, number = '', line = '']) => ({
+    number,
+    shared: words.filter((word) => line.toLowerCase().includes(word)).length,
+  }))
+  const [best] = lines.toSorted((one, other) => other.shared - one.shared)
+  return best?.shared ? `number ${best.number}` : 'none'
+}
+
 /** "library: the rota | delete" */
 function ordering(order: string, outcome: string): void {
   const [, name = '', body = ''] = /^(\w+): (.*)$/.exec(order)!
@@ -146,7 +158,7 @@ function ordering(order: string, outcome: string): void {
     const last = String(messages.at(-1)?.content)
     if (last.includes('[You order:')) return 'Yes.'
     if (last.includes('Then reply “order”')) return 'order'
-    if (last.includes('Which of these does the user mean by')) return picking(last, outcome)
+    if (last.includes('Which of these does the user mean by')) return picking(last, outcome, body)
     if (/\[Done: |Answer in words now/.test(last)) return 'All right.'
     const isTold = messages.some(({ content }) => String(content).includes(`\`\`\`${name}\n`))
     return isTold ? `\`\`\`${name}\n${body}\n\`\`\`` : '```more\nanything else\n```'
