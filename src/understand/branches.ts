@@ -24,8 +24,14 @@ function part<File>(load: () => Promise<File>): () => Promise<File> {
     })
 }
 
-const riders = part(() => import('#understand/branches/asked-beside'))
-const tools = part(() => import('#understand/branches/tools'))
+const browserTask = part(() => import('#understand/branches/browser-task'))
+const logins = part(() => import('#understand/branches/logins'))
+const device = part(() => import('#understand/branches/device-for-results'))
+const unclear = part(() => import('#understand/branches/unclear-order'))
+const clock = part(() => import('#understand/branches/date-and-time'))
+const page = part(() => import('#understand/branches/read-page'))
+const assistant = part(() => import('#understand/branches/name-for-assistant'))
+const madeHere = part(() => import('#understand/made-here'))
 const goals = part(() => import('#understand/branches/goals'))
 const tracked = part(() => import('#understand/branches/to-dos'))
 const ideas = part(() => import('#understand/branches/ideas'))
@@ -70,43 +76,44 @@ export const branches: Branch[] = [
   {
     name: 'a device for the results',
     when: ({ understanding }) => understanding.device150?.target,
-    act: async (asked) => (await riders()).chooseDevice(asked),
+    act: async (asked) => (await device()).chooseDevice(asked),
     optional: true,
   },
   {
     name: 'a sign-in code',
     when: ({ understanding }) => understanding.code,
-    act: async (asked) => (await riders()).passCode(asked),
+    act: async (asked) => (await browserTask()).passCode(asked),
     optional: true,
   },
   {
     name: 'an answer for the browser',
     when: ({ understanding }) => understanding.askAnswer || understanding.askChoice,
-    act: async (asked) => (await riders()).passAnswer(asked),
+    act: async (asked) => (await browserTask()).passAnswer(asked),
     optional: true,
   },
   {
     name: 'another name for a browser task',
     when: ({ understanding }) => understanding.browser?.renameJobId && understanding.browser.renameTitle,
-    act: async (asked) => (await riders()).renameTask(asked),
+    act: async (asked) => (await browserTask()).renameTask(asked),
     optional: true,
   },
   {
     name: 'outside services',
     when: ({ understanding }) => understanding.apiAsk88?.action,
-    act: async (asked) => (await riders()).askService(asked),
+    act: async (asked) => (await connections()).askService(asked),
     optional: true,
   },
   {
     name: 'models of the user',
     when: ({ understanding }) => understanding.vaultModelAnswer87 || understanding.modelAsk87?.action,
-    act: async (asked) => (await riders()).askOwnModel(asked),
+    act: async ({ chat, understanding }) =>
+      (await late.handleVaultModelAsk87?.(chat, understanding))?.handled ? { handled: true } : null,
     optional: true,
   },
   {
     name: 'saved logins, asked for in a broken form',
     when: ({ understanding }) => understanding.vaultDowngraded74,
-    act: async () => (await riders()).tellLogins(),
+    act: async () => (await logins()).tellLogins(),
     optional: true,
   },
   {
@@ -156,9 +163,13 @@ export const branches: Branch[] = [
   {
     name: 'an order that nobody could carry out as it stands',
     when: (asked) => is('clarify')(asked) && asked.fromUser && !asked.background,
-    act: async (asked) => (await questions()).askBack(asked),
+    act: async (asked) => (await unclear()).askBack(asked),
   },
-  { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
+  {
+    name: 'date and time',
+    when: is('datetime'),
+    act: async (asked) => (await clock()).tellTime(asked),
+  },
   { name: 'mail', when: is('gmail'), act: async (asked) => (await mail()).tendMail(asked) },
   {
     name: 'changes at a connected service',
@@ -212,7 +223,7 @@ export const branches: Branch[] = [
   {
     name: 'tools',
     when: is('carbon_image', 'qr_code', 'password_gen', 'photo_edit'),
-    act: async (asked) => (await tools()).runTool(asked),
+    act: async (asked) => ((await (await madeHere()).runToolFeature724(asked)) ? { handled: true } : null),
   },
   { name: 'the browser', when: is('browser_lifecycle'), act: async (asked) => (await browser()).useBrowser(asked) },
   {
@@ -220,8 +231,12 @@ export const branches: Branch[] = [
     when: (asked) => is('url_read')(asked) && asked.generation.browserIntent?.action === 'read_current',
     act: async (asked) => (await browser()).answerFromOpenPage(asked),
   },
-  { name: 'a page to read', when: is('url_read'), act: async (asked) => (await tools()).readPage(asked) },
-  { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await tools()).answerLogins(asked) },
+  {
+    name: 'a page to read',
+    when: is('url_read'),
+    act: async (asked) => (await page()).readPage(asked),
+  },
+  { name: 'saved logins', when: is('vault_query'), act: async (asked) => (await logins()).answerLogins(asked) },
   {
     name: 'what is to be built',
     when: (asked) => asked.understanding.requirements.length > 0 && speaksOfBuild(asked),
@@ -268,7 +283,7 @@ export const branches: Branch[] = [
   {
     name: 'a name for the assistant',
     when: is('rename_assistant'),
-    act: async (asked) => (await tools()).renameAssistant(asked),
+    act: async (asked) => (await assistant()).renameAssistant(asked),
   },
   { name: 'a number of the day', when: is('log_action'), act: async (asked) => (await log()).tendLog(asked) },
   {

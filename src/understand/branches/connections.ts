@@ -129,3 +129,15 @@ async function addressOf(chat: Chat, id: string, named: string): Promise<string 
   const person = await addresseeOf(chat, named)
   return person && ('address' in person ? person.address : named)
 }
+
+const waysOf = { connect: 'connect', remove: 'disconnect', list: 'list' } as const
+
+/** What is read there the answering model finds out with its tools. */
+export async function askService(asked: Asked): Promise<Outcome> {
+  const { action, service, args } = asked.understanding.apiAsk88 ?? {}
+  if (action === 'permission') return setReading(asked, service ?? '', args?.readTier)
+  const way = action && Object.hasOwn(waysOf, action) && waysOf[action as keyof typeof waysOf]
+  if (!way) return null
+  const connection105 = { action: way, service: service ?? undefined }
+  return tendConnections({ ...asked, understanding: { ...asked.understanding, connection105 } })
+}

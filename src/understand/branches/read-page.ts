@@ -4,40 +4,16 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { save } from '#core/storage'
-import { saidOutright } from '#memory/learn-by-words'
-import { parseRename103 } from '#memory/name-for-assistant'
 import { hostOf } from '#render/links'
 import { urlsSaid } from '#rules/asks/address-said'
-import { loginAsk } from '#rules/asks/login-asks'
-import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { detectVideoExplain } from '#rules/asks/video-asks'
-import { classifyUrlIntent, isBareUrlTurn, normalizeUrl } from '#rules/pages/urls'
+import { isBareUrlTurn, normalizeUrl } from '#rules/pages/urls'
 import { cut } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import type { Asked, Outcome } from '#talk/given-to-branches'
-import { nothingDone, say } from '#talk/say'
 import { hasService } from '#tools/outside/sources'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
 import { readVideoPage } from '#tools/search/video-page'
-import { runToolFeature724 } from '#understand/made-here'
-import { understandSays } from '#understand/says'
-
-export async function runTool(asked: Asked): Promise<Outcome> {
-  return (await runToolFeature724(asked)) ? { handled: true } : null
-}
-
-/** An address in the message is there to be read or opened: by itself it asks nothing of the saved logins. */
-export async function answerLogins(asked: Asked): Promise<Outcome> {
-  const { text, chat, understanding, fromUser } = asked
-  const ask = loginAsk(withoutGreeting(intentTextOf(text)))
-  if (ask && 'order' in ask) return fromUser ? say(chat, (await late.tendLogins?.(ask, chat, text)) ?? '') : nothingDone
-  if (!ask && ['read', 'open'].includes(classifyUrlIntent(text))) {
-    return isBareUrlTurn(text) ? readPage(asked) : { handled: false }
-  }
-  const answer = understanding.vault_query && (await late.answerVaultQuery20?.(chat, understanding.vault_query))
-  return answer ? say(chat, answer) : null
-}
 
 /** The answer comes from what the page says, or says why it couldn't be read. */
 export async function readPage(asked: Asked): Promise<Outcome> {
@@ -114,20 +90,4 @@ async function handToBrowser(asked: Asked, url: string, because: string): Promis
 async function canHand({ chat, background, fromUser, generation }: Asked): Promise<boolean> {
   const isSeen = fromUser && !background && state.currentChatId === chat.id
   return isSeen && Boolean(await late.isBrowserReady?.()) && !generation.stopped
-}
-
-export async function renameAssistant({ text, said, chat, understanding }: Asked): Promise<Outcome> {
-  const name = parseRename103(understanding.rename, text)
-  if (isNoOrder(text, name?.toLowerCase())) return { handled: false }
-  const says = understandSays(said)
-  if (!name) return say(chat, says('notNamed'))
-  state.assistantName76 = name
-  save()
-  return say(chat, says('named', { name }))
-}
-
-/** "My name is Ann" and "What's your name?" are easily taken for one. */
-function isNoOrder(text: string, name = ''): boolean {
-  if (name && saidOutright(text).name?.text.toLowerCase() === name) return true
-  return text.trim().endsWith('?') && !(name && text.toLowerCase().includes(name))
 }
