@@ -6,7 +6,7 @@ import {
 } from '#builder/requirements'
 import type { StagedPlan } from '#builder/shown-plan'
 import type { Chat, Message } from '#core/records'
-import type { Requirement } from '#memory/build-requirements'
+import type { Requirement } from '#rules/builds/requirements'
 import { sha256hex20 } from '#rules/hash'
 import { safely } from '#rules/text'
 

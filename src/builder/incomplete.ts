@@ -1,4 +1,4 @@
-import { windDownInstruction } from '#agents/runtime/frame'
+import { windDownInstruction } from '#agents/runtime/steps'
 import { named, shown } from '#builder/delivery/shown'
 import { storyOf } from '#builder/delivery/story'
 import { recordBuildFailure75 } from '#builder/failures'

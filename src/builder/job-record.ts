@@ -5,10 +5,10 @@ import type { CompiledRecord } from '#builder/delivery/documents'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
 import type { ServerEntry } from '#builder/server-entry'
-import type { Requirement } from '#memory/build-requirements'
 import type { Stored } from '#render/sealed-frame'
 import type { JobState } from '#rules/builds/job-states'
 import type { EditRecord, ReferenceCheck } from '#rules/builds/missing-files'
+import type { Requirement } from '#rules/builds/requirements'
 
 /**
  * The whole state of a chat's build: what was agreed on, each file written so far, what failed and why, and all that lets

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { planDetails, wishIn } from '#builder/plan-words'
 import { builderSays } from '#builder/says'
-import type { Requirement } from '#memory/build-requirements'
+import type { Requirement } from '#rules/builds/requirements'
 
 const claimed = (claim: string) => ({ claim }) as Requirement
 

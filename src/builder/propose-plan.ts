@@ -26,7 +26,7 @@ import { r6PlanEnter20 } from '#builder/while-planning'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
-import type { Requirement } from '#memory/build-requirements'
+import type { Requirement } from '#rules/builds/requirements'
 import { literal } from '#rules/language/literal'
 
 /** What a message was understood to want, as far as a build goes by it. */

@@ -11,7 +11,7 @@ import {
   wantLedger20,
 } from '#builder/requirements'
 import type { Chat } from '#core/records'
-import type { Requirement } from '#memory/build-requirements'
+import type { Requirement } from '#rules/builds/requirements'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 

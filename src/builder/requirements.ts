@@ -1,17 +1,24 @@
 import { ensureMessageIds20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
+import { folded, isOf } from '#rules/asks/order-words'
+import { isTerminalJobStatus1 } from '#rules/builds/job-states'
 import {
   getLedger,
   type Ledger,
   liveRequirements,
   type Requirement,
   specRequirements,
-} from '#memory/build-requirements'
-import { folded, isOf } from '#rules/asks/order-words'
-import { isTerminalJobStatus1 } from '#rules/builds/job-states'
+} from '#rules/builds/requirements'
 import { anyOf } from '#rules/phrases'
 import { statesMore } from '#wishes/answers'
 import { type Mark, type Piece, said } from '#wishes/said'
+
+declare module '#core/records' {
+  interface Chat {
+    /** What the user has said they want built. The builder makes it on first use. */
+    wantLedger20?: Ledger
+  }
+}
 
 /** What the user has said they want built, and what they don't, each with their own words for it. */
 export function wantLedger20(chat: Chat): Ledger {

@@ -28,8 +28,8 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { parseZipName } from '#files/archives/archive-name'
-import { liveRequirements, type Requirement } from '#memory/build-requirements'
 import { comparedPath } from '#rules/builds/project-paths'
+import { liveRequirements, type Requirement } from '#rules/builds/requirements'
 import { sha256hex20 } from '#rules/hash'
 
 const running: readonly string[] = ['idle', 'planning', 'building', 'verifying']

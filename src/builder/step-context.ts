@@ -1,4 +1,4 @@
-import { resolveStepContext, type StepContext } from '#agents/runtime/frame'
+import { resolveStepContext, type StepContext } from '#agents/runtime/steps'
 import { r6TeamFilesForChat20 } from '#agents/setup-of-space'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'

@@ -1,5 +1,5 @@
 import { agentRecord131 } from '#agents/agent-of-chat'
-import { windDownInstruction } from '#agents/runtime/frame'
+import { windDownInstruction } from '#agents/runtime/steps'
 import { buildCall } from '#builder/ask-model'
 import { buildSys20 } from '#builder/system-text'
 import { guard } from '#core/guard'

@@ -17,10 +17,10 @@ import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { parseZipName } from '#files/archives/archive-name'
-import type { Requirement } from '#memory/build-requirements'
 import { cleanManifest35, parseBuildManifest } from '#models/files-in-reply'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { isSafePath } from '#rules/builds/project-paths'
+import type { Requirement } from '#rules/builds/requirements'
 import { cut } from '#rules/text'
 
 const mostFiles = 8

@@ -1,10 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
-import { liveRequirements, type Requirement, specRequirements } from '#memory/build-requirements'
 import { addFact } from '#memory/facts'
 import { retireFact } from '#memory/forget'
 import { coreMemory, getSummary67, listFacts76 } from '#memory/memory'
+import { liveRequirements, type Requirement, specRequirements } from '#rules/builds/requirements'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

@@ -8,11 +8,11 @@ import { state } from '#core/state'
 import { chatWithFallbacksFor, type Question } from '#models/ask'
 import { circuit85, circuitOpen85, noteCircuit85, providerFailure } from '#models/failures'
 import { remembersTalk } from '#models/small-calls'
+import { startStallWatcher } from '#models/stall-watcher'
 import { says, scripted } from '#models/try-ways.fixture'
 import type { ModelMessage } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import { startStallWatcher } from '#shell/stall-watcher'
 import { freshState } from '../../tests/support/fresh-state'
 
 // What waits for a frame would move the clock, which these tests read.

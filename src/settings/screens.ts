@@ -1,6 +1,6 @@
 import { appNames } from '#rules/app-names'
 import { SELFCHAT_BACKEND_LABEL160, selfChatPlace160 } from '#settings/chat-copies/place'
-import '#settings/rows-without-screen'
+import '#settings/general-rows'
 import { state } from '#core/state'
 import { isWide } from '#kit/screen-size'
 import { addSettings, allSettings, isScreen } from '#kit/settings-table'

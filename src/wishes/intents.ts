@@ -1,6 +1,6 @@
 import { isRecord } from '#core/readers'
-import type { Requirement } from '#memory/build-requirements'
 import type { LiveAsk } from '#rules/asks/live-asks'
+import type { Requirement } from '#rules/builds/requirements'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
 import {
   anything,

@@ -1,5 +1,5 @@
 import { openDB } from 'idb'
-import { taggedError } from '#agents/runtime/frame'
+import { taggedError } from '#agents/runtime/failures'
 import { textOf } from '#rules/text'
 
 /** Says that a build is under way. One that is still there at the next start belongs to a run that was cut off. */

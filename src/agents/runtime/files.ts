@@ -1,5 +1,5 @@
 import { type FileMap, type TurnDiff, turnDiff } from '#agents/runtime/diffs'
-import { type TaggedError, taggedError } from '#agents/runtime/frame'
+import { type TaggedError, taggedError } from '#agents/runtime/failures'
 import { inLines } from '#rules/in-line'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'

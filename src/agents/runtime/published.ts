@@ -5,8 +5,8 @@ import * as commands from '#agents/runtime/command-check'
 import { diffLines, turnDiff } from '#agents/runtime/diffs'
 import { createDoorbell, createInterrupt } from '#agents/runtime/doorbell'
 import * as edits from '#agents/runtime/edit-match'
+import * as failures from '#agents/runtime/failures'
 import * as files from '#agents/runtime/files'
-import * as frame from '#agents/runtime/frame'
 import * as hooks from '#agents/runtime/hooks'
 import { createBuildInbox } from '#agents/runtime/inbox'
 import * as jobs from '#agents/runtime/jobs'
@@ -16,7 +16,9 @@ import * as permissions from '#agents/runtime/permissions'
 import { createPlanMode } from '#agents/runtime/plan-mode'
 import * as prompts from '#agents/runtime/prompts'
 import { buildQuestion, formatQuestionAnswers } from '#agents/runtime/questions'
+import { readSseToEnd } from '#agents/runtime/read-to-end'
 import * as skills from '#agents/runtime/skills'
+import * as steps from '#agents/runtime/steps'
 import { createStopScope } from '#agents/runtime/stop-scope'
 import { createTodoList } from '#agents/runtime/todo-list'
 import * as usage from '#agents/runtime/usage'
@@ -28,13 +30,13 @@ import { VERSION } from '#rules/version'
  * own code imports the functions directly.
  */
 export const VexoraR6 = {
-  taggedError: frame.taggedError,
-  taggedErrorTypes: frame.taggedErrorTypes,
-  WIND_DOWN_INSTRUCTION: frame.WIND_DOWN_INSTRUCTION,
-  windDownInstruction: frame.windDownInstruction,
-  stepBudget: frame.stepBudget,
-  readSseToEnd: frame.readSseToEnd,
-  resolveStepContext: frame.resolveStepContext,
+  taggedError: failures.taggedError,
+  taggedErrorTypes: failures.taggedErrorTypes,
+  WIND_DOWN_INSTRUCTION: steps.WIND_DOWN_INSTRUCTION,
+  windDownInstruction: steps.windDownInstruction,
+  stepBudget: steps.stepBudget,
+  readSseToEnd,
+  resolveStepContext: steps.resolveStepContext,
   ...prompts,
   ...permissions,
   ...commands,

@@ -9,7 +9,7 @@ import {
   zipRequested76,
   zipScanText76,
 } from '#files/archives/archive-name'
-import type { Requirement } from '#memory/build-requirements'
+import type { Requirement } from '#rules/builds/requirements'
 
 const wants = (type: string, claim: string) => ({ type, claim }) as Requirement
 const purpose = wants('purpose', 'Build a weather app for Nairobi with alerts')

@@ -10,6 +10,7 @@ import { editedWithFormulas } from '#documents/office/rows-of-text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/archives/change-zip'
 import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
+import { changeProject } from '#files/changes/archived-project'
 import { type EditOrder, editCells, fileEditModel51, needsMore, type ShownLines } from '#files/changes/ask-model'
 import {
   type Candidate,
@@ -20,7 +21,6 @@ import {
 } from '#files/changes/file-meant'
 import { applyEdits, type LineEdit } from '#files/changes/line-edits'
 import { newNameFor } from '#files/changes/new-name'
-import { changeProject } from '#files/changes/project'
 import { Refusal, unchanged } from '#files/changes/refusal'
 import { type Report, reportOf, reportOfTable } from '#files/changes/tell-changes'
 import { waysToAnswer } from '#files/changes/ways-to-answer'

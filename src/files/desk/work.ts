@@ -88,7 +88,7 @@ export const work = {
   /** What a project holds, with the lines that a request may be about. */
   async outlineProject(_: Tell, archive: Blob, request: string, room: number, among?: readonly string[]) {
     const { files } = await (await import('#files/archives/zip-text')).readWorkspace(archive)
-    const { outlineOf } = await import('#files/changes/project-search')
+    const { outlineOf } = await import('#files/changes/archived-project-search')
     return outlineOf(among ? files.filter(([path]) => among.includes(path)) : files, request, room)
   },
   rezip: async (

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readPlan } from '#files/changes/project-plan'
+import { readPlan } from '#files/changes/archived-project-plan'
 
 const paths = [
   'Cafe\u0301 Müller/index.html',

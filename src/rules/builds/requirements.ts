@@ -1,12 +1,3 @@
-import type { Chat } from '#core/records'
-
-declare module '#core/records' {
-  interface Chat {
-    /** What the user has said they want built. The builder makes it on first use. */
-    wantLedger20?: Ledger
-  }
-}
-
 export interface Ledger {
   /** Counts the changes. */
   revision20: number
@@ -31,7 +22,7 @@ export interface Requirement {
 
 type Requirements = Pick<Ledger, 'requirements'> | readonly Requirement[] | null | undefined
 
-export function getLedger(chat: Chat | null | undefined): Ledger | null {
+export function getLedger(chat: { wantLedger20?: Ledger } | null | undefined): Ledger | null {
   return chat?.wantLedger20 ?? null
 }
 
