@@ -334,6 +334,13 @@ const holdsThings = ({ text }: Note) =>
   text.split(/[,;\n]/).every((part) => part.trim().split(/\s+/).length <= mostWords) && !/[.!?](?:\s|$)/.test(text)
 const mostWords = 4
 
+/** "Lo del botiquín", where the things for it stand in a note. */
+export function isNameOfList(text: string): boolean {
+  const lists = liveNotes(state.notes74).filter(holdsThings)
+  return text.trim().split(/\s+/).length <= longestListName && findMeant(lists, text).length > 0
+}
+const longestListName = 4
+
 /** "Shoping list" is no new one, and a household has one list for the shop, in whatever language and word. */
 function isSameList(one: string, other: string): boolean {
   const slips = one.length < longName ? 1 : 2

@@ -13,6 +13,7 @@ import { changeAtHand } from '#memory/list-at-hand'
 import {
   eachTask,
   findsThings,
+  isNameOfList,
   isOfTalk,
   isPlainList,
   listOrder,
@@ -181,12 +182,15 @@ function isWrittenElsewhere(keep: string, what: string): boolean {
   return isForPerson || (/^(?:al?|à|aux?|en|para|pour) /i.test(what) && sitesIn(what).length > 0)
 }
 
-/** "Apunta pilas en la lista de la farmacia, papá usa las 312" names a list, whatever else it tells. */
+/**
+ * "Apunta pilas en la lista de la farmacia, papá usa las 312" names a list, whatever else it tells, and "en lo del botiquín" one that is
+ * there.
+ */
 const isForList = (what: string) => {
   const { pieces } = said(what)
   return pieces.some((piece, at) => {
     const next = pieces.slice(at + 1).find((one) => !is(one, 'article', 'own') || is(one, 'list'))
-    return is(piece, 'onto') && is(next, 'list')
+    return is(piece, 'onto') && (is(next, 'list') || isNameOfList(what.slice(piece.end)))
   })
 }
 

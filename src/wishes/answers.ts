@@ -116,13 +116,18 @@ export function isQuestion(text: string): boolean {
   const first = firstOf(pieces, 'and')
   // "Is Excel older?" asks, and "Do add milk" begins with such a word too.
   const isOrder = is(first, 'little') && verbs.some((verb) => marks.has(verb))
-  const isAsked = /[?？]\s*$/.test(text) || (is(first, 'asks') && !isOrder && !withoutSubject.test(text.trim()))
+  const isAsked =
+    /[?？]\s*$/.test(text) ||
+    (is(first, 'asks') && !isOrder && ![withoutSubject, doesIt].some((one) => one.test(text.trim())))
   return Boolean(isAsked && !marks.has('please') && !is(first, 'goes'))
 }
 
 /** "Did them this morning", "was great", "will do": who asks says of whom. */
 const withoutSubject =
   /^(?:and |but |so )?(?:(?:did|do|does) (?:them|him|me|us|too)|will do|(?:has|have|had) to|(?:has|have) been|(?:was|were) (?:a )?(?:great|good|fine|ok|okay|nice|lovely|amazing|awful|delicious|fun|really|very|too|so|quite)|(?:is|are) (?:done|fine|gone|ok|okay)|(?:was|were|is|are|war|waren|ist|sind) \d[\d.,]*|(?:hat|war|ist|sind|waren) (?:super|gut|toll|lecker|schön|klasse|prima|erledigt|schon|geklappt))(?!\p{L})/iu
+
+/** "Do the rent one on Monday instead", and not "do the trams run on Sundays" */
+const doesIt = /^(?:and |but |so |no )?do (?:it|that|this|them|those|the same|(?:the|my) [\p{L}'’]+ ones?)(?!\p{L})/iu
 
 /** "How does it work?" and "Explain it" want an answer in words. */
 export const wantsWords = (text: string): boolean => isQuestion(text) || is(firstOf(said(text).pieces, 'and'), 'words')
