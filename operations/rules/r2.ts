@@ -21,6 +21,7 @@ import * as builds from '#rules/builds/missing-files'
 import * as registries from '#rules/builds/registries'
 import * as notices from '#rules/builds/tasks'
 import * as teamFiles from '#rules/builds/team-files'
+import * as undoRecords from '#rules/builds/undo-records'
 import { foldPrintSync } from '#rules/hash'
 import * as folded from '#rules/language/names'
 import * as audio from '#rules/media/audio'
@@ -35,6 +36,7 @@ import * as channels from '#rules/records/channels'
 import * as eventLog from '#rules/records/event-log'
 import { truncateMemoryValue } from '#rules/records/fact-length'
 import * as blob from '#rules/records/stored-state-format'
+import { judgeRunResult } from '#rules/run-verdict'
 import * as paths from '#rules/safety/paths'
 import { findSecretInData } from '#rules/safety/redact'
 import { DEFAULT_ZONE, deviceZone } from '#rules/time/calendar'
@@ -82,6 +84,7 @@ const r2 = {
   ...stall,
   ...tasks,
   ...teamFiles,
+  ...undoRecords,
   ...tex,
   ...tools,
   ...urls,
@@ -93,6 +96,7 @@ const r2 = {
   docxError,
   findSecretInData,
   foldPrintSync,
+  judgeRunResult,
   timingEnabled,
   truncateMemoryValue,
   versionGate,

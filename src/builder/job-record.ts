@@ -7,8 +7,9 @@ import type { BuildVersion } from '#builder/delivery/versions'
 import type { ServerEntry } from '#builder/server-entry'
 import type { Stored } from '#render/sealed-frame'
 import type { JobState } from '#rules/builds/job-states'
-import type { EditRecord, ReferenceCheck } from '#rules/builds/missing-files'
+import type { ReferenceCheck } from '#rules/builds/missing-files'
 import type { Requirement } from '#rules/builds/requirements'
+import type { EditRecord } from '#rules/builds/undo-records'
 
 /**
  * The whole state of a chat's build: what was agreed on, each file written so far, what failed and why, and all that lets

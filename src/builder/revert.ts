@@ -3,7 +3,7 @@ import { captureSnapshot, diffSnapshots, restoreSnapshot, revertWithDiff, type S
 import type { BuildJob } from '#builder/job-record'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
-import { changedTo } from '#rules/builds/missing-files'
+import { changedTo } from '#rules/builds/undo-records'
 import { isRecord, recordOf } from '#rules/record'
 
 declare module '#core/records' {

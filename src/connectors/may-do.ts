@@ -1,5 +1,6 @@
 import type { Lookups, ModuleNumber, OperationSpec } from '#connectors/operation-specs'
 import type { Leg } from '#connectors/operations/leg'
+import type { state } from '#core/state'
 import { asksAlways } from '#tools/permission-store'
 
 /** What the gate reads of a connector's record. */
@@ -60,6 +61,24 @@ export function permissionValue(
   const value = perms && Object.hasOwn(perms, permission) ? perms[permission] : null
   if (value == null || value === 'allow') return asksAlways('connectors') ? 'ask' : 'allow'
   return value === 'ask' || value === 'deny' ? value : 'unknown'
+}
+
+/** To send or write is never allowed for good: each time is asked about. */
+export function isSendClassPerm125(permission: string | null | undefined): boolean {
+  return /send|write/i.test(permission ?? '')
+}
+
+/** Takes back that mail to an address goes out unasked. False when it never did; the caller saves. */
+export function revokeAlwaysAllow125(
+  connectors: typeof state.connectors76,
+  service: string,
+  recipient: string,
+): boolean {
+  const allowed = Object.hasOwn(connectors, service) ? connectors[service]?.alwaysAllow : undefined
+  const address = (recipient ?? '').toLowerCase()
+  if (!allowed || !Object.hasOwn(allowed, address) || allowed[address] !== true) return false
+  delete allowed[address]
+  return true
 }
 
 function denied({ perm }: OperationSpec): string {

@@ -1,5 +1,6 @@
 import { ASK_EXPIRY_MS125 } from '#chats/ask-once'
 import { asJson } from '#connectors/ask-service'
+import { isSendClassPerm125, revokeAlwaysAllow125 } from '#connectors/may-do'
 import { googleScopes } from '#connectors/operations/google-scopes'
 import { guard } from '#core/guard'
 import type { state } from '#core/state'
@@ -25,20 +26,6 @@ export function repairText125(code: string): string {
   return Object.hasOwn(REPAIR_TEXT125, code)
     ? REPAIR_TEXT125[code]!
     : 'Something went wrong with this connection. Try again, or reconnect it.'
-}
-
-/** To send or write is never allowed for good: each time is asked about. */
-export function isSendClassPerm125(permission: string | null | undefined): boolean {
-  return /send|write/i.test(permission ?? '')
-}
-
-/** Takes back that mail to an address goes out unasked. False when it never did; the caller saves. */
-export function revokeAlwaysAllow125(connectors: Connectors, service: string, recipient: string): boolean {
-  const allowed = Object.hasOwn(connectors, service) ? connectors[service]?.alwaysAllow : undefined
-  const address = (recipient ?? '').toLowerCase()
-  if (!allowed || !Object.hasOwn(allowed, address) || allowed[address] !== true) return false
-  delete allowed[address]
-  return true
 }
 
 function accounts125(connectors: Connectors, service: string): unknown[] {

@@ -8,7 +8,6 @@ import { html, type Markup } from '#kit/markup'
 import { matches } from '#kit/screen-size'
 import type { ScreenView } from '#kit/settings-table'
 import { genValidateVideoPlane140 } from '#studio/ask-server'
-import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
 import {
   capOf,
   genAttachRecord135,
@@ -21,6 +20,7 @@ import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from
 import { genGallerySurface137 } from '#studio/gallery/view'
 import { keyLamp, keyLine } from '#studio/key-lamp'
 import { lookForMakers, makerOf, nameOfModel, serverFor, toChoose, whyNoMaker } from '#studio/makers'
+import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/media-picker'
 import { GEN_MEDIA_ROLES139, GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
 import {
   allows,

@@ -9,7 +9,7 @@ import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
-import { editUndoRecord } from '#rules/builds/missing-files'
+import { editUndoRecord } from '#rules/builds/undo-records'
 import { messageOf } from '#rules/text'
 
 /**

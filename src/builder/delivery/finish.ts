@@ -26,8 +26,8 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { trackBlob } from '#files/blobs'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
-import { jobUndoRecord, undoStep } from '#rules/builds/missing-files'
 import { nameInTitle } from '#rules/builds/names'
+import { jobUndoRecord, undoStep } from '#rules/builds/undo-records'
 import { announceResult150 } from '#schedule/announce'
 
 /** The latest finish of each chat. Whoever gives its build a new order waits for it. */

@@ -4,8 +4,8 @@ import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
-import { changedTo } from '#rules/builds/missing-files'
 import { fileCalled } from '#rules/builds/project-paths'
+import { changedTo } from '#rules/builds/undo-records'
 
 /** A whole project as it once was. */
 export interface BuildVersion {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { type Files, jobUndoRecord, judgeRunResult, verifyBuildInterfaces } from '#rules/builds/missing-files'
+import { type Files, verifyBuildInterfaces } from '#rules/builds/missing-files'
 import { expectQuick } from '../../../tests/support/hostile'
 
 const script = (src: string) => `<script defer src="${src}"></script>`
@@ -32,19 +32,4 @@ test('files that are no pages are not looked at', () => {
 test('a hostile page takes no time', () => {
   const beginnings = ['<script ', '<link href', '<script src="', '<script src ', ' src']
   expectQuick((text) => verifyBuildInterfaces({ 'a.html': `<script ${text}` }), beginnings)
-})
-
-test('an undo record holds what was there before', () => {
-  const record = jobUndoRecord({ a: 1, b: 2 }, { a: 3, c: 4, constructor: 5 } as Record<string, number>)
-  expect(record).toEqual({ kind: 'job', files: { a: 1, c: null, constructor: null, b: 2 }, removed: ['b'] })
-  expect(jobUndoRecord(null, { a: '' }).files).toEqual({ a: null })
-})
-
-test.each([
-  [{ exitCode: 0, code: 1 }, 'success', 'exit 0'],
-  [{ code: 127 }, 'failed', 'exit 127'],
-  [{ ok: true, stdout: 'done' }, 'unverified', 'no exit status reported'],
-  [null, 'unverified', 'no exit status reported'],
-])('a command that ended with %j: %s', (result, verdict, reason) => {
-  expect(judgeRunResult(result as never)).toEqual({ verdict, reason })
 })
