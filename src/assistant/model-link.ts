@@ -1,7 +1,7 @@
 import { chooseModel, choosingFor } from '#assistant/chat-model'
 import { loadPresets159 } from '#assistant/presets'
 import { createBeside } from '#chats/chat'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { shareNote76 } from '#chats/shared-link'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'

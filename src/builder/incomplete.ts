@@ -1,5 +1,5 @@
 import { windDownInstruction } from '#agents/runtime/steps'
-import { named, shown } from '#builder/delivery/shown'
+import { named, shown } from '#builder/delivery/names-in-text'
 import { storyOf } from '#builder/delivery/story'
 import { recordBuildFailure75 } from '#builder/failures'
 import type { BuildJob } from '#builder/job-record'

@@ -1,7 +1,7 @@
 import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/job-orders'
-import '#builder/delivery/entered'
+import '#builder/delivery/typed-into-app'
 import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
 import { isAtWork, isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20 } from '#builder/may-go-on'

@@ -1,4 +1,4 @@
-import { shown } from '#builder/delivery/shown'
+import { shown } from '#builder/delivery/names-in-text'
 import type { BuildSpec } from '#builder/requirements'
 import type { BuilderSays } from '#builder/says'
 import type { DroppedFile, StagedPlan } from '#builder/shown-plan'

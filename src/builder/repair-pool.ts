@@ -1,6 +1,6 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { verifyFile54 } from '#builder/check-file'
-import { shown } from '#builder/delivery/shown'
+import { shown } from '#builder/delivery/names-in-text'
 import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob } from '#builder/job-record'
 import { failForget20, mutateFile54 } from '#builder/job-status'

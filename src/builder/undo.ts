@@ -1,7 +1,7 @@
 import { r6UndoFiles20 } from '#builder/change-files'
-import { changesOf, hasChanged } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
+import { changesOf, hasChanged } from '#builder/delivery/told-of-result'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { isBuilding, takeBuild } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'

@@ -1,7 +1,7 @@
 import { keepGiven } from '#chats/composer'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import {
   type ChatExcerpts,
   listChats103,

@@ -1,4 +1,4 @@
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
 import { sitesIn } from '#rules/safety/reach'
 import { remembered } from '#rules/worked-out-once'

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { infoTiles113, infoTiles115 } from '#connectors/cannot-be-connected'
 import { connLogo76 } from '#connectors/find-connector'
-import { infoTiles113, infoTiles115 } from '#connectors/info-tiles'
 import { serviceTile112 } from '#connectors/operation-tables'
 import { serviceIds } from '#connectors/operations/index'
 import { signInOf } from '#connectors/sign-in'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { readFromService, whatCanBeRead } from '#connectors/chat-tools'
 import { changeConnector } from '#connectors/records'
 import { late } from '#core/late'

@@ -1,4 +1,4 @@
-import type { InfoTile } from '#connectors/info-tiles'
+import type { InfoTile } from '#connectors/cannot-be-connected'
 import type { ExtraField, Leg, Legs } from '#connectors/operations/leg'
 import { isJson, operationLabel } from '#connectors/parameter-labels'
 import { serviceName } from '#rules/services'

@@ -7,8 +7,8 @@ import {
   removeKey,
   verifyKey,
 } from '#connectors/ask-service'
+import { type InfoTile, infoTiles113, infoTiles115 } from '#connectors/cannot-be-connected'
 import { errLine112, errLine113, errLine114 } from '#connectors/failure-in-words'
-import { type InfoTile, infoTiles113, infoTiles115 } from '#connectors/info-tiles'
 import { type Allowances, type GateResult, operationGate } from '#connectors/may-do'
 import { type Lookups, lookups, type ModuleNumber } from '#connectors/operation-specs'
 import { LEGS112, LEGS113, LEGS114, LEGS115 } from '#connectors/operations/index'

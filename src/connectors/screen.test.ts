@@ -9,7 +9,7 @@ import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#connectors/grants', () => ({ connRevalidateAll66: vi.fn() }))
+vi.mock('#connectors/check-and-sign-out', () => ({ connRevalidateAll66: vi.fn() }))
 
 beforeEach(() => {
   freshState()

@@ -1,6 +1,6 @@
 import { gmailPermissionsSync119 } from '#connectors/accounts'
+import { connRequestWrite64 } from '#connectors/check-and-sign-out'
 import { connFind76, connPermGroup64 } from '#connectors/find-connector'
-import { connRequestWrite64 } from '#connectors/grants'
 import { firstOf } from '#connectors/operation-cards'
 import { changeConnector, connDraftsTier119, connectorRecord } from '#connectors/records'
 import { connectorView } from '#connectors/screen-state'

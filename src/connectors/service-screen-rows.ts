@@ -1,5 +1,5 @@
+import { connSignout64 } from '#connectors/check-and-sign-out'
 import { connFind76 } from '#connectors/find-connector'
-import { connSignout64 } from '#connectors/grants'
 import { isSendClassPerm125 } from '#connectors/may-do'
 import { changeConnector, connectorRecord, customConnectors, keepCustomConnectors } from '#connectors/records'
 import { connectorView, noteConnectors } from '#connectors/screen-state'

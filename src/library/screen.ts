@@ -23,7 +23,7 @@ import { systemFiles } from '#library/system-files'
 import { type DeedName, deedNames } from '#library/what-can-be-done'
 import { dayWord, emptyLine, line, listTop } from '#memory/record-list'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
-import { genArtFor138 } from '#studio/art'
+import { genArtFor138 } from '#studio/colours-until-there'
 
 const screen = 'settings-library105'
 const mostPinned = 100

@@ -1,4 +1,4 @@
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { isQuietWork } from '#core/in-quiet'
 import type { Chat } from '#core/records'

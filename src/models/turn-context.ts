@@ -1,5 +1,5 @@
 import { messageKey } from '#chats/message'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { noteConfided } from '#chats/secrets.soon'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'

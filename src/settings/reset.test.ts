@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { signOutOfServices } from '#connectors/grants'
+import { signOutOfServices } from '#connectors/check-and-sign-out'
 import { syncPush76 } from '#core/backup'
 import { readDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { claimMainTab } from '#core/main-tab'
@@ -21,7 +21,7 @@ import { savedChat } from '../../tests/support/saved-state'
 
 const asked: string[] = []
 
-vi.mock('#connectors/grants', () => ({ signOutOfServices: vi.fn(async () => []) }))
+vi.mock('#connectors/check-and-sign-out', () => ({ signOutOfServices: vi.fn(async () => []) }))
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['setTimeout'] })

@@ -1,5 +1,5 @@
 import { askServer } from '#connectors/ask-service'
-import { signOutOfServices } from '#connectors/grants'
+import { signOutOfServices } from '#connectors/check-and-sign-out'
 import { leaveOthersAlone, syncState76 } from '#core/backup'
 import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'

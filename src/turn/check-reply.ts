@@ -1,7 +1,7 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
 import { knownAddresses } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'

@@ -1,6 +1,6 @@
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords } from '#chats/others-words'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor } from '#memory/records-for-question'
 import { extractUrls } from '#rules/pages/urls'
 import { plainAddress, type Reach } from '#rules/safety/reach'

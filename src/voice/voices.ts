@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { ttsBridge20, ttsGetVoices20 } from '#voice/read-aloud/host'
+import { ttsBridge20, ttsGetVoices20 } from '#voice/read-aloud/device-voices'
 
 /** What of a device's voice counts here. */
 export interface DeviceVoice {

@@ -1,4 +1,4 @@
-import { shown } from '#builder/delivery/shown'
+import { shown } from '#builder/delivery/names-in-text'
 import type { BuildJob, Work } from '#builder/job-record'
 import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat, Message } from '#core/records'

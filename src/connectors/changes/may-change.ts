@@ -1,7 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
 import { lastSaid } from '#chats/latest-answer'
 import type { ChangesSays } from '#connectors/changes/says'
-import { connRequestWrite64 } from '#connectors/grants'
+import { connRequestWrite64 } from '#connectors/check-and-sign-out'
 import { permissionValue } from '#connectors/may-do'
 import { serviceTile112 } from '#connectors/operation-tables'
 import { connectorRecord, isUsable } from '#connectors/records'

@@ -1,6 +1,6 @@
 import { logChatEvent20 } from '#chats/event-log'
 import { messageKey } from '#chats/message'
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { noteCompactionSkip72 } from '#models/long-talks/not-summed-up'

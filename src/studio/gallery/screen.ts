@@ -4,7 +4,7 @@ import { repaint } from '#core/shows'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
-import { genArtGrain138 } from '#studio/art'
+import { genArtGrain138 } from '#studio/colours-until-there'
 import { growGrid, paintGrid } from '#studio/gallery/grid'
 import { genGalleryReuse137 } from '#studio/gallery/reuse'
 import {

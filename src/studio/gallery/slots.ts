@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { madeFileHere } from '#relay/made-file'
-import { genArtFor138 } from '#studio/art'
+import { genArtFor138 } from '#studio/colours-until-there'
 import { findModel } from '#studio/find-model'
 import type { GalleryItem, RunRecord, RunRow, Surface } from '#studio/types'
 

@@ -1,7 +1,7 @@
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
-import { genArtGrain138 } from '#studio/art'
 import { genElapsed136 } from '#studio/clocks'
+import { genArtGrain138 } from '#studio/colours-until-there'
 import type { RunningSlot } from '#studio/gallery/slots'
 import {
   genGalleryDurationBadge137,

@@ -11,7 +11,7 @@ import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
-vi.mock('#connectors/grants', async (whole) => ({
+vi.mock('#connectors/check-and-sign-out', async (whole) => ({
   ...(await whole<object>()),
   connSignout64: vi.fn(async () => ({ ok: true })),
 }))

@@ -1,6 +1,6 @@
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { connSignout64, permitReads } from '#connectors/check-and-sign-out'
 import { howToConnect } from '#connectors/connect-by-talking'
-import { connSignout64, permitReads } from '#connectors/grants'
 import { revokeAlwaysAllow125 } from '#connectors/may-do'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { type ConnectorsSays, connectorsSays } from '#connectors/says'

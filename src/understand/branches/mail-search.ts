@@ -1,7 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
 import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
 import { changesSays } from '#connectors/changes/says'
-import { connRevalidate64 } from '#connectors/grants'
+import { connRevalidate64 } from '#connectors/check-and-sign-out'
 import { fewerInMail } from '#connectors/mail-asks'
 import type { MailRef } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'

@@ -24,7 +24,7 @@ import {
   takeUp,
 } from '#voice/call/talk'
 import { dictation } from '#voice/dictation/now'
-import { stopEpisode } from '#voice/podcast/call'
+import { stopEpisode } from '#voice/podcast/play-in-call'
 import { pauseReadAloud } from '#voice/read-aloud/read-aloud'
 import { ttsServer20 } from '#voice/speech/clip'
 import { openPlayer } from '#voice/speech/speak'

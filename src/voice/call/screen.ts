@@ -40,7 +40,7 @@ import {
   silenceReply,
   startListening43,
 } from '#voice/call/talk'
-import { latestReadyEpisode117, playEpisodeInCall117 } from '#voice/podcast/call'
+import { latestReadyEpisode117, playEpisodeInCall117 } from '#voice/podcast/play-in-call'
 import { prepareSpokenText105 } from '#voice/read-aloud/text'
 import { openEarsForm } from '#voice/transcribe/server-form'
 

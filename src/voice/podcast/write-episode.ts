@@ -1,4 +1,4 @@
-import { isPrivateTalk } from '#chats/read-accounts'
+import { isPrivateTalk } from '#chats/private-talk'
 import { late } from '#core/late'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'

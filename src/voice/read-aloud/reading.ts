@@ -1,6 +1,6 @@
 import type { Message } from '#core/records'
 import { findId } from '#kit/page'
-import { ttsBridge20 } from '#voice/read-aloud/host'
+import { ttsBridge20 } from '#voice/read-aloud/device-voices'
 import type { Engine, Speaking } from '#voice/speech/speak'
 
 export interface Chunk {

@@ -2,7 +2,7 @@ import { plainFormulas } from '#render/maths'
 import { spokenLanguage } from '#rules/language/spoken'
 import { speechText } from '#rules/media/speech'
 import { textOf } from '#rules/text'
-import { ttsGetVoices20 } from '#voice/read-aloud/host'
+import { ttsGetVoices20 } from '#voice/read-aloud/device-voices'
 import { VOICE_LIBRARY76 } from '#voice/voices'
 
 /** What is spoken of a text, and what is shown beside the sound instead. */

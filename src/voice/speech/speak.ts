@@ -1,7 +1,12 @@
 import { base64Of } from '#rules/media/base64'
 import { wavFile } from '#rules/media/wav'
 import { messageOf } from '#rules/text'
-import { type AndroidSpeechEvent, ttsBridge20, ttsPageSession20, ttsVoicesReady20 } from '#voice/read-aloud/host'
+import {
+  type AndroidSpeechEvent,
+  ttsBridge20,
+  ttsPageSession20,
+  ttsVoicesReady20,
+} from '#voice/read-aloud/device-voices'
 import { ttsServer20 } from '#voice/speech/clip'
 import { resolveVoiceParams76, serverVoiceFor76, voicePreset76 } from '#voice/voices'
 

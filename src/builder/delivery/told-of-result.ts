@@ -1,6 +1,6 @@
 import { isAsChecked } from '#builder/check-whole'
 import { type DeadEnd, deadEnds } from '#builder/dead-ends'
-import { shown } from '#builder/delivery/shown'
+import { shown } from '#builder/delivery/names-in-text'
 import type { BuildJob } from '#builder/job-record'
 import type { BuilderSays } from '#builder/says'
 import { asksForLanguage } from '#rules/language/languages'
