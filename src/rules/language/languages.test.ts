@@ -334,6 +334,52 @@ test.each([
   expect(latestTongue(messages)).toBe(language)
 })
 
+/** Each in the language that stands before it, whatever the browser's is. */
+test.each([
+  [
+    'en: take the apples off the list, the neighbour brought a bag',
+    'it: buongiorno, glicemia 122 a digiuno',
+    'it: presa',
+    'it: vabbè erano 3',
+    'en: ok tomato then. passata e basilico on the shopping list',
+    'en: basilico no, still have some',
+    'en: the gelato was for the kids, lo giuro',
+    'it: haha. glicemia 171, mi hai beccato',
+    'it: pizza 12',
+  ],
+  [
+    'en: remind me at 1 to send it',
+    'de: blutzucker 131',
+    'de: ok',
+    'en: slept 6 hours',
+    'de: gelaufen, 5 km',
+    'de: super',
+    'en: ran 5k',
+    'en: 5 if im honest',
+    'en: ta',
+  ],
+  [
+    'en: what can i cook in 15 min, im starving',
+    'fr: dormi 7h',
+    'fr: t’es un amour',
+    'fr: 3e étage',
+    'es: comprado el pegamento, 3 euros',
+    'es: no, 30',
+    'es: jaja vale',
+    'en: done, thx',
+    'pt: corri 5 km',
+  ],
+])('a short message goes on in the language of its chat, unless it is plainly another', (...said) => {
+  const messages = said.map((one) => ({ role: 'user', content: one.slice(4) }))
+  const heard = messages.map(({ content }, at) => {
+    const before = messages.slice(0, at + 1)
+    const code = latestTongue(before)
+    expect(tongueOf(tellingOf(content, before)), content).toBe(code)
+    return `${code}: ${content}`
+  })
+  expect(heard).toEqual(said)
+})
+
 test('an answer keeps its language when the user goes on in another', () => {
   const user = (content: string) => ({ role: 'user', content })
   const answer = { role: 'assistant', content: '' }

@@ -43,7 +43,10 @@ const understood = {
     how why where when who which tell can could should please would give help show write send build create translate explain find
     play want need we they there come here weather book recipe any cancel
     monday tuesday wednesday thursday friday saturday sunday
-    january february march april june july august september october november december`,
+    january february march april june july august september october november december
+    not but if then than still again just too never some more back out up off im ive dont cant didnt hes shes theyre whats thats she her
+    our their him them been were got took gone going thanks thx yeah yep nope good morning night week next last before after about
+    minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
@@ -54,14 +57,21 @@ const understood = {
     notiz einkaufsliste getankt gelaufen gegessen gekauft isst lieber viertel brot milch eier käse butter seiten quatsch erledigt fertig
     wetter kurs aktie uhrzeit kauf kaufe bestell bestelle buche reserviere zwei
     montag dienstag mittwoch donnerstag freitag samstag sonntag
-    januar jänner februar märz april mai juni juli august september oktober november dezember`,
+    januar jänner februar märz april mai juni juli august september oktober november dezember
+    dich mal schon doch jetzt gut gute guten gerade gern immer nie nichts kein keine keinen mehr dann wird war bin bist hab seit ohne bei
+    weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
+    bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
+    kaffee wasser miete katze hund kinder drauf raus runter rein beim`,
   es: `el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
       tiempo este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta se ya
     lunes martes miércoles jueves viernes sábado domingo
-    enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame`,
+    enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame
+    yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
+    otra otro mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
+    leche huevos agua desayuno comida glucosa tensión hijo hija solo`,
   fr: `le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
@@ -69,7 +79,10 @@ const understood = {
       supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient
     lait beurre pain œufs courses mets moitié donc rendu resto déjà fini fait
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
-    janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver`,
+    janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver
+    aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
+    ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids loyer eau œuf
+    oeufs fromage footing ont été l`,
   it: `il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
@@ -79,7 +92,10 @@ const understood = {
     disegna dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
     zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
     lunedì martedì mercoledì giovedì venerdì sabato domenica
-    gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami`,
+    gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami
+    hai bene qui fatto fare detto molto allora così cosi niente adesso ecco ancora sempre mai ieri sera mattina notte buongiorno buonasera
+    buonanotte meglio anzi vabbè magari aspetta giusto troppo presa preso prese presi comprato pagato speso mangiato bevuto dormito
+    camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia giorno settimana anni nostro l`,
   pt: `às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
@@ -87,7 +103,9 @@ const understood = {
       quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
       tabela soma preço custa custam corrija por
     reais almoço jantar compras paga leite pão ovos feito
-    até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca`,
+    até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca
+    tem muito então agora fazer tenho estou lá bom boa também tão ainda noite manhã melhor sem dia comprei comi corri bebi dormi tomei fiz
+    peguei esqueci valeu beleza kkk anota água açúcar aluguel remédio glicose loja filho filha`,
 }
 
 /**
@@ -174,8 +192,9 @@ export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ??
 
 const likeliest = (codes: readonly string[], usual: string) => (codes.includes(usual) ? usual : codes[0])
 
-/** Commands, addresses and files have the same names in every language, as a to-do list and "20 min" have. */
-const unspoken = /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\bto-do\b|(?<=\d\s?)min\b/gi
+/** Commands, addresses and files have the same names in every language, as a to-do list, "ok", "20 min" and "3e" have. */
+const unspoken =
+  /(?<!\S)--?[a-z]\S*|(?<![!-ɏ])[!-ɏ]*\w\.\w[!-ɏ]*|\b(?:to-do|ok|haha|lol)\b|(?<=\d\s?)(?:min|km|kg|mg|dl|ml|cl|cm|[hglmk])\b|(?<=\d)[a-z]{1,2}\b/gi
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
@@ -254,11 +273,20 @@ function saidBefore(messages: readonly Said[], end = messages.length): string[] 
   return said
 }
 
-/** The last that tells a language counts; what isn't clearly another goes on in the one before it. */
+/**
+ * The last that tells a language counts; what isn't clearly another goes on in the one before it. What could be of several
+ * is in the one that the user has written here, too.
+ */
 function lastTelling(said: readonly string[], usual = 'en'): { text: string; code: string } | null {
+  const heard = new Map<string, string>()
   return said.reduceRight<{ text: string; code: string } | null>((before, text) => {
-    const code = likeliest(tonguesOf(text), before?.code ?? usual)
-    return !code || (before && !isClearly(code, text, before.code)) ? before : { text, code }
+    const codes = tonguesOf(text)
+    const likely = likeliest(codes, before?.code ?? usual)
+    const code = likely === before?.code ? likely : (codes.find((one) => heard.has(one)) ?? likely)
+    if (!code || (before && !isClearly(code, text, before.code))) return before
+    // By itself it may be taken for another.
+    if (codes.length === 1 || !heard.has(code)) heard.set(code, text)
+    return { text: heard.get(code)!, code }
   }, null)
 }
 
