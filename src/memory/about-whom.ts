@@ -41,8 +41,9 @@ function isKinNamed(found: string): boolean {
  * was named at all, its writer is meant: "allergic to penicillin btw".
  */
 function isOfWriter(text: string): boolean {
-  for (const clause of text.split(pauses).reverse()) {
-    const [own, other] = [clause.search(firstPerson), clause.search(otherSubject)]
+  for (const [back, clause] of text.split(pauses).reverse().entries()) {
+    // "Put oat milk on the list, gave up dairy": no list has given that up.
+    const [own, other] = [clause.search(firstPerson), clause.search(back === 0 ? otherSubject : somebodyElse)]
     // "I have a friend who …", "Mein Freund, der …"
     if (/^\s*(?:der|die|das|wer)\s/i.test(clause) || /\s(?:who|whose|qui|che|quien|que)\s/i.test(clause)) return false
     if (own >= 0 || other >= 0) return other < 0 || (own >= 0 && own < other)
@@ -160,7 +161,8 @@ const firstPerson = new RegExp(
 /** "My birthday is on 3 May" is as good as "I", and "my brother's birthday" isn't. */
 const ownThing = new RegExp(
   `${wordOf('my|mein(?:e[nmrs]?)?|mi|mon|ma|mio|mia|meu|minha')}\\s(?:(?:first|full|last|new)\\s)?${wordOf(
-    'name|birthday|age|job|profession|home|address|geburtstag|beruf|adresse|cumpleaños|trabajo|dirección|anniversaire|métier|adresse',
+    `name|birthday|age|job|profession|home|address|flat|car|knees?|back|eyes|skin|geburtstag|beruf|adresse|wohnung|auto|knie|rücken|augen|haut|
+    cumpleaños|trabajo|dirección|piso|coche|rodillas?|espalda|anniversaire|métier|adresse|appart|voiture|genoux?|dos|casa|macchina|ginocchi[oa]|schiena`,
   )}(?!['’]s)`,
   'iu',
 )
@@ -190,14 +192,19 @@ const owners = [
   new RegExp(`^(?:我的?)?(${livingInChinese})`, 'u'),
 ]
 
-/** "She", "my brother", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */
-const otherSubject = new RegExp(
-  `${wordOf(
-    `s?he|they|it|it's|he's|she's|they're|er|sie|es|él|ella|ellos|ellas|il|ils|elles?|lui|lei|loro|el[ea]s?|
-    (?:my|our|your|his|her|their|the|this|that|mein|unser|dein|sein|ihr|euer|der|die|das|dies|mi|mis|tu|su|nuestr|mon|ma|mes|ton|
-    notre|son|sa|mia|mio|nostr|meu|minha)(?:e[nmrs]?|[oa]s?)?(?=\\s\\p{L})`,
-  )}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${ofThird}|的(?:${livingInChinese})|[他她它]`,
-  'iu',
-)
+const someones = `(?:my|our|your|his|her|their|the|this|that|mein|unser|dein|sein|ihr|euer|der|die|das|dies|mi|mis|tu|su|nuestr|mon|ma|mes|ton|
+  notre|son|sa|mia|mio|nostr|meu|minha)(?:e[nmrs]?|[oa]s?)?`
+/** The Italian article is written like the French "he". */
+const they = `s?he|they|it|it's|he's|she's|they're|er|sie|es|él|ella|ellos|ellas|ils|elles?|lui|lei|loro|el[ea]s?|
+  il(?=\\s(?:est|était|a|va|ne|n|se|s|y|en|habite|aime|adore|mange|travaille|fait|peut|veut|joue)(?!\\p{L}))`
+const subject = (noun: string) =>
+  new RegExp(
+    `${wordOf(`${they}|${someones}(?=\\s${noun})`)}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${ofThird}|的(?:${livingInChinese})|[他她它]`,
+    'iu',
+  )
+/** "She", "my landlord", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */
+const otherSubject = subject('\\p{L}')
+/** The same, and no thing. */
+const somebodyElse = subject(`(?:${anyOf(living).source})`)
 /** The subject is another one behind these. */
 const relative = /(?<!\p{L})(?:who|whose|qui|che|quien|die|der|wer)(?!\p{L})/iu

@@ -221,21 +221,25 @@ function mayTell(message: string, before: string): boolean {
   if (isOfUser || isOfKnown || withoutI.test(text)) return true
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
   const told = text.replace(asked, '')
-  if (lasting.test(told) || ofLife.test(told)) return true
+  if ([lasting, ofLife, ofI].some((sign) => sign.test(told))) return true
   if (told !== text) return known <= 0.5 && told.length >= 12 && isForeign(text)
   // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
-  return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.5 && text.length >= 12)
+  return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.6 && text.length >= 12)
 }
 
 const asked = /(?:^|(?<=[,.!;:–—\n]))[^,.!;:–—\n]*[?？]\s*$/u
 
 /** What stays true of somebody: "Tom is allergic to walnuts", "o Beto é vegetariano", "Oma hat am 2. Mai Geburtstag". */
 const lasting =
-  /(?<!\p{L})(?:al+[eé]rg|intoler|vegetar|végétar|vegan|végan|diabet|diabét|asthma|asma|birthday|geburtstag|cumplea|anniversaire|complean|aniversário|pregnant|schwanger|embarazad|enceinte|incinta|grávida|married|engaged|verheiratet|heiratet|casad[oa]|se casa|mari[ée]|sposat|divorced|geschieden|divorciad|retired|moved to|loves|hates|adore|déteste|liebt|hasst|le encanta|adora|detesta)|(?:allergi|unverträglichkeit)|过敏|生日|怀孕|素食/iu
+  /(?<!\p{L})(?:al+[eé]rg|intoler|vegetar|végétar|vegan|végan|diabet|diabét|asthma|asma|birthday|geburtstag|cumplea|anniversaire|complean|aniversário|pregnant|schwanger|embarazad|enceinte|incinta|grávida|married|engaged|verheiratet|heiratet|casad[oa]|se casa|mari[ée]|sposat|divorced|geschieden|divorciad|retired|moved to|loves|hates|adore|déteste|liebt|hasst|le encanta|adora|detesta|n['’]aime|(?:no|non) (?:(?:les?|gli) )?(?:gusta|piac)|(?:doesn['’]?t|don['’]?t) (?:like|eat|drink)|mag kein|(?:called|named|heißt|heisst|se llama|s['’]appelle|si chiama|se chama|works (?:at|as|in|for)|arbeitet|trabaja|travaille|lavora|trabalha)(?!\p{L}))|(?:allergi|unverträglichkeit)|过敏|生日|怀孕|素食/iu
 
 /** How old somebody is, and what somebody does: "Nina is 7 weeks today", "Leo wird 6", "being a self-employed carpenter". */
 const ofLife =
   /(?<!\p{L})(?:(?:is|are|turns|turned|turning|wird|ist|sind|tiene|cumple|cumplió|ha|hanno|compie|a|tem|faz|fez)\s\d+\s(?:\p{L}+\s)?(?:days?|weeks?|months?|years?|tage|wochen|monate|jahre|días|semanas|meses|años|jours|semaines|mois|ans|giorni|settimane|mesi|anni|dias|anos)(?!\p{L})|(?:turns|turned|turning|wird|cumple|cumplió|compie)\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|(?:being|siendo|essendo|sendo)\s(?:an?|un[ao]?|uma?)\s\p{L}|en tant que\s\p{L})/iu
+
+/** Where the verb alone says "I": "da ieri mangio di nuovo il pesce" */
+const ofI =
+  /(?<!\p{L})(?:mangio|bevo|vivo|studio|suono|guido|soffro|preferisco|bebo|estudio|conduzco|sufro|prefiero|moro|estudo|dirijo|sofro|prefiro|no como|não como)(?!\p{L})/iu
 
 /** "Just moved to Gdansk for a new job", "Wohne in Kiel und hab zwei Katzen" */
 const withoutI =

@@ -61,6 +61,14 @@ test.each([
   ["I'm a nurse, live in Leeds, got two kids", 'The user has two kids', 'got two kids'],
   ['allergic to penicillin btw', 'The user is allergic to penicillin', 'allergic to penicillin'],
   ['Moved to Leeds last week', 'The user lives in Leeds', 'Moved to Leeds'],
+  [
+    'every evening at 9 my iron tablet. running a cafe with no iron in you is no joke',
+    'The user runs a café',
+    'running a cafe',
+  ],
+  ['put oat milk on the list, gave up dairy', 'The user has given up dairy', 'gave up dairy'],
+  ['um 7 an die tabletten denken, als lehrerin vergisst man alles', 'Die Nutzerin ist Lehrerin', 'als lehrerin'],
+  ['ah, da ieri mangio di nuovo il pesce', "L'utente mangia il pesce", 'mangio di nuovo il pesce'],
 ])('“%s” tells of its writer: “%s”', (message, fact, quote) => {
   expect(learnt(message, fact, quote)).toEqual([[fact, []]])
 })
@@ -71,6 +79,8 @@ test.each([
   ['Mein Bruder ist da, verträgt keine Milch', 'Der Nutzer verträgt keine Milch', 'verträgt keine Milch'],
   ['I have a friend who skis, allergic to nuts too', 'The user is allergic to nuts', 'allergic to nuts'],
   ['She moved out, lives in Rome', 'The user lives in Rome', 'lives in Rome'],
+  ['my landlord runs a bakery', 'The user runs a bakery', 'runs a bakery'],
+  ['my knees are fine, my landlord has bad knees', 'The user has bad knees', 'has bad knees'],
 ])('“%s” goes on about somebody else', (message, fact, quote) => {
   expect(learnt(message, fact, quote)?.flat()).not.toContain(fact)
 })

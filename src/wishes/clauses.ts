@@ -142,7 +142,9 @@ export function toldBeside(message: string, done: readonly string[]): string {
   const borders = pieces.flatMap((piece, at) => {
     // "At 12. Being a carpenter …": the full stop belongs to the time.
     if (is(piece, 'end') || (is(piece, 'time') && /[.!。]$/.test(piece.text))) return piece.end
-    return is(piece, 'since') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person')) ? piece.start : []
+    // "I work on Saturdays so remind me …"
+    const begins = is(piece, 'since', 'remind') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person'))
+    return begins ? piece.start : []
   })
   const brackets = Array.from(text.matchAll(/[()（）\n]/g), ({ index }) => index)
   const starts = [0, ...borders, ...brackets].sort((one, other) => one - other)
@@ -160,8 +162,8 @@ export function toldBeside(message: string, done: readonly string[]): string {
     return { text: part, held: weightOf(held), left: weightOf(left), isOfOne: within.some(isSubject) }
   })
   // In a language that isn't known here, this alone tells where the order stands.
-  const most = parts.reduce((one, other) => (other.held > one.held ? other : one))
-  const ordered = parts.filter(({ text, held }) => held > 0 && isToldAsOrder(text))
+  const most = parts.reduce((one, other) => (other.held - other.left / 9 > one.held - one.left / 9 ? other : one))
+  const ordered = parts.filter(({ text, held }) => held > 0 && (isToldAsOrder(text) || says(text, 'remind')))
   // "Oh wait, Dev's allergic to peanuts" takes them off a list, and tells more than that.
   const isOrder = (part: (typeof parts)[number]) =>
     ordered.length > 0 ? ordered.includes(part) : part === most && part.left <= 2 * part.held
@@ -172,7 +174,9 @@ export function toldBeside(message: string, done: readonly string[]): string {
     ofMine.test(text) &&
     parts.some((one) => one.held + one.left === 0 && says(one.text, 'remind'))
   const isMore = (part: (typeof parts)[number]) =>
-    !isOrder(part) && part.left > (part.isOfOne ? 0 : 1) && part.left > part.held
+    !isOrder(part) &&
+    part.left > (part.isOfOne ? 0 : 1) &&
+    (part.left > part.held || (part.isOfOne && ordered.length > 0 && part.left === part.held))
   const tells = (part: (typeof parts)[number]) =>
     (isMore(part) || ofSomebody.test(part.text)) &&
     !isAsked(part.text) &&
@@ -184,11 +188,11 @@ export function toldBeside(message: string, done: readonly string[]): string {
 }
 const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)\s/iu
 /**
- * Who somebody is, and what they never eat or drink, is said in one or two words, which the order may have taken up as well: "her drops
+ * Who somebody is, what they never eat or drink and what the user hates is said in one or two words, which the order may have taken up as well: "her drops
  * (the cat)", "la zia non beve più".
  */
 const ofSomebody =
-  /^\((?:the|my|our|d(?:er|ie|as)|unsere?|meine?|el|la|mi|nuestr[oa]|le|ma|mon|notre|il|mi[oa]|nostr[oa]|[oa]|(?:o )?meu|(?:a )?minha) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbour|neighbor|boss|kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?|gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea]|chatte?|chien(?:ne)?|lapin|cheval|voisine?|gatt[oa]|cane|cavallo|vicin[oa]|capo|cachorr[oa]|cavalo|vizinh[oa])(?!\p{L})|(?<!\p{L})(?:(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|(?:isst|trinkt|raucht|verträgt|mag) (?:kein\p{L}*|nicht(?:s)?)(?!\p{L})|no (?:come|bebe|fuma|puede comer|puede beber)|ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|non (?:mangia|beve|fuma|può mangiare|può bere)|não (?:come|bebe|fuma|pode comer|pode beber))(?!\p{L})/iu
+  /^\((?:the|my|our|d(?:er|ie|as)|unsere?|meine?|el|la|mi|nuestr[oa]|le|ma|mon|notre|il|mi[oa]|nostr[oa]|[oa]|(?:o )?meu|(?:a )?minha) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbour|neighbor|boss|kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?|gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea]|chatte?|chien(?:ne)?|lapin|cheval|voisine?|gatt[oa]|cane|cavallo|vicin[oa]|capo|cachorr[oa]|cavalo|vizinh[oa])(?!\p{L})|(?<!\p{L})(?:(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|(?:isst|trinkt|raucht|verträgt|mag) (?:kein\p{L}*|nicht(?:s)?)(?!\p{L})|no (?:come|bebe|fuma|puede comer|puede beber)|ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|non (?:mangia|beve|fuma|può mangiare|può bere)|não (?:come|bebe|fuma|pode comer|pode beber)|odio|detesto|adoro|odeio|(?:me|mi) encantan?|(?:no|non) (?:me|mi) (?:gustan?|piac\p{L}+)|(?:je |j')(?:déteste|adore)|i (?:hate|love|can't stand)|(?:ich (?:hasse|liebe)|(?:hasse|liebe) ich))(?!\p{L})/iu
 
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))
