@@ -73,6 +73,18 @@ test('what was said in a temporary chat is found there alone', async () => {
   expect((await chatTools.memory_search!.run(search, 'temp')).step).toBe('✓ Searched memory — 1 match')
 })
 
+test('what the user has asked is found with the answer to it, which may have none of its words', async () => {
+  const content = 'Score it with a fresh blade first.'
+  state.chats.trip!.messages = [
+    { role: 'user', content: 'how do i cut basswood', ts: 1 },
+    { role: 'assistant', content, ts: 2 },
+    { role: 'user', content: 'thanks', ts: 3 },
+  ]
+  expect((await searchOtherChats('cutting basswood', 'here')).output).toContain(
+    `  - 1970-01-01: how do i cut basswood\n    You answered: ${content}`,
+  )
+})
+
 test('what is remembered and what was said come as two blocks', async () => {
   state.facts = ['Takes the ferry to work']
   expect(await run('memory_search', { query: 'ferry' })).toEqual({

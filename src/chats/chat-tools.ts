@@ -228,7 +228,10 @@ function matchesAsText({ facts, conversations }: MemoryMatches): string {
   const said = conversations.map(({ title, excerpts }) =>
     [
       `"${title}":`,
-      ...excerpts.map(({ text, at }) => `  - ${dayText(partsIn(at, userZone()))}: ${withoutSecrets(text)}`),
+      ...excerpts.flatMap(({ role, text, at, answer }) => [
+        `  - ${dayText(partsIn(at, userZone()))}${role === 'user' ? '' : ', you'}: ${withoutSecrets(text)}`,
+        ...(answer ? [`    You answered: ${withoutSecrets(answer)}`] : []),
+      ]),
     ].join('\n'),
   )
   const none = '(none)'

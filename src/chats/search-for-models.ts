@@ -44,9 +44,18 @@ export interface MemoryQuery {
   currentChatId: string | null
 }
 
+interface Found {
+  role: string
+  text: string
+  at: number
+  msgId: string
+  /** What the user was answered: "What did you tell me about …?" asks for that, and the question has the words. */
+  answer: string
+}
+
 export interface MemoryMatches {
   facts: { text: string; source: string; chat: string | null; hits: number }[]
-  conversations: { chatId: string; title: string; excerpts: { text: string; at: number; msgId: string }[] }[]
+  conversations: { chatId: string; title: string; excerpts: Found[] }[]
   noMatch: boolean
 }
 
@@ -148,13 +157,24 @@ function matchingChats(words: readonly string[], chats: readonly Chat[]): Memory
     title: titleOf(chat),
     excerpts: rows
       .toSorted((one, other) => one.excerpt.at - other.excerpt.at)
-      .map(({ message, excerpt: { text, at }, held }) => ({
+      .map(({ message, excerpt: { role, text, at }, held }) => ({
+        role,
         text: around(text, held[0]!),
         at,
         msgId: messageKey(message),
+        answer: rows.some((row) => row.message === answerTo(message, chat)) ? '' : answerIn(message, chat),
       })),
   }))
 }
+
+/** The next that was said, unless the user went on. */
+function answerTo(message: Message, { messages }: Chat): Message | undefined {
+  const next = messages.slice(messages.indexOf(message) + 1).find((one) => searchableMsg103(one))
+  return message.role === 'user' && next?.role === 'assistant' ? next : undefined
+}
+
+const answerIn = (message: Message, chat: Chat) =>
+  shortened(searchableMsg103(answerTo(message, chat))?.text ?? '', MAX_EXCERPT103)
 
 /** "Boilers" speaks of the boiler. */
 const isSameWord = (one: string, other: string) =>
