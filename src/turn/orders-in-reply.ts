@@ -80,6 +80,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     if (beside) await answerBeside(turn, beside)
     else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
     if (turn.answered || generation.stopped) return 'next'
+    if (beside && !answer.content && !answer.failure && mayBeSaidOnly(beside)) {
+      offerLeft(turn, left)
+      return answer.content ? 'next' : 'ended'
+    }
   }
   offerLeft(turn, left)
   return isOver && !answer.content ? 'ended' : 'next'
@@ -165,14 +169,20 @@ function answersTo(question: string, reply: string): boolean {
   return telling.some(({ text }) => /[\p{L}\p{N}]/u.test(text) && there.includes(text.toLowerCase()))
 }
 
+/** "Who puts that back in the fridge. Back on the list": people also ask what wants no answer, and then without its sign. */
+const mayBeSaidOnly = (question: string) => !/[?？]/.test(question)
+const wantsNone = /^\W*none\W*$/i
+
 /** "Put flour on the list, and what is 30% of 85?": the flour is there by now. */
 async function answerBeside(turn: AnsweringTurn, question: string): Promise<void> {
-  turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.]`
+  const none = mayBeSaidOnly(question) ? ' Reply “none” if it is only said in passing and wants no answer.' : ''
+  turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.${none}]`
   turn.generation.likely = []
   // "What's new? cinema.example": the page that was just opened for it has the answer.
   await lookBeside(turn, question)
   await askModel(turn)
-  await keepWords(turn, question)
+  if (none && wantsNone.test(turn.answer.content)) turn.answer.content = ''
+  else await keepWords(turn, question)
 }
 
 /** Many a small model goes on writing orders as long as it reads of them. Without the menu it has nothing to order. */

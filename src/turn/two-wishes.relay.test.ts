@@ -49,3 +49,14 @@ test('a quick model that orders one of two wishes is asked for the other', async
   await around.say('stick some of those oats on the list would you, and remind me about calling Ann, tomorrow 9ish')
   expect([state.notes74.map(({ text }) => text), reminders()]).toEqual([['- oats'], ['Call Ann']])
 })
+
+test.each([
+  ['says “none” to it', 'none'],
+  ['orders the same once more', oats],
+])('what is only asked in passing gets no second answer where a model %s', async (_, reply) => {
+  const clause = 'who puts that back in the fridge.'
+  around.models.when(isAnswering, ({ question }) => (question.startsWith(clause) ? reply : oats))
+  await around.say(`no wait, no oats left. ${clause} back on the list`)
+  expect(state.notes74.map(({ text }) => text)).toEqual(['- oats'])
+  expect(answers()).toHaveLength(1)
+})
