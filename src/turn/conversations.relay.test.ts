@@ -10,6 +10,7 @@ import '#settings/offers'
 import '#studio/offers'
 import '#voice/offers'
 import { quietWork } from '#core/in-quiet'
+import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
 import { lifeLog98List } from '#memory/life-log'
@@ -107,8 +108,10 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
     next = null
     around.models.reset()
     orderAs(said)
-    const silence = pause(9000).then(() => ({ content: 'NO ANSWER' }))
-    answer = (await Promise.race([around.say(said.text, chatId), silence])).content
+    const silence = pause(9000).then((): Partial<Message> => ({ content: 'NO ANSWER' }))
+    const { content, shownNote } = await Promise.race([around.say(said.text, chatId), silence])
+    // A code stands on a card below the answer, which reads it from its note.
+    answer = [content, state.notes74.find(({ id }) => id === shownNote)?.text].filter(Boolean).join('\n')
     chatId = openChat()?.id
     told = JSON.stringify(around.models.asked.filter(isAnswering).map(({ messages }) => messages))
     // What is learnt comes after the answer.
