@@ -13,6 +13,7 @@ const start = {
   main,
   send: source('turn/send.ts'),
   presses: [source('settings/open-and-close.ts'), source('assistant/model-picker.ts')],
+  begins: [source('files/drop-unused-texts.ts'), source('schedule/tell-what-is-due.ts')],
   stages: source('turn/stages.ts'),
   publish: source('shell/publish.ts'),
 }

@@ -7,25 +7,27 @@
  * - What else a conversation needs, or the first screen where there are chats, comes as one too: `src/core/soon.ts` says what.
  * - What the first presses open, Settings and the list of models, comes as one: cut by what others share with it, two of its
  *   pages would bring all that an answer needs.
+ * - What `begins` by itself once the page is there comes in one file each. Cut like the rest, it would bring for a few lines
+ *   all that an answer needs, and the page would stand still meanwhile.
  * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
  * - So does what `publish` loads a few seconds later, for code outside the page.
  *
  * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
  */
-export function startFiles({ main, send, presses, stages, publish }) {
+export function startFiles({ main, send, presses, begins, stages, publish }) {
   let files
   const names = [
     'start',
     'sending',
     'soon',
     'pressed',
-    ...['answering', 'published'].flatMap((part) =>
+    ...['begun', 'answering', 'published'].flatMap((part) =>
       Array.from({ length: mostSteps }, (_, index) => `${part}-${index + 1}`),
     ),
   ]
   return names.map((name, index) => ({
     name: (id, modules) => {
-      files ??= sort({ main, send, presses, stages, publish }, modules)
+      files ??= sort({ main, send, presses, begins, stages, publish }, modules)
       return files.get(id) === name && !id.endsWith('.css') ? name : null
     },
     debugName: name,
@@ -35,7 +37,7 @@ export function startFiles({ main, send, presses, stages, publish }) {
 
 const mostSteps = 16
 
-function sort({ main, send, presses, stages, publish }, modules) {
+function sort({ main, send, presses, begins, stages, publish }, modules) {
   const files = new Map()
   const take = (ids, name) => {
     const found = new Set(ids)
@@ -51,11 +53,12 @@ function sort({ main, send, presses, stages, publish }, modules) {
   take(soonAfter([send]), 'sending')
   take(soonAfter([...files.keys()]), 'soon')
   take(presses, 'pressed')
-  const takeEach = (file, part) => {
-    const steps = modules.getModuleInfo(file)?.dynamicallyImportedIds ?? []
-    for (const [index, id] of steps.entries()) take([id], `${part}-${index + 1}`)
+  const takeEach = (ids, part) => {
+    for (const [index, id] of ids.entries()) take([id], `${part}-${index + 1}`)
   }
-  takeEach(stages, 'answering')
-  takeEach(publish, 'published')
+  const stepsOf = (file) => modules.getModuleInfo(file)?.dynamicallyImportedIds ?? []
+  takeEach(begins, 'begun')
+  takeEach(stepsOf(stages), 'answering')
+  takeEach(stepsOf(publish), 'published')
   return files
 }
