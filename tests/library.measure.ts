@@ -23,12 +23,13 @@ const kept = {
 async function start(page: Page): Promise<void> {
   await startWith(page, [savedChat('a', ['Hello', 'Hi'])], kept)
   await page.goto('/')
-  await page.locator('#splash').waitFor({ state: 'detached' })
+  // By then the page has looked for files that belong to nothing, as these do.
+  await page.waitForTimeout(3000)
   await putFiles(
     page,
     many(1000, (ts, name) => ({ id: `att_${ts}`, name: `${name}.pdf`, type: 'application/pdf', ts, text: name })),
   )
-  await page.waitForTimeout(4000)
+  await page.waitForTimeout(2000)
 }
 
 const library = '#settings-library105.open'

@@ -1,5 +1,6 @@
 import { VexoraLogs129 } from '#core/console-log'
 import { late, onFirstCall } from '#core/late'
+import { untilUserPauses } from '#core/looked-at'
 import { nextQuietTurn } from '#core/next-turn'
 import { fileStore20 } from '#files/offers'
 import { MAX_FILES, receiveShared } from '#files/shared-by-other-apps'
@@ -84,13 +85,14 @@ const lists: readonly (() => Promise<object>)[] = [
 
 /**
  * What nobody asks for while the page is coming up: whole lists of functions, and what only an answer needs otherwise.
- * One after another, so that the page answers its user in between.
+ * One after another, while the user does nothing with the page: each stops it for a moment.
  */
 export async function publishLists(): Promise<void> {
   const loaded: object[] = []
   for (const load of lists) {
-    loaded.push(await load())
+    await untilUserPauses()
     await nextQuietTurn()
+    loaded.push(await load())
   }
   const page = Object.assign(window, ...loaded) as { Vexora?: object }
   page.Vexora = { ...page.Vexora, ...(await import('#operations/published')) }
