@@ -29,7 +29,11 @@ const table = {
     }
   },
 }
-const vitest = await startVitest('test', process.argv.slice(2), { config: 'vitest.journeys.config.ts', watch: false, reporters: [table] })
+const vitest = await startVitest('test', process.argv.slice(2), {
+  config: 'vitest.journeys.config.ts',
+  watch: false,
+  reporters: [table],
+})
 await vitest.close()
 
 console.log(`The processor was slowed ${slowed.toFixed(1)} times, to about that of a phone.`)
