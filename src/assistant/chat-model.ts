@@ -1,6 +1,6 @@
 import { pickerAgentModel131 } from '#agents/agent-model'
 import { whyMissing } from '#assistant/known-models'
-import { providerOf } from '#assistant/routes/config'
+import { providerOf } from '#assistant/provider-settings'
 import { upcomingChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'

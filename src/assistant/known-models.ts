@@ -1,4 +1,4 @@
-import { hasKey, providersRoutes20 } from '#assistant/routes/config'
+import { hasKey, providersRoutes20 } from '#assistant/provider-settings'
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
 import type { LegHealth } from '#models/model-facts'

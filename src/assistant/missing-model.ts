@@ -1,4 +1,4 @@
-import { findStandIn, noteModel } from '#assistant/routes/config'
+import { findStandIn, noteModel } from '#assistant/provider-settings'
 import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
 import { findId } from '#kit/page'

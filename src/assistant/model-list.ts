@@ -1,6 +1,6 @@
 import { hasOwnRelay, knownModels } from '#assistant/known-models'
 import { vaultModels87List } from '#assistant/own-models/own-models'
-import { providerOf } from '#assistant/routes/config'
+import { providerOf } from '#assistant/provider-settings'
 import type { Chat } from '#core/records'
 import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import {

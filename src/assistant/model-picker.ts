@@ -8,7 +8,7 @@ import { askForModels, hasOwnRelay, knownModels, whyMissing } from '#assistant/k
 import { openModelDrawer156 } from '#assistant/model-drawer'
 import { type ModelGroup, type ModelList, type ModelRow, modelList, serviceOf } from '#assistant/model-list'
 import { presetPresses, presetRows } from '#assistant/preset-rows'
-import { answeringRoute } from '#assistant/routes/config'
+import { answeringRoute } from '#assistant/provider-settings'
 import { stackedSheet } from '#assistant/stacked-sheet'
 import { tellOfModelsBack } from '#assistant/watched-models'
 import { late } from '#core/late'

@@ -15,7 +15,7 @@ import {
   dsKeyConfigured20,
   findStandIn,
   providersRoutes20,
-} from '#assistant/routes/config'
+} from '#assistant/provider-settings'
 import { offer, onFirstCall } from '#core/late'
 
 const assistant = {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#assistant/screens'
-import { providersSettings20 } from '#assistant/routes/config'
+import { providersSettings20 } from '#assistant/provider-settings'
 import { byId } from '#kit/page'
 import { useDeployment } from '#relay/deployment'
 import { openSettingsScreen76, wireSettings } from '#settings/open-and-close'

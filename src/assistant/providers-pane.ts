@@ -5,7 +5,7 @@ import {
   providersSettings20,
   refreshProviderHealth20,
   relayKeys,
-} from '#assistant/routes/config'
+} from '#assistant/provider-settings'
 import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'

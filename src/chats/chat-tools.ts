@@ -2,6 +2,7 @@ import { keepGiven } from '#chats/composer'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
+import { withoutSecrets } from '#chats/secrets.soon'
 import {
   type ChatExcerpts,
   listChats103,
@@ -10,8 +11,7 @@ import {
   readChat103,
   resolveChat103,
   type Unresolved,
-} from '#chats/search-for-models'
-import { withoutSecrets } from '#chats/secrets.soon'
+} from '#chats/told-of-other-chats'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

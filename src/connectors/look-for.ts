@@ -1,6 +1,6 @@
 import type { Parameters } from '#connectors/ask-service'
 import type { GeneralRead, Opened } from '#connectors/general-reads'
-import { entriesIn, firstOf, foremost, isWhole } from '#connectors/lines-for-models'
+import { entriesIn, firstOf, foremost, isWhole } from '#connectors/result-for-models'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'

@@ -14,7 +14,7 @@ import { type Lookups, lookups, type ModuleNumber } from '#connectors/operation-
 import { LEGS112, LEGS113, LEGS114, LEGS115 } from '#connectors/operations/index'
 import type { Legs } from '#connectors/operations/leg'
 import { parameterLabel } from '#connectors/parameter-labels'
-import { formatResult112, formatResult113, formatResult114, formatResult115 } from '#connectors/result-in-lines'
+import { formatResult112, formatResult113, formatResult114, formatResult115 } from '#connectors/result-for-people'
 
 /** All that the app needs to show, run and word the operations of one table of services. */
 export interface LegModule extends Omit<Lookups, 'legs'> {

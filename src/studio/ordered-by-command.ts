@@ -1,4 +1,4 @@
-import { lacksModel } from '#assistant/routes/config'
+import { lacksModel } from '#assistant/provider-settings'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'

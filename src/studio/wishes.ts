@@ -1,4 +1,4 @@
-import { lacksModel } from '#assistant/routes/config'
+import { lacksModel } from '#assistant/provider-settings'
 import { isAble } from '#models/abilities'
 import { isPointer } from '#rules/asks/code-picture'
 import { codeBefore } from '#studio/code-to-draw'

@@ -1,6 +1,6 @@
 import { isPlaceholderBrief } from '#render/clean-text'
-import { claimCheck94, countPoints85 } from '#rules/answers/briefs'
 import { quoteSupport } from '#rules/answers/research'
+import { claimCheck94, countPoints85 } from '#rules/answers/research-reports'
 import { cut } from '#rules/text'
 import { showDoing } from '#talk/progress'
 import { critiqueDraft } from '#tools/check-draft'

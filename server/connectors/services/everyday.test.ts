@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { errLine113 } from '#connectors/failure-in-words'
-import { formatResult115 } from '#connectors/result-in-lines'
+import { formatResult115 } from '#connectors/result-for-people'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { type Answer, type AskedOutside, type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
 

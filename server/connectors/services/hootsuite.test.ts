@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatResult115 } from '#connectors/result-in-lines'
+import { formatResult115 } from '#connectors/result-for-people'
 import { tried } from '../tried.fixture'
 
 test.each([

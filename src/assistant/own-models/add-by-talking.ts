@@ -14,7 +14,7 @@ import {
   vaultNormName87 as vaultModelNorm87,
   vaultModels87List,
 } from '#assistant/own-models/own-models'
-import { relayHealthProviders76 } from '#assistant/routes/config'
+import { relayHealthProviders76 } from '#assistant/provider-settings'
 import { type AssistantSays, assistantSays, troubleWith } from '#assistant/says'
 import { lastSaid } from '#chats/latest-answer'
 import { vexoChatOfMsg70 } from '#chats/message'

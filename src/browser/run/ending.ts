@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
+import { bearsOut } from '#browser/run/ask-model'
 import { type Job, look } from '#browser/run/one-run'
-import { bearsOut } from '#browser/run/reader'
 import { realOf, refusedLast } from '#browser/task/after-a-no'
 import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
 import { lvLine5 } from '#browser/task/narration'

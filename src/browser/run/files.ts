@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/ask-for-leave'
-import { yesesAndNos } from '#browser/run/reader'
+import { yesesAndNos } from '#browser/run/ask-model'
 import { browserSays } from '#browser/says'
 import { lvLine5 } from '#browser/task/narration'
 import { isOrderedFile } from '#browser/task/ordered-file'

@@ -1,7 +1,7 @@
 import { isInUse } from '#browser/live/session'
 import { lvAct102 } from '#browser/run/act'
+import { bearsOut } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
-import { bearsOut } from '#browser/run/reader'
 import { browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
 import { isLive } from '#browser/task/latest'

@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
+import { yesesAndNos } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
-import { yesesAndNos } from '#browser/run/reader'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'

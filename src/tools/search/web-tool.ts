@@ -6,7 +6,7 @@ import { cut, oneLine } from '#rules/text'
 import { homeTown, whichTown } from '#tools/live/places'
 import type { ToolAnswer, ToolRun } from '#tools/look-ups'
 import { type Miss, nobodyAnswered } from '#tools/outside/sources'
-import { findTable } from '#tools/search/standings'
+import { findTable } from '#tools/search/league-table'
 import { type Searched, type SearchWishes, search, searchAll } from '#tools/search/web'
 import { said } from '#wishes/said'
 

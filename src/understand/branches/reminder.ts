@@ -1,4 +1,4 @@
-import { resolveChat103 } from '#chats/search-for-models'
+import { resolveChat103 } from '#chats/told-of-other-chats'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { state } from '#core/state'

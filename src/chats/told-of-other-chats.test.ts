@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { listChats103, memorySearch103, readChat103, resolveChat103 } from '#chats/search-for-models'
+import { listChats103, memorySearch103, readChat103, resolveChat103 } from '#chats/told-of-other-chats'
 import type { Chat, Message } from '#core/records'
 
 const says = (content: string, fields: Partial<Message> = {}): Message => ({

@@ -1,6 +1,11 @@
 import type { SearchResult } from '#models/routes/listing'
 import { deadline } from '#relay/deadline'
-import { extractEplTableHtml88, extractEplTableText88, formatEplRows88, type Standing } from '#rules/answers/standings'
+import {
+  extractEplTableHtml88,
+  extractEplTableText88,
+  formatEplRows88,
+  type Standing,
+} from '#rules/answers/league-tables'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { apiPost } from '#tools/outside/site'

@@ -1,5 +1,5 @@
 import { commitLine } from '#connectors/commit-in-lines'
-import { fieldsOf } from '#connectors/result-in-lines'
+import { fieldsOf } from '#connectors/result-for-people'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

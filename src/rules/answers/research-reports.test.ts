@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { claimCheck94, countPoints85, researchAsk85, sourceTier85, statusPairs94 } from '#rules/answers/briefs'
+import {
+  claimCheck94,
+  countPoints85,
+  researchAsk85,
+  sourceTier85,
+  statusPairs94,
+} from '#rules/answers/research-reports'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each<[text: string, points: number, officialOnly?: true]>([

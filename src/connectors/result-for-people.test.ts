@@ -6,7 +6,7 @@ import {
   formatResult114,
   formatResult115,
   inWords,
-} from '#connectors/result-in-lines'
+} from '#connectors/result-for-people'
 
 const lines = { 112: errLine112, 113: errLine113, 114: errLine114 }
 const usual = 'The service did not answer that just now.'

@@ -4,7 +4,7 @@ import {
   extractEplTableHtml88,
   extractEplTableText88,
   formatEplRows88,
-} from '#rules/answers/standings'
+} from '#rules/answers/league-tables'
 import { expectQuick } from '../../../tests/support/hostile'
 
 const clubs = Array.from({ length: 20 }, (_, at) => {

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { providerModelId } from '#rules/wire/models-by-service'
-import { freshState } from '../../../tests/support/fresh-state'
+import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -8,7 +8,7 @@ beforeEach(() => {
   freshState()
 })
 
-const config = () => import('#assistant/routes/config')
+const config = () => import('#assistant/provider-settings')
 
 function relaySays(providers: unknown): void {
   vi.stubGlobal(
