@@ -1,3 +1,4 @@
+import { builds } from '#builder/apps-named'
 import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
@@ -239,6 +240,8 @@ export const wishes: Wish[] = [
     isSure({ build, make, what = '' }, clause, chat) {
       if (wantsWords(clause)) return false
       // "Create a landing page" may mean another page of the project that is there.
+      // "Make the garden app a lighter green" is said of one that is there.
+      if (!build && isThe(said(what).pieces[0]) && builds().length > 0) return false
       if (build ?? make) return isApp(what, build !== undefined) && !(hasProject(chat) && pages.test(what))
       return isAskedFor(clause, chat) && !saysThanks(clause)
     },

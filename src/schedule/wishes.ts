@@ -175,7 +175,7 @@ const waysOfRecords: Readonly<Record<string, string>> = {
 const isAllOf = (name: string, title: string): boolean =>
   words(name).pieces.every(
     (piece) =>
-      is(piece, 'time', 'amount', 'little', 'it', 'planned', 'remind', 'alarm', 'ticks', 'please', 'end') ||
+      is(piece, 'time', 'amount', 'little', 'all', 'it', 'planned', 'remind', 'alarm', 'ticks', 'please', 'end') ||
       folded(title).includes(folded(piece.text).slice(0, 4)),
   )
 
@@ -373,7 +373,6 @@ export const wishes: Wish[] = [
       const there = [...waiting(), ...cameWithinDay()].map(titled)
       const isKnown =
         isAllOf(name, '') ||
-        (spanOfList(name) !== null && findMeant(there, name).length === 0) ||
         asToldLast(name, clause, chat) !== name ||
         isPlainlyMeant(findMeant(there, name), there, name) ||
         remindersCalled(name).length === 1 ||

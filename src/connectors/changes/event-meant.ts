@@ -158,6 +158,10 @@ async function eventsNamed(write: Write, name: string, calendar?: Thing): Promis
     near.push(...events)
   }
   if (near.length > 0) return { found: near, isNear: true }
+  const [order = ''] = write.said.split(/[,;.!]/, 1)
+  // "Cancel the checkup, we'll go in January": the month is that of another one.
+  if (order && order.length < write.said.length && stretchIn(write.said) && !stretchIn(order))
+    return eventsNamed({ ...write, said: order }, name, calendar)
   const coming = await eventsListed(write.read, null, write, calendar)
   return { found: Array.isArray(coming) ? thingsNear(coming, tellingOf(name)) : [], isNear: true }
 }

@@ -56,7 +56,7 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   const [mail, ...others] = thoseToldApart(named, subjectOf, told, chat, ({ at }) => at)
   const isOpen = words !== '' && others.some((one) => senderOf(one) !== senderOf(mail!))
   const isPlain = !words || ref || then || isPlainlyCalled(named, found.messages, words)
-  if (mail && isPlain && !isOpen) return mail
+  if (mail && isPlain && !isOpen) return ref || then ? mail : ofOneSender(chat, told, mail, others)
   const lately = words && !ref && !then ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
   const all = [...named, ...found.messages, ...(lately.ok ? lately.messages : [])]
   const there = [...new Map(all.map((one) => [one.id, one])).values()]
@@ -94,6 +94,12 @@ function mailsCalled(mails: readonly Mail[], words: string, about?: string): rea
   const there = mails.map(titled)
   const [found] = [findMeant(there, words), findMeant(there, words, textOf)].filter(({ length }) => length > 0)
   return found?.map(({ mail }) => mail) ?? (about ? [] : mails)
+}
+
+/** Of several that somebody has sent, the one that is answered: "tell Rita I'll bring the cake" isn't said of her photos. */
+async function ofOneSender(chat: Chat, told: string, latest: Mail, others: readonly Mail[]): Promise<Mail> {
+  const { meant } = await thoseMeant(chat, told, [latest, ...others], lineOf, true)
+  return meant.length === 1 ? meant[0]! : latest
 }
 
 /** By who has sent it, or by what it is about. */
