@@ -19,7 +19,7 @@ const latestEntries = (): LifeEntry[] =>
 
 /** What is counted is called by its note, and by its own name where it has no measure: "petrol", "push-ups". */
 const nameOf = (entry: LifeEntry): string =>
-  entry.kind === 'budget' || measureOf(entry.metric) ? entry.note : `${entry.metric} ${entry.note}`
+  [entry.of, entry.kind === 'health' && !measureOf(entry.metric) && entry.metric, entry.note].filter(Boolean).join(' ')
 
 /** As a model is told them: the user may call them otherwise, and in another language. */
 export const entriesThere = (): string[] =>
@@ -55,7 +55,9 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
       2 * shared +
       Number(shared > 0 && shared === name.length) +
       2 * Number(entry.kind === 'health' && entry.metric === metric) +
-      (old.has(numberIn(entry)) ? 4 : Number(numbers.has(numberIn(entry))))
+      (old.has(numberIn(entry)) ? 4 : Number(numbers.has(numberIn(entry)))) -
+      // "My run" is none of Max's.
+      Number(entry.of !== undefined && sharedWords(entry.of, text) === 0)
     )
   }
   const weighed = among.map((entry) => ({ entry, weight: weightOf(entry) }))
@@ -119,7 +121,10 @@ const corrects =
  * The entry that a number puts right which is to be logged: "No, I slept six hours" is no second night. What has a name that nobody
  * has logged just now is new: "No, I bought tea for 5".
  */
-export function entryCorrected({ kind, metric = '', note = '', ...given }: Candidate, text: string): LifeEntry | null {
+export function entryCorrected(
+  { kind, metric = '', note = '', of, ...given }: Candidate,
+  text: string,
+): LifeEntry | null {
   const recent = latestEntries().filter(isRecent)
   const numbers = amountsIn(text).map(({ value }) => value)
   const isOld = (entry: LifeEntry) => numbers.includes(numberIn(entry)) && says(text, 'not')
@@ -127,7 +132,7 @@ export function entryCorrected({ kind, metric = '', note = '', ...given }: Candi
   if (!corrects.test(text) && !recent.some((entry) => isOld(entry) && numberIn(entry) !== number)) return null
   const name = kind === 'budget' || measureOf(metric) ? note : metric
   const isAlike = (entry: LifeEntry) =>
-    entry.kind === 'budget' ? kind === 'budget' : kind === 'health' && entry.metric === metric
+    entry.of === of && (entry.kind === 'budget' ? kind === 'budget' : kind === 'health' && entry.metric === metric)
   const isNamed = (entry: LifeEntry) => sharedWords(nameOf(entry), name) > 0
   const [latest] = recent
   return (

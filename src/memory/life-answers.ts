@@ -42,7 +42,7 @@ export function answerFrom(
   said = '',
 ): string {
   const says = memorySays(said)
-  const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  const inTime = ofWhom(entries, about).filter(({ date }) => !period || (date >= period.from && date <= period.to))
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
   const all = inTime.filter((entry) => isMeant(entry, metric, about, unit))
@@ -78,6 +78,12 @@ export function answerFrom(
   const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
   const missing = metric === 'budget' && about && narrow.length === 0 ? [says('log.without', { about })] : []
   return [...missing, ...lines, ...rows, ...more].join('\n')
+}
+
+/** "How long did I sleep?" leaves out what Nina slept, and "How long did Nina sleep?" all else. */
+function ofWhom(entries: readonly LifeEntry[], about: string): readonly LifeEntry[] {
+  const named = about ? entries.filter(({ of }) => of && speaksOf(of, about)) : []
+  return named.length > 0 ? named : entries.filter(({ of }) => !of)
 }
 
 /**

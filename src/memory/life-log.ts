@@ -19,6 +19,8 @@ interface Common {
   date: string
   /** When it was written. */
   ts: number
+  /** Who has slept, run or paid, where that is somebody else than the user. */
+  of?: string
 }
 
 export interface BudgetEntry extends Common {
@@ -49,6 +51,7 @@ export interface Candidate {
   unit?: string
   note?: string
   date?: string
+  of?: string | undefined
   /** The part of a message that has asked for it. Sent once more, it asks for the same entry, not for another one. */
   askedBy?: string
 }
@@ -97,7 +100,7 @@ function refusedAmount({ amount, currency = '' }: Candidate): string {
   return /^[A-Z]{3}$/.test(currency.trim().toUpperCase()) ? '' : 'Enter a 3-letter currency, like KES.'
 }
 
-function refusedValue({ metric = '', value, unit = '' }: Candidate): string {
+function refusedValue({ metric = '', value, unit = '', of }: Candidate): string {
   if (!metric.trim()) return 'Say what it counts.'
   const measure = measureOf(metric)
   const label = measure?.label ?? metric.trim()
@@ -108,7 +111,8 @@ function refusedValue({ metric = '', value, unit = '' }: Candidate): string {
   const { least, most } = measure
   const { value: kept, unit: own } = settled(metric, number, unit)
   const inOwn = convert(kept, own, measure.unit)
-  return inOwn >= least && inOwn <= most ? '' : `${label} must be between ${least} and ${most} ${measure.unit}.`
+  // A baby weighs four kilograms.
+  return of || (inOwn >= least && inOwn <= most) ? '' : `${label} must be between ${least} and ${most} ${measure.unit}.`
 }
 
 export type Kept = { entry: LifeEntry; error: '' } | { entry: null; error: string }
@@ -134,7 +138,11 @@ export function correctEntry(before: LifeEntry, given: Candidate): Kept {
 function keep(given: Candidate, { id, date, ts }: Pick<Common, 'id' | 'date' | 'ts'>): Kept {
   const refused = lifeLog98Validate(given)
   if (refused) return { entry: null, error: refused }
-  const about = { note: cut((given.note ?? '').trim(), longestNote), date: validDay(given.date ?? '') || date, ts }
+  const whose = cut((given.of ?? '').trim(), longestName)
+  const about = {
+    ...{ note: cut((given.note ?? '').trim(), longestNote), date: validDay(given.date ?? '') || date, ts },
+    ...(whose && { of: whose }),
+  }
   const entry: LifeEntry =
     given.kind === 'budget'
       ? { id, kind: 'budget', amount: Number(given.amount), currency: given.currency!.trim().toUpperCase(), ...about }
@@ -165,7 +173,10 @@ export function readEntry(value: unknown): LifeEntry | null {
   const { id, kind, note, date, ts } = value
   const text = (found: unknown) => (typeof found === 'string' ? found : '')
   const written = Number(ts) || 0
-  const about = { id, note: text(note), date: validDay(text(date)) || todayKey104(written), ts: written }
+  const about = {
+    ...{ id, note: text(note), date: validDay(text(date)) || todayKey104(written), ts: written },
+    ...(text(value.of) && { of: text(value.of) }),
+  }
   if (kind === 'budget') {
     const amount = Number(value.amount)
     return Number.isFinite(amount) ? { ...about, kind, amount, currency: text(value.currency) || 'KES' } : null

@@ -175,7 +175,9 @@ export const presses = {
   },
   saveEntry(id: string, form: HTMLElement) {
     const entry = lifeLog98List().find((one) => one.id === id)
-    const error = entry ? correctLogged(entry, typed(form, kindOf(entry))) : 'That entry is already gone.'
+    const error = entry
+      ? correctLogged(entry, { ...typed(form, kindOf(entry)), of: entry.of })
+      : 'That entry is already gone.'
     if (error) notify20('action', error)
     else open = null
   },

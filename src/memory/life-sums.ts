@@ -3,7 +3,7 @@ import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
 import { memorySays } from '#memory/says'
 import { convert, dimensionOf, isUnit } from '#rules/records/amounts'
-import { measureOf, rounded } from '#rules/records/measures'
+import { measureOf, moneyMeasures, rounded } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 
@@ -27,7 +27,8 @@ export const metricName = (metric: string, said = ''): string =>
   memorySays(said)('log.measure', { metric, name: measureOf(metric)?.label ?? begunLarge(metric) })
 
 export function nameOf(entry: LifeEntry, said?: string): string {
-  return metricName(entry.kind === 'budget' ? 'budget' : entry.metric, said)
+  const name = metricName(entry.kind === 'budget' ? 'budget' : entry.metric, said)
+  return entry.of ? `${name} (${entry.of})` : name
 }
 
 export function unitOf(entry: LifeEntry): string {
@@ -44,7 +45,8 @@ export function entryText(entry: LifeEntry, said?: string): string {
 
 /** "Spending: 4.50 GBP (coffee)": of money alone the name says nothing. */
 export function entryNamed(entry: LifeEntry, said?: string): string {
-  return entryText(entry, said) + (entry.kind === 'budget' && entry.note ? ` (${entry.note})` : '')
+  const isMoney = entry.kind === 'budget' || moneyMeasures.includes(entry.metric)
+  return entryText(entry, said) + (isMoney && entry.note ? ` (${entry.note})` : '')
 }
 
 /** "128/84 mmHg": the lower number of a blood pressure stands in its note. */

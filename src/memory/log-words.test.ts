@@ -82,6 +82,17 @@ test.each([
   ['paid a deposit of €400', '400 EUR'],
   ['taxi back from the airport €30', '30 EUR'],
   ['received 3 parcels', 'received parcels 3'],
+  ['café takings €418', 'income 418 EUR'],
+  ['recettes du café 362 €', 'income 362 EUR'],
+  ['livre de recettes 20 €', '20 EUR'],
+  ["maman m'a rendu 20 €", 'income 20 EUR'],
+  ['Taschengeld von Oma 20 €', 'income 20 EUR'],
+  ['Taschengeld für die Kinder 10 €', '10 EUR'],
+  ['tips 34', 'income 34'],
+  ['tip at the café €3', '3 EUR'],
+  ['took €20 to the market', '20 EUR'],
+  ['ça a fait 45 €', '45 EUR'],
+  ['9100 pas', 'steps 9100 steps'],
   ['spending last week', undefined],
   ['runs in the last 7 days', undefined],
 ])('“%s”, written by a model, is logged as %s', (written, entry) => {
@@ -89,6 +100,26 @@ test.each([
   const { metric, value, amount, unit, currency } = found ?? {}
   expect(found && [metric, value ?? amount, unit ?? currency].filter(Boolean).join(' ')).toBe(entry)
 })
+
+test('what came in is told by the message, where a model only names the place', () => {
+  const [took] = logAsWritten('café €418', 'cafe took 418 today!!')!.entries
+  expect(took).toMatchObject({ metric: 'income', value: 418, unit: 'EUR', note: 'café' })
+  const [spent] = logAsWritten('cash €60', 'took 60 out of the machine')!.entries
+  expect(spent).toMatchObject({ kind: 'budget', amount: 60 })
+})
+
+test.each([
+  ['Nina ha dormito 5 ore di fila', 'Nina'],
+  ['trag ein dass nina 5 stunden geschlafen hat', 'nina'],
+  ['my son slept 9 hours', 'son'],
+  ['the baby weighs 4.2 kg', 'baby'],
+  ['ma sœur a couru 10 km', 'sœur'],
+  ['finally slept 7 hours', undefined],
+  ['Yesterday I ran 5 km', undefined],
+  ['my pulse is 62', undefined],
+  ['walked Otto 40 min', undefined],
+  ['ha dormido 5 horas', undefined],
+])('“%s” is the number of %s', (written, who) => expect(logAsWritten(written, written)!.entries[0]!.of).toBe(who))
 
 test('a question that a model has put into full words has its span and its purpose from there', () => {
   lifeLog98Add({ kind: 'budget', amount: 62, currency: 'EUR', note: 'Sprit' })

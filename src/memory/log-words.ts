@@ -2,14 +2,25 @@ import { timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
-import { speaksOf } from '#memory/life-sums'
+import { sharedWords, speaksOf } from '#memory/life-sums'
+import { someoneIn } from '#memory/whose-number'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
-import { LIFE98_METRICS, metricNamed, moneyMeasures, type Reading, readingsIn, spending } from '#rules/records/measures'
+import {
+  isReceived,
+  LIFE98_METRICS,
+  measureOf,
+  metricNamed,
+  moneyMeasures,
+  type Reading,
+  readingsIn,
+  spending,
+} from '#rules/records/measures'
+import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
-import { isFiller, said } from '#wishes/said'
+import { isFiller, said, says } from '#wishes/said'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
 
@@ -41,6 +52,9 @@ const split = /^\s*(?:bitte\s+)?trage?\s+(.{1,200})\s+ein\s*[.!]*\s*$/i
 const polite =
   /^\s*(?:(?:can|could|would|will) you (?:please )?|(?:kannst|könntest|würdest) du (?:bitte )?|puedes |podrías |peux-tu |pourrais-tu )/i
 const halves = /(\d+)\s*(?:and a half|einhalb|y media|et demie?|e mezza)/gi
+
+/** "7 and a half" */
+export const withHalves = (text: string): string => text.replace(halves, '$1.5')
 
 const isQuestion = /[?？]\s*$/
 
@@ -96,12 +110,13 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   if (both) body = body.replace(pressure, isNamed ? both[1]!.padEnd(both[0].length) : `blood pressure ${both[1]}`)
   const rated = ratedIn(body)
   if (rated) body = body.replace(rated[0], rated[1]!)
-  body = body
-    .replace(halves, '$1.5')
-    .replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
-  const dateless = withoutDates(body)
-  const readings = readingsIn(dateless)
+  body = withHalves(body).replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
+  const whole = withoutDates(body)
+  const readings = readingsIn(whole)
   const own = readings.filter(({ metric }) => metric)
+  // "The café made 300" is what its owner has got.
+  const someone = own.some(({ metric }) => metric !== 'income') ? someoneIn(whole.trimStart()) : null
+  const dateless = someone ? someone.rest.padStart(whole.length) : whole
   if (own.length > 0) {
     const rest = own.length === 1 && !both ? [restOf(dateless, own)] : notesOf(dateless, own)
     const notes = own.map(({ metric }, place) => {
@@ -109,7 +124,8 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
       return rest[place] || (written && metric === 'budget' && own.length === 1 ? onlyWordOf(dateless, own[0]!) : '')
     })
     const days = daysOf(body, own)
-    return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, notes[place] ?? '', days[place]!)) }
+    const entries = own.map((reading, place) => candidateOf(reading, notes[place] ?? '', days[place]!))
+    return { isOrdered, entries: someone ? entries.map((entry) => ({ ...entry, of: someone.who })) : entries }
   }
   const [only, ...others] = readings
   // "20 pages of Dune and 10 of Emma": each is called by what follows it.
@@ -155,12 +171,47 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   const day = dayNamedIn(message, today())
   const entries = order.entries.map((entry) => {
     const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
-    const isMoney = entry.kind !== 'budget' && !entry.unit && told
+    const isMoney = entry.kind !== 'budget' && !entry.unit && !measureOf(entry.metric ?? '') && told
     const date = day && !dayNamedIn(written, today()) ? { date: dayText(day) } : {}
-    return { ...(isMoney ? { ...told, note: entry.metric ?? '' } : entry), ...date }
+    const spent = isMoney ? { ...told, note: entry.metric ?? '' } : entry
+    return { ...(spent.kind === 'budget' && cameIn(spent, written, message) ? asIncome(spent) : spent), ...date }
   })
   return { ...order, entries }
 }
+
+/** "Café €418", for "the café took 418 today", and "€12 from Ben", for "he paid me back". */
+function cameIn({ amount }: Candidate, written: string, message: string): boolean {
+  if (spending.test(written) && !isReceived(written, { start: 0, end: 0 })) return false
+  const said = message.replaceAll('’', "'")
+  const there = amountsIn(said, true).find(({ value }) => value === amount)
+  if (!there) return metricNamed(said) === 'income'
+  const isEarned = readingsIn(said).some(
+    ({ metric, amount: { start } }) => metric === 'income' && start === there.start,
+  )
+  return isEarned || isReceived(said, there)
+}
+
+const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({
+  ...{ ...about, kind: 'health', metric: 'income', value: amount },
+  ...(currency && { unit: currency }),
+})
+
+/**
+ * "Log that I cooked the soup" has no number, and is to be found again all the same: it was done once. "Track my water" and "my spending"
+ * are something else.
+ */
+export function doneOnce(written: string, message: string): Candidate | null {
+  const isNamed =
+    /\p{L}{3}/u.test(written) && !/\d/.test(written) && !metricNamed(written) && written.length <= longestDeed
+  const isTold = !isQuestion.test(message) && (message.search(order) >= 0 || toldToKeep.test(message))
+  return isNamed && isTold
+    ? { kind: 'health', metric: begunLarge(written.trim()), value: 1, date: dayText(today()) }
+    : null
+}
+const longestDeed = 60
+/** "Log that I …", "Trag ein, dass ich …" */
+const toldToKeep =
+  /(?<!\p{L})(?:log|record|track|note|trage? ein|notiere?|protokolliere?|halte? fest|apunta|anota|registra|note|enregistre|segna|annota)[,:]? (?:that|dass|que|qu'|che)(?!\p{L})|(?<!\p{L})(?:trag|schreib|notier|halt)e? (?:das|es|mir das)(?: \p{L}+){0,2} (?:ein|auf|fest)(?!\p{L})/iu
 
 /** Of "5 euros on coffee and 12 on lunch", each has its own purpose; of sport, the rest tells nothing. */
 function notesOf(text: string, readings: readonly Reading[]): string[] {
@@ -229,8 +280,10 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
     rest = `${rest.slice(0, amount.start)} ${after}`
   }
   const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
+  // "Pocket money for Mia" is for somebody, though "mia" is a little word.
+  const isName = (word: string) => word !== kept[0] && /^\p{Lu}\p{Ll}+$/u.test(word) && !says(word, 'when', 'time')
   const isAround = (word: string | undefined) =>
-    word !== undefined && (around.has(word.toLowerCase()) || (isFiller(word) && !within.test(word)))
+    word !== undefined && (around.has(word.toLowerCase()) || (isFiller(word) && !within.test(word) && !isName(word)))
   while (isAround(kept[0])) kept.shift()
   while (isAround(kept.at(-1))) kept.pop()
   return kept.join(' ')
@@ -283,13 +336,13 @@ const isOtherOrder = (text: string) =>
   (['take', 'stop', 'keep', 'count'] as const).some((mark) => said(text).pieces[0]?.marks.has(mark))
 
 /** Answered from what is stored, however sure a model may be of a number. */
-export function logQuestion(message: string): LifeQuestion | null {
+export function logQuestion(message: string, spoken: string = message): LifeQuestion | null {
   const text = message.replaceAll('’', "'")
   if (text.length > longest || !asks.test(text) || !ofMe.test(text) || ofAdvice.test(text)) return null
   // "I spent 20 dollars, how much is that in euros?" tells the sum itself.
   if (isOtherOrder(text) || ofOthers.test(text) || amountsIn(text).some(({ of }) => of === 'money')) return null
   const metric = metricNamed(text)
-  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(text))
+  const period = periodIn(metric === 'sleep' && night.test(text) ? 'today' : text, today(), timeSays(spoken))
   const about = aboutOf(text, metric)
   const entries = lifeLog98List()
   const kept = entries.filter((entry) => {
@@ -297,7 +350,7 @@ export function logQuestion(message: string): LifeQuestion | null {
     return metric ? isOfMetric(entry.metric, metric) : speaksOf(entry.metric, about)
   })
   // "How many tests did I run?" is about no running, unless the log speaks of tests.
-  const isKnown = kept.some(({ note }) => speaksOf(note, about))
+  const isKnown = kept.some(({ note, of = '' }) => speaksOf(`${note} ${of}`, about))
   const isOther = about !== '' && metric !== 'budget' && metric !== '' && !isKnown
   if (isOther || (kept.length === 0 && !(metric && period))) return null
   return { metric, about: metric === 'budget' && !isKnown ? purposeIn(text, about) : about, period, ...howOf(text) }
@@ -313,8 +366,9 @@ const isFor =
   /(?<!\p{L})(?:on|for|für|fürs|en|por|para|pour|sur|per|com|em|in|mit|bei|at|chez)\s+(?:(?:the|my|de[mnr]|die|das|mein\p{L}*|el|la|le|les|los|las|il|i|gli|o|a|os|as|mis?|mes|mon|ma)\s+)?$/iu
 
 /** "Spending in the last 7 days" has nothing to write down. */
-export const isSum = (written: string): boolean =>
-  logQuestion(written) !== null || logOrder(written.replace(stretch, ' '), '', true) === null
+export const isSum = (written: string, message: string = ''): boolean =>
+  logQuestion(written) !== null ||
+  (logOrder(written.replace(stretch, ' '), '', true) === null && doneOnce(written, message) === null)
 const stretch =
   /\d+\s?(?:(?:days?|weeks?|months?|tagen?|wochen?|monaten?|días|semanas|meses|jours|semaines|mois|giorni|settimane|mesi|dias)(?!\p{L})|天|周|个月)/giu
 
@@ -322,13 +376,25 @@ const stretch =
  * "Spending last week", as a model has written it for "And last week?": the message alone says too little. What nobody has logged by
  * that name may be what money was spent on.
  */
-export function questionAsWritten(written: string, message: string): LifeQuestion {
+export function questionAsWritten(written: string, message: string, spoken: string = message): LifeQuestion {
   const named = metricNamed(written)
   const about = aboutOf(written, named)
-  const isPaidFor = !named && lifeLog98List().some((entry) => entry.kind === 'budget' && speaksOf(entry.note, about))
-  const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(message)) ?? [])
-  const unit = !named && !isPaidFor && unitNamed(written)
-  return { metric: isPaidFor ? 'budget' : named, about, period, ...(unit && { unit }), ...howOf(written) }
+  const ofMoney = named ? '' : moneySpokenOf(about)
+  const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), timeSays(spoken)) ?? [])
+  const unit = !named && !ofMoney && unitNamed(written)
+  return { metric: named || ofMoney, about, period, ...(unit && { unit }), ...howOf(written) }
+}
+
+/** "Petrol" is what was spent on it, and "recettes du café" what has come in: as the entry that most of the words speak of. */
+function moneySpokenOf(about: string): string {
+  const [most] = lifeLog98List()
+    .flatMap((entry) => {
+      const metric = entry.kind === 'budget' ? 'budget' : entry.metric
+      const weight = moneyMeasures.includes(metric) ? sharedWords(about, entry.note) : 0
+      return weight > 0 ? { metric, weight } : []
+    })
+    .toSorted((one, other) => other.weight - one.weight)
+  return most?.metric ?? ''
 }
 
 const howOf = (text: string) => {

@@ -63,7 +63,7 @@ const units: ReadonlyMap<string, Unit> = new Map(
     steps: {
       of: 'steps',
       worth: 1,
-      words: 'step, steps, schritt, schritte, schritten, pasos, passi, passos, шагов, 步, 歩',
+      words: 'step, steps, schritt, schritte, schritten, pasos, pas, passi, passos, шагов, 步, 歩',
     },
     bpm: { of: 'beats', worth: 1, words: 'bpm, beats, schläge' },
     'mg/dl': { of: 'sugar', worth: 1, words: 'mg/dl, mg per dl' },
@@ -159,7 +159,9 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
     const value = numberIn(groups)
     const from = index + whole.length
     const before = groups.sign && moneyNames.find(([name]) => name === groups.sign?.toLowerCase())
-    const after = before ? null : unitAfter(text, from, isSpent)
+    const behind = before ? null : unitAfter(text, from, isSpent)
+    // "9100 pas" are steps, and "5 pas chers" aren't.
+    const after = behind && value < 100 && /\spas$/i.test(text.slice(0, behind.end)) ? null : behind
     // "One of them" and "a run" count nothing.
     if (Number.isNaN(value) || (!isWritten && !after)) continue
     const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))

@@ -1,5 +1,6 @@
 import { anyOf } from '#rules/phrases'
 import { type Amount, amountsIn, convert, type Dimension, dimensionOf } from '#rules/records/amounts'
+import { namesMonth } from '#rules/time/periods'
 
 /** What people count of their days, and the words by which they tell it. */
 
@@ -37,7 +38,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     weight: {
       ...{ label: 'Weight', unit: 'kg', of: ['weight', 'count'], least: 20, most: 400, isState: true },
       words: words(
-        'weighed in at, weighed in, weigh, weight, weighed, how heavy am i, schwer bin ich, wiege, gewicht, gewogen, peso, pesé, pèse, poids, pesei',
+        'weighed in at, weighed in, weigh, weighs, weight, weighed, how heavy am i, schwer bin ich, wiege, wiegt, gewicht, gewogen, peso, pesa, pesé, pèse, poids, pesei',
         '体重|體重|вешу',
       ),
     },
@@ -92,10 +93,11 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     income: {
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
       words: words(
-        `earned, earn, earnings, income, salary, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé,
-        mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene, verdienst, eingenommen, einnahmen,
-        gehalt, gané, ganado, cobré, ingresos, gagné, revenus, salaire, guadagnato, ganhei`,
-        '赚|挣|收入|工资|収入|給料|заработал',
+        `earned, earn, earnings, income, salary, takings, paycheck, pay cheque, payslip, child benefit, got paid, get paid, was paid, paid me, paid us,
+        pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé, mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene,
+        verdienst, eingenommen, einnahmen, tageseinnahmen, umsatz, gehalt, kindergeld, gané, ganado, cobré, ingresos, recaudación, nómina, sueldo, gagné,
+        revenus, salaire, chiffre d'affaires, guadagnato, incasso, incassi, incassato, stipendio, ganhei, salário, faturamento`,
+        '赚|挣|收入|工资|营业额|収入|給料|売上|заработал|выручка|зарплата',
       ),
     },
     run: {
@@ -177,6 +179,9 @@ export function readingsIn(text: string): Reading[] {
     }
     if (of === 'steps') return [{ metric: 'steps', amount }]
     if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
+    // "Tips 34", and not "34 tips"
+    if (of === 'count' && !amount.unit && places.length === 0 && isEarned(text) && !eitherWay.test(text.slice(end)))
+      return [{ metric: 'income', amount }]
     const isFitting = ({ metric }: Place) => LIFE98_METRICS.get(metric)?.of.includes(of)
     return [{ metric: nearest(places.filter(isFitting)) ?? '', amount }]
   })
@@ -196,21 +201,51 @@ interface Place {
   end: number
 }
 
-/** "Coffee 3 euros, and I sold the bike for 80" tells it of the 80 alone. */
-function isReceived(text: string, { start, end }: Amount): boolean {
-  const border = /[,;]\s|\s(?:and|und|y|et|e)\s/g
+/** Whether an amount of money came in. "Coffee 3 euros, and I sold the bike for 80" tells it of the 80 alone. */
+export function isReceived(text: string, { start, end }: Pick<Amount, 'start' | 'end'>): boolean {
+  const border = /[,;!?]\s|\.\s|\s(?:and|und|y|et|e)\s/g
   const before = text.slice(0, start).split(border).at(-1)!
   const behind = text.slice(end).split(border)[0]!
   const clause = before + text.slice(start, end) + behind
-  return receipts.test(clause) && !spending.test(clause)
+  if (paysBack.test(clause)) return true
+  if (spending.test(clause) || ofUser.test(clause)) return false
+  const isTaken = tookIn.test(before) && !/^\s*(?:out|off|from|with|to)(?!\p{L})/iu.test(behind)
+  return receipts.test(clause) || isTaken || isEarned(clause)
 }
+
+/** "Tips tonight 34", and neither "pocket money for the kids" nor "the wages for Ann" */
+const isEarned = (clause: string) => eitherWay.test(clause) && (!givesAway.test(clause) || namesMonth(clause))
 
 /** Money that comes in. Of anything else, "received 3 parcels" tells no income. */
 const receipts = words(
-  `received, refund, refunded, reimbursed, tip from, erhalten, zurückbekommen, rückerstattung, erstattet, verkauft, überwiesen bekommen,
-  recibí, recibido, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, reçu, remboursé, remboursement, vendu, ricevuto, rimborso,
-  rimborsato, mi ha restituito, venduto, recebi, recebido, reembolso, vendi`,
-  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\sback)(?!\\p{L})|收到|退款|卖了|返金|売った',
+  `received, refund, refunded, reimbursed, tip from, tips from, money from, gave me, gave us, gives me, paid back to me, wages from, inherited, came in,
+  in the till, erhalten, bekommen, zurückbekommen, rückerstattung, erstattet, verkauft, geld von, gab mir, gibt mir, mir gegeben, uns gegeben, gewonnen, geerbt,
+  in der kasse, recibí, recibido, me devolvió, me devolvieron, me han devuelto, reembolso, vendí, vendido, vendimos, dinero de, me dio, me dieron, me ha dado,
+  me han dado, en la caja, reçu, remboursé, remboursement, vendu, m'a donné, m'ont donné, m'a rendu, m'ont rendu, en caisse,
+  ricevuto, rimborso, rimborsato, mi ha restituito, mi ha ridato, mi ha dato, mi hanno dato, venduto, soldi da, vinto, in cassa, recebi, recebido, reembolso,
+  vendi, me deu, me deram, me devolveu, dinheiro de, dinheiro da, dinheiro do`,
+  '(?<!\\p{L})(?:sold(?! out)|got\\s\\S+(?:\\s\\S+)?\\s(?:back|from)|won(?=\\s\\S*\\d)|(?<!(?:livres?|cahier) de |pour (?:la|les|des|une) )recettes?)(?!\\p{L})|收到|退款|卖了|返金|売った',
+)
+/** "Ben paid back 12", and not "I paid Ben back" */
+const paysBack =
+  /(?<!\p{L})(?!(?:i|we|and|then|just|also|eu|e|já|yo|y|je|et|io) )\p{L}+ (?:has |have |just )?(?:paid back|pagou de volta|devolveu|devolvió|ha restituito|ha ridato|a rendu|hat [^,;]{0,40}zurückgezahlt)(?!\p{L})/iu
+/** "Plus 5 tip from me" */
+const ofUser = words(
+  'from me, from us, von mir, von uns, de mi parte, de ma part, da parte mia, da parte nostra',
+  '我给的',
+)
+/** "The café took 418", "le café a fait 362" */
+const tookIn =
+  /(?<!\p{L}|it |ça |ca |m')(?:took|made|brought in|took in|found|finde|fand|a trouvé|j'ai trouvé|encontré|trovato|achei|a fait|ont fait|ha fatto|hizo|ha hecho|fez)(?:\s(?:in|about|over|nearly|almost|around|only|environ|quasi|casi|quase))?[\s€$£]*$/iu
+/** Who keeps it gets it, unless it is said whom it goes to. */
+const eitherWay = words(
+  `wages, tips, pocket money, allowance, birthday money, christmas money, trinkgelder, taschengeld, lohn, propinas, paga semanal, pourboires, argent de poche,
+  mance, paghetta, gorjetas, mesada`,
+  '零花钱|小费|お小遣い',
+)
+const givesAway = words(
+  'for, to, gave, give, given, left, für, an, gegeben, gebe, para, dado, dada, pour, aux, donné, per, ai, dato, data',
+  '给',
 )
 
 function placesOf(text: string): Place[] {

@@ -6,10 +6,21 @@ import { entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom, othersThen } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
-import { logAsWritten, logOrder, logQuestion, pressureIn, questionAsWritten, today } from '#memory/log-words'
+import { amountText, entryNamed, entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
+import {
+  doneOnce,
+  logAsWritten,
+  logOrder,
+  logQuestion,
+  pressureIn,
+  questionAsWritten,
+  today,
+  withHalves,
+} from '#memory/log-words'
 import { memorySays } from '#memory/says'
-import { amountsIn } from '#rules/records/amounts'
+import { isInflected } from '#rules/language/titles'
+import { wordsOf103 } from '#rules/language/words'
+import { type Amount, amountsIn, convert, dimensionOf } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
@@ -18,6 +29,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
+import { folded } from '#wishes/said'
 
 type Wish = NonNullable<Understanding['life98']>
 
@@ -30,7 +42,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (action === 'log') return log(asked, what, wish.text)
   if (action === 'sum') {
     const written = wish.text ?? what
-    const question = logQuestion(text) ?? (written ? questionAsWritten(written, text) : null)
+    const question = logQuestion(text, said) ?? (written ? questionAsWritten(written, text, said) : null)
     // Who has never logged what they spend, and gets a mail for each payment, is answered from there.
     const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
     if (isInMail && connState76('gmail') === 'connected') return { handled: false }
@@ -70,7 +82,8 @@ const lineOf = (entry: LifeEntry, said: string) =>
 async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> {
   const { chat, text, said } = asked
   const says = memorySays(said)
-  const order = logAsWritten(written, text) ?? logOrder(text, what)
+  const once = doneOnce(written, text)
+  const order = logAsWritten(written, text) ?? logOrder(text, what) ?? (once && { entries: [once] })
   if (!order) return say(chat, says('log.how'))
   const corrected = order.entries.length === 1 ? entryCorrected(order.entries[0]!, text) : null
   if (corrected) return correct(asked, corrected, written)
@@ -86,7 +99,7 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
 /** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
 function weekOf(entry: LifeEntry, said: string): string {
   const metric = entry.kind === 'budget' ? 'budget' : entry.metric
-  const question = { metric, about: '', period: periodIn('this week', today(), timeSays(said)) }
+  const question = { metric, about: entry.of ?? '', period: periodIn('this week', today(), timeSays(said)) }
   const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
   return each.length > 0 && !isState(entry) ? sum : ''
 }
@@ -94,7 +107,21 @@ function weekOf(entry: LifeEntry, said: string): string {
 /** A model may order two amounts of one message in turn: each is another one. */
 const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
   const name = nameOfOrder(asked, written)
-  return entries.map((entry, place) => ({ ...withCurrency(entry), ...(name && { askedBy: `${name}-${place}` }) }))
+  return entries.map((entry, place) => ({
+    ...withCurrency({ ...entry, ...(entry.metric && { metric: calledBefore(entry.metric) }) }),
+    ...(name && { askedBy: `${name}-${place}` }),
+  }))
+}
+
+/** "Glass of water", beside "Glasses of water", is one more of them. */
+function calledBefore(metric: string): string {
+  const words = wordsOf103(folded(metric))
+  const isSame = (name: string) => {
+    const others = wordsOf103(folded(name))
+    return others.length === words.length && words.every((word, at) => isInflected(word, others[at]!))
+  }
+  const known = lifeLog98List().findLast((one) => one.kind === 'health' && !measureOf(one.metric) && isSame(one.metric))
+  return known?.kind === 'health' && !measureOf(metric) ? known.metric : metric
 }
 
 const withCurrency = (given: Candidate): Candidate =>
@@ -105,32 +132,64 @@ const withCurrency = (given: Candidate): Candidate =>
       : given
 
 /** With the number that was said, or that a model has written where the message has several: "Change to 21 euros". */
-async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, written = ''): Promise<Dispatch> {
+async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry, order = ''): Promise<Dispatch> {
+  const [text, written] = [withHalves(asked.text), withHalves(order)]
   const says = memorySays(spoken)
   const given = candidateOf(entry)
-  const other = otherThing(entry, written, text)
+  const other = otherThing(entry, written, `${text} ${spoken}`)
   if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }), spoken)
   const isSpent = entry.kind === 'budget'
+  const known = [numberIn(entry), ...timesIn(entry).map(({ value }) => value)]
   const numbersIn = (text: string) =>
-    amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
+    amountsIn(withoutDates(text), isSpent).filter(({ value }) => !known.includes(value))
   const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
-  const noteWith = (upper: number) => (noteOf(entry) ? entry.note : entry.note.replace(/^\d+/, String(upper)))
   const said = numbersIn(both ? String(both.value) : text)
-  const [picked] = numbersIn(written)
   // "The scale stood on the rug, it's 80" may say its number in another clause.
-  const isSaid = picked && amountsIn(`${text} ; ${spoken}`, isSpent).some(({ value }) => value === picked.value)
-  const [amount, ...others] = isSaid ? [picked] : said
+  const heard = amountsIn(`${text} ; ${withHalves(spoken)}`, isSpent).map(({ value }) => value)
+  // "Add 15 to that" and "half of it" have a model work it out.
+  const follows = (value: number) =>
+    said.length === 0 ||
+    said.some(({ value: by }) => workedOut(numberIn(entry), by).some((one) => Math.abs(one - value) < 0.01))
+  const picked = numbersIn(written).filter(
+    ({ value }, at) => (heard.includes(value) || follows(value)) && (at === 0 || isSport(entry)),
+  )
+  const amounts = picked.length > 0 ? picked : said
   const day = dayNamedIn(text, today())
-  if (!both && (others.length > 0 || (!amount && !day)))
+  const isOpen = amounts.length > 1 && picked.length === 0
+  if (!both && (isOpen || (amounts.length === 0 && !day)))
     return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
-  const unit = amount?.unit || unitOf(entry)
-  const next =
-    both ??
-    (amount &&
-      (isSpent
-        ? { amount: amount.value, currency: unit }
-        : { value: amount.value, unit, note: noteWith(amount.value) }))
-  return corrected(chat, entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
+  let now = entry
+  for (const amount of both ? [] : amounts) now = { ...now, ...withNumber(now, amount) } as LifeEntry
+  return corrected(chat, entry, { ...candidateOf(now), ...both, ...(day && { date: dayText(day) }) }, spoken)
+}
+
+const workedOut = (old: number, by: number): number[] => [old + by, old - by, old * by, old / by]
+
+/** "In 47 min", beside 8 km: what else was measured. */
+const timesIn = (entry: LifeEntry): Amount[] =>
+  isSport(entry) ? amountsIn(entry.note).filter(({ of }) => ['time', 'distance', 'count'].includes(of)) : []
+
+const isSport = (entry: LifeEntry): boolean =>
+  entry.kind === 'health' && measureOf(entry.metric)?.of.includes('distance') === true
+
+/** "The watch says 46" puts the 47 minutes right, and leaves the 8 km. */
+function withNumber(entry: LifeEntry, { value, unit, of }: Amount): Candidate {
+  if (entry.kind === 'budget') return { amount: value, currency: unit || entry.currency }
+  const noteWith = (upper: number) => (noteOf(entry) ? entry.note : entry.note.replace(/^\d+/, String(upper)))
+  const own = { value, unit: unit || unitOf(entry), note: noteWith(value) }
+  const farFrom = (other: number) => Math.abs(Math.log(value / other))
+  const time = timesIn(entry).find((one) =>
+    unit ? one.of === of && dimensionOf(unitOf(entry)) !== of : farFrom(one.value) < farFrom(numberIn(entry)),
+  )
+  if (time) {
+    const now = amountText(unit ? convert(value, unit, time.unit) : value, time.unit)
+    return { note: entry.note.slice(0, time.start) + now + entry.note.slice(time.end) }
+  }
+  // "In 30 min" tells more of the 5 km, and takes the place of nothing.
+  if (!isSport(entry) || !unit || dimensionOf(unitOf(entry)) === of || (of !== 'time' && of !== 'distance')) return own
+  const minutes = of === 'time' ? amountText(value, unit) : amountText(numberIn(entry), unitOf(entry))
+  const note = [entry.note, minutes].filter(Boolean).join(', ')
+  return of === 'time' ? { note } : { value, unit, note }
 }
 
 /** "That last one was tea": it gets another name, and its number where that was said, too. */

@@ -1,0 +1,48 @@
+import { metricNamed } from '#rules/records/measures'
+import { folded, isFiller, says } from '#wishes/said'
+
+/** "Nina slept 5 hours" and "mein Bruder ist 10 km gelaufen" are none of the user's: whoever it was is kept with the number. */
+
+/** Verbs as they are said of somebody else. "Slept 7 hours" has nobody before it, and is the user's own. */
+const ofThird =
+  `has|is|slept|sleeps|ran|runs|walked|walks|weighed|weighs|swam|swims|cycled|biked|jogged|hiked|spent|spends|saved|earned|earns|
+  hat|ist|schlief|schläft|lief|läuft|wog|wiegt|schwamm|ha|durmió|duerme|corrió|corre|pesa|pesó|caminó|nadó|gastó|ganó|ahorró|
+  a|est|s'est|dort|pèse|pesait|è|dorme|dormiu|correu|pesou|andou|nadou|gastou|ganhou`.replace(/\s+/g, '')
+const subject = new RegExp(
+  `^\\s*(?:that |dass |que |che )?(\\p{L}[\\p{L}'-]*(?: \\p{L}[\\p{L}'-]*){0,2}?)\\s(?:${ofThird})(?!\\p{L})`,
+  'iu',
+)
+/** "Dass Nina 5 Stunden geschlafen hat" */
+const inGerman = /^\s*dass (\p{L}+(?: \p{L}+)?)(?=\s[\d\p{L}]).*\s(?:hat|ist)\s*[.!]*$/iu
+const myself =
+  /^(?:i|i'm|i've|we|ich|wir|yo|nosotr[oa]s|je|j'ai|on|nous|io|noi|eu|it|es|this|that|das|ça|ca|me|mich|mir|who|wer|quien|qui|chi|quem)$/i
+/** "My brother", and "the first night" */
+const leads =
+  /^(?:my|our|the|a|an|mein\p{L}*|unser\p{L}*|der|die|das|mi|mis|el|la|los|las|nuestr[ao]|mon|ma|mes|le|les|notre|nos|il|lo|mi[ao]|gli|meu|minha|o|os|as)$/iu
+/** "Finally slept 7 hours", "barely ran 2 km" */
+const how =
+  /(?:ly|mente|ment)$|^(?:almost|again|today|still|also|even|then|maybe|never|ever|endlich|kaum|fast|wieder|leider|immerhin|apenas|casi|solo|sólo|por|fin|enfin|presque|peine|quasi|solo|appena|ancora|quase|só|finally|night|day|morning|nacht|tag|noche|nuit|notte|noite)$/iu
+
+/** The one who did what a text counts, by the name that it gives them, and the text without that. Null where it is the user. */
+export function someoneIn(text: string): { who: string; rest: string } | null {
+  const found = inGerman.exec(text) ?? subject.exec(text)
+  if (!found) return null
+  const name = found[1]!
+  const words = name.split(' ')
+  // Mia is somebody, and "mia" only leads to her.
+  const isLead = (word: string) => leads.test(word) && words.length > 1
+  const telling = words.filter((word) => !isLead(word))
+  // "My son" is one, though "son" is a little word in Spanish.
+  const isLed = telling.length < words.length
+  const isNobody = (word: string) =>
+    how.test(word) || (!isLed && isFiller(folded(word)) && !/^\p{Lu}\p{Ll}/u.test(word))
+  // "My pulse is 62"
+  const isMeasure = metricNamed(name) !== '' || says(name, 'when', 'time')
+  if (telling.length === 0 || words.some((word) => myself.test(word)) || telling.some(isNobody) || isMeasure)
+    return null
+  const at = text.indexOf(name, found.index)
+  return {
+    who: telling.join(' '),
+    rest: `${text.slice(0, at)}${' '.repeat(name.length)}${text.slice(at + name.length)}`,
+  }
+}
