@@ -1,7 +1,7 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
-import { findRecords } from '#memory/find-record'
+import { findRecords, unmetAmong } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
 import { lifeLog98List } from '#memory/life-log'
 import { isList } from '#memory/list-at-hand'
@@ -19,6 +19,13 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 /** More than one is meant where a new one is to join them. */
 const several = /(?<!\p{L})(?:goals|ziele[nr]?|metas|objetivos|objectifs|obiettivi)(?!\p{L})/iu
+const ideas = /(?<!\p{L})(?:ideas|ideen|idées|idee|ideias)(?!\p{L})/iu
+
+/** "Goals: run 10 km, learn the ukulele" are two, and a model tells where the one ends. */
+export const namesSeveral = (clause: string): boolean => {
+  const [head = '', ...rest] = clause.split(/[:：]/)
+  return (several.test(head) || ideas.test(head)) && /[,;]|\s(?:and|und|y|et|e)\s/i.test(rest.join())
+}
 
 /** "I learnt 20 Swahili words, add it to the goal" is progress of that goal, and no new goal or count. */
 export function progressIn(clause: string): Order | null {
@@ -131,6 +138,8 @@ const notesThere = () =>
 
 const isThereLog = () => lifeLog98List().length > 0
 
+const goalsOpen = () => state.goals104.list.filter(({ status }) => status === 'active')
+
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')
 
@@ -141,8 +150,9 @@ export const changeWishes: Wish[] = [
     told: { goal: 'goal that is there', what: 'what was done for it' },
     pointsTo: 'goal',
     isThere: () => state.goals104.list.some(({ status }) => status === 'active'),
-    names: () => state.goals104.list.flatMap(({ status, title }) => (status === 'active' ? title : [])),
+    names: () => goalsOpen().map(({ title }) => title),
     offer: 'Add it to the goal',
+    unmet: (found) => unmetAmong(found.goal ?? '', goalsOpen(), (goal) => ({ ...found, goal })),
     signs: ['goal put', 'goal count', 'goal amount'],
     sure: ['*'],
     isSure: (_, clause) => progressIn(clause) !== null,

@@ -7,6 +7,7 @@ import { isAkin, isInflected, isMadeOf, isMostlySame, isPartOf } from '#rules/la
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { remembered } from '#rules/worked-out-once'
 import { folded, isFiller, isWordOf } from '#wishes/said'
+import type { Found, Unmet } from '#wishes/wish'
 
 /**
  * What somebody means by a name, among whatever has titles: notes and goals as well as reminders, apps or files. Whoever gets several
@@ -74,6 +75,13 @@ export function isPlainlyMeant<T extends Titled>(found: readonly T[], records: r
   const words = tellingWords(name)
   const isLikeIt = ({ title }: Titled) => title !== one.title && holds(tellingWords(title), words, isNear)
   return holds(tellingWords(one.title), words, isForm) && !records.some(isLikeIt)
+}
+
+/** For an order that names one of these: nothing where the name tells which, else what a model is to choose from. */
+export function unmetAmong(name: string, there: Unmet['there'], meant: (title: string) => Found): Unmet | null {
+  const records = there.map(({ title }) => ({ id: title, title }))
+  const isPlain = !name.trim() || there.length === 0 || isPlainlyMeant(findMeant(records, name), records, name)
+  return isPlain ? null : { names: [name], there, meant: ([title = name]) => meant(title) }
 }
 
 type TextOf<T> = (record: T) => string

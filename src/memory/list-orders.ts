@@ -21,43 +21,59 @@ import { endsVerb } from '#wishes/told'
 import type { Found, Order, Unmet } from '#wishes/wish'
 
 /**
- * "Register with the GP, change the address at the bank" are two tasks, as a model writes them. "Milk, eggs" is what one is to buy, and
- * "call Mum, Dad and Ann" one more task, as "ring the bank, before noon" is.
+ * "Register with the GP, change the address at the bank" are two tasks, as a model writes them, and "dentist, insurance" are two as well.
+ * "Call Mum, Dad and Ann" is one more task, as "ring the bank, before noon" is.
  */
 export function eachTask(found: Found): readonly Found[] {
   const { name = '', task = '', list = task, way = '', what = '' } = found
   const given = name || list
-  const things = what.split(/\s*[,;，；]\s*/).filter(Boolean)
-  const isWhole = (thing: string) =>
-    /\p{L}\s+\p{L}|\p{Script=Han}{3}/u.test(thing) &&
-    !says(thing, 'and') &&
-    !is(said(thing).pieces[0], 'little', 'article', 'time', 'when') &&
-    !tellsWhen.test(thing)
-  const isEach = way !== 'rename' && says(given, 'task') && things.length > 1 && things.every(isWhole)
+  const things = partsOf(what)
+  const isEach = way !== 'rename' && says(given, 'task') && things.length > 1 && areAlike(things)
   return isEach && !noteNamed(given, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
 }
 
-const tellsWhen =
-  /^(?:before|after|by|until|bis|vor|nach|antes|después|avant|après|prima|dopo|entro|até|depois|if|wenn|si|se)(?!\p{L})/iu
+const partsOf = (what: string) => what.split(/\s*[,;，；]\s*/).filter(Boolean)
 
-/** What goes from a list of things to do is done. Of "Book the vet and renew my passport", the rest stays. */
-function taskDone(what: string): Order | null {
+const isWhole = (thing: string) =>
+  /\p{L}\s+\p{L}|\p{Script=Han}{3}/u.test(thing) &&
+  !says(thing, 'and') &&
+  !is(said(thing).pieces[0], 'little', 'article', 'time', 'when') &&
+  !tellsWhen.test(thing)
+const isWord = (thing: string) => /^\p{L}[\p{L}'-]+$/u.test(thing) && !says(thing, 'when', 'time')
+const areAlike = (things: readonly string[]) => things.every(isWhole) || things.every(isWord)
+
+/** "Bins, call Gran, taxes" are three things to do, and "Call Mum, Dad" is one: a model tells. */
+export function mayBeSeveral(what: string): boolean {
+  const things = partsOf(what)
+  return things.length > 2 && things.every((thing) => isWhole(thing) || isWord(thing)) && !areAlike(things)
+}
+
+const tellsWhen =
+  /^(?:before|after|by|until|bis|vor|nach|antes|después|avant|après|prima|dopo|entro|até|depois|if|wenn|si|se|due|comes|arrives|kommt|llega|arrive|arriva|chega)(?!\p{L})/iu
+
+/** What goes from a list of things to do is done. */
+function taskCalled(what: string): Order | null {
   const [task, ...others] = findMeant(state.tracked104.list.filter(isOpen), what)
-  if (!task || others.length > 0) return null
-  const { pieces, text } = said(task.title)
+  return task && others.length === 0 ? taskDone(task.id, what) : null
+}
+
+/** Of "Book the vet and renew my passport", the rest stays. */
+export function taskDone(item: string, what: string): Order {
+  const { pieces, text } = said(state.tracked104.list.find(({ id }) => id === item)!.title)
   const borders = pieces.filter((piece) => is(piece, 'and', 'end') || /^[,;]$/.test(piece.text))
   const parts = [0, ...borders.map(({ end }) => end)].map((start, at) => {
     const title = text.slice(start, borders[at]?.start).trim()
     return { id: title, title }
   })
-  const done = findMeant(parts, what)
+  // "Parcel with balsa wood, comes on Monday" is one thing.
+  const isOne =
+    text === what || parts.some(({ title }) => says(title, 'when', 'time', 'tells') || tellsWhen.test(title))
+  const done = isOne ? parts : findMeant(parts, what)
   const left = parts.flatMap((part) => (done.includes(part) ? [] : part.title)).filter(Boolean)
   const isPart = done.length > 0 && left.length > 0
   return {
     intent: 'tracked_action',
-    tracked104: isPart
-      ? { action: 'rename', item: task.id, title: begunLarge(left.join(', ')) }
-      : { action: 'complete', item: task.id },
+    tracked104: isPart ? { action: 'rename', item, title: begunLarge(left.join(', ')) } : { action: 'complete', item },
   }
 }
 
@@ -77,7 +93,7 @@ export function listOrder(
   if (!note && says(given, 'task')) {
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     if (!isTaking) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
-    return way === 'rename' ? null : taskDone(what!)
+    return way === 'rename' ? null : taskCalled(what!)
   }
   const called = titleOf(withoutArticle(withoutEndOfVerb(given), clause))
   const title =
@@ -388,8 +404,9 @@ export function findsThings(message: string): boolean {
   return pieces.some((piece, at) => at > 0 && leadsToNeed(piece) && isOfTalk(text.slice(piece.start)))
 }
 
-const beforeDay =
-  /[,;]?\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
+const before = 'by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant'
+const comes = 'comes|coming|arrives|arriving|kommt|llega|arrive|arriva|chega'
+const beforeDay = new RegExp(`[,;]?\\s+(?:(?:${comes})(?:\\s+(?:${before}|le|il|on))?|${before})\\s*$`, 'i')
 
 /** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
 function dated(task: string): { item: string; due?: string } {

@@ -4,10 +4,10 @@ import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
 import { ownerIn } from '#memory/about-whom'
 import { allKnown } from '#memory/all-known'
-import { changeWishes, progressIn } from '#memory/change-wishes'
+import { changeWishes, namesSeveral, progressIn } from '#memory/change-wishes'
 import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
-import { findRecords } from '#memory/find-record'
+import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
 import { changeAtHand } from '#memory/list-at-hand'
 import {
@@ -18,8 +18,10 @@ import {
   isPlainList,
   listOrder,
   listsThere,
+  mayBeSeveral,
   noteCalled,
   renamed,
+  taskDone,
   titleOf,
   unmetList,
   unmetOnList,
@@ -28,6 +30,7 @@ import { isSum, logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
+import { isOpen } from '#memory/to-dos'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -48,15 +51,32 @@ import type { Found, Order, Wish } from '#wishes/wish'
 /** "My goals" are kept, and "the goal of the game" is not. */
 const isOwn = (text: string) => says(text, 'own')
 
+const openGoals = () => state.goals104.list.filter(({ status }) => status === 'active')
+
+/** What can still be done. */
+const openThings = () => [...openGoals(), ...state.tracked104.list.filter(isOpen)]
+
 /** The one goal or task that is still open and has all that a message says beside "done". */
 function finishedIn(clause: string): Order | null {
   const isMeant = ({ title }: { title: string }) => !isDoneOf(clause, '') && isDoneOf(clause, title)
-  const goals = state.goals104.list.filter((goal) => goal.status === 'active' && isMeant(goal))
-  const tasks = state.tracked104.list.filter((task) => task.status !== 'done' && isMeant(task))
-  if (goals.length + tasks.length !== 1) return null
-  return goals[0]
-    ? { intent: 'goal_action', goal104: { action: 'complete', goal: goals[0].id } }
-    : { intent: 'tracked_action', tracked104: { action: 'complete', item: tasks[0]!.id } }
+  const those = openThings().filter(isMeant)
+  return those.length === 1 ? closed(those[0]!.id, clause) : null
+}
+
+/** The one that an order names, however it is called there, or else the one that the message speaks of. */
+function finished(what: string, clause: string): Order | null {
+  const things = openThings()
+  const named = things.filter(({ title }) => title === what)
+  const meant = named.length > 0 ? named : findMeant(things, what)
+  return meant.length === 1 && isPlainlyMeant(meant, things, what)
+    ? closed(meant[0]!.id, what)
+    : (finishedIn(what) ?? finishedIn(clause))
+}
+
+/** Of a task with two things, the other one stays. */
+function closed(id: string, what: string): Order {
+  const isGoal = openGoals().some((goal) => goal.id === id)
+  return isGoal ? { intent: 'goal_action', goal104: { action: 'complete', goal: id } } : taskDone(id, what)
 }
 
 /** "Packing list for the trip", and not "Translate this list" or "Send Ann the list". */
@@ -281,6 +301,9 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
   return way === '' || way.startsWith('recap') ? 'recap' : 'record'
 }
 
+const tellsWhose =
+  /^(?:(?:for|of|called|named|für|von|namens|del?|des|du|d[ae]ll[ao']?|d[oa]s?|para|pour|per)(?!\p{L})|d['’]|dell['’])/iu
+
 const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }
 
 const mostFacts = 30
@@ -340,12 +363,20 @@ export const wishes: Wish[] = [
       // "Every Monday" is no part of a thing: it's to be done each time.
       if ((found.put || found.take) && says(clause, 'every')) return false
       const { name = '', list, what = '', task } = found
+      // "Mets-les sur la liste de l'école" names a list behind that word, and no thing.
+      if (found.onto && list !== undefined && tellsWhose.test(what)) return false
       if (!isPlainList(found, clause)) return false
       // "To the passport task: bring photos" is no name of a list.
       if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && (says(name, 'put') || !isTitle(name))))
         return false
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
+      // "Also I need to renew the car tax, put that down as something to do": a model leaves out what is only told around it.
+      if (
+        says(task ?? name, 'task') &&
+        (says(name, 'whatever') || mayBeSeveral(what) || is(said(what).pieces[0], 'and', 'tells'))
+      )
+        return false
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
       if (!isList || pieces.length > 8 || pointsBack(what) || isOfTalk(what)) return false
       // It may be there by another name: "dad's list" is "Dad's jobs".
@@ -422,6 +453,10 @@ export const wishes: Wish[] = [
       (says(clause, 'before') && wantsWords(clause) && meetingIn(clause) !== undefined),
     isMeant: (_, message) => says(message, 'meeting', 'recap') || meetingIn(message) !== undefined,
     offer: 'Record the meeting',
+    unmet: ({ title = '', way = '', ...found }) =>
+      meetingWay(way) === 'record'
+        ? null
+        : unmetAmong(title, state.meetings105.list, (meant) => ({ ...found, way, title: meant })),
     reads: ({ way = '' }) => meetingWay(way) !== 'record',
     order({ title, way = '' }, clause, chat) {
       const recorded = recordedIn(clause)
@@ -446,7 +481,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'log',
-    told: { what: 'what was done, spent or measured, with number; or what to sum up' },
+    told: { what: 'what was done, spent, earned or measured, with number; or what to sum up' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
@@ -456,7 +491,7 @@ export const wishes: Wish[] = [
     isMeant: ({ what = '' }, message) => isQuestion(message) || isNumberOf(what, message),
     // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
     isPossible: ({ what = '' }, message) =>
-      !isSum(what) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
+      !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
     reads: ({ what = '' }) => isSum(what),
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
@@ -475,7 +510,7 @@ export const wishes: Wish[] = [
     order({ what = '' }, clause) {
       const progress = progressIn(clause)
       if (progress) return progress
-      return { intent: 'log_action', life98: { action: isSum(what) ? 'sum' : 'log', text: what } }
+      return { intent: 'log_action', life98: { action: isSum(what, clause) ? 'sum' : 'log', text: what } }
     },
   },
   {
@@ -564,6 +599,7 @@ export const wishes: Wish[] = [
     // "Add 10 km to my goal" is progress.
     isSure: (found, clause) =>
       !pointsBack(found.what ?? '') &&
+      !namesSeveral(clause) &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
     order({ what: written = '', until }) {
@@ -583,10 +619,15 @@ export const wishes: Wish[] = [
     // "Shoes, please" closes no parcel with shoes.
     isSure: (_, clause) => says(clause, 'done') && finishedIn(clause) !== null,
     needsNoOrder: (_, clause) => tellsDone(clause),
-    isPossible: ({ what = '' }, message) => (finishedIn(what) ?? finishedIn(message)) !== null,
+    names: () => openThings().map(({ title }) => title),
+    unmet: (found, clause) =>
+      finished(found.what ?? '', clause)
+        ? null
+        : unmetAmong(found.what ?? '', openThings(), (what) => ({ ...found, what })),
+    isPossible: ({ what = '' }, message) => finished(what, message) !== null,
     offer: 'Mark it done',
     isStated: (_, clause) => tellsDone(clause),
-    order: ({ what = '' }, clause) => (finishedIn(what) ?? finishedIn(clause))!,
+    order: ({ what = '' }, clause) => finished(what, clause)!,
   },
   {
     name: 'idea',
@@ -595,7 +636,7 @@ export const wishes: Wish[] = [
     offer: 'Keep the idea',
     signs: ['idea keep', 'idea turn'],
     sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
-    isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
+    isSure: (found, clause) => !pointsBack(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
     order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
   },
   {

@@ -14,6 +14,8 @@ const question = 'Which of these does the user mean by'
 const kept = () =>
   [
     ...schedulerMirrorRead20().flatMap(({ done, text }) => (done ? [] : text)),
+    ...state.tracked104.list.flatMap(({ status, title }) => (status === 'done' ? [] : title)),
+    ...state.goals104.list.map(({ title, entries }) => `${title}: ${entries.map(({ text }) => text).join()}`),
     ...liveNotes(state.notes74).map(({ text }) => text.replace(/^- /gm, '').replaceAll('\n', ', ')),
   ].join('; ')
 
@@ -59,6 +61,20 @@ test.each([
     'list\nécole | add | piles',
     'number 2',
     'chalk, rosin, piles',
+  ],
+  [
+    'Task: Madera de balsa, llega el lunes',
+    'the balsa wood is here already, tick it off',
+    'finish\nthe balsa wood',
+    'number 2',
+    '',
+  ],
+  [
+    'New goal: learn 500 words of Spanish',
+    'hoy otras 20 palabras, apúntalo para las palabras',
+    'progress\nlas palabras | 20 palabras',
+    'number 2',
+    'Learn 500 words of Spanish: 20 palabras',
   ],
 ])('“%s”, and then “%s”', async (before, message, order, meant, left) => {
   around.models.when(isAnswering, ({ messages }) => {

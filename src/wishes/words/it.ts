@@ -22,7 +22,7 @@ export const it = {
   off: `da, dalla, dal, di`,
   take: `toglilo, toglila, toglili, toglile, levalo, levala, smetti di controllare, togli, rimuovi, cancella, elimina, depenna, leva, annulla`,
   list: `lista, liste, lista della spesa, elenco, spesa`,
-  shopping: `lista della spesa, spesa`,
+  shopping: `lista della spesa, lista del supermercato, spesa`,
   keep: `annota, annota che, annotami, prendi nota, prendi nota che, segnati, segnati che, appunta, appuntati, fai una nota, salva questo, nota`,
   notes: `nota, note, appunti`,
   know: `ricorda, ricorda che, ricordati che, ricordati di questo, tieni presente, tieni presente che, tieni a mente, tieni a mente che, non dimenticare, non dimenticare che, sappi che, per la prossima volta, così lo sai, ricordalo, ricordala, tienilo a mente, tienilo presente, non dimenticarlo, ricordatelo`,
