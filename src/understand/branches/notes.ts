@@ -12,6 +12,7 @@ import {
   isSecretNote,
   liveNotes,
   longestNote,
+  longestTitle,
   noteRefusals,
   titleOf,
   writeNote,
@@ -20,7 +21,7 @@ import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { struck } from '#rules/safety/struck'
-import { cut } from '#rules/text'
+import { cut, shortenTitle } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -38,7 +39,7 @@ import { toldBefore } from '#understand/told-before'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { isYetToWrite } from '#wishes/pointing'
-import { says } from '#wishes/said'
+import { is, said as saidOf, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -147,7 +148,7 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
 /** The words of the user, under their first line unless they were given a name. */
 export async function noteDown({ chat, said, text: message }: Asked, name: string, text: string): Promise<Dispatch> {
   const words = memorySays(said)
-  const title = name ? cut(name.trim(), longestName) : titleFor(text)
+  const title = name ? cut(name.trim(), longestTitle) : titleFor(text)
   const missing = notYetOn(title, text)
   if (text && !missing) return say(chat, words('there', { title }))
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
@@ -188,7 +189,15 @@ function notYetOn(title: string, text: string): string {
     .join('\n')
 }
 
-const titleFor = (text: string) => cut(text.split('\n')[0]!.trim(), longestName)
+/** A long first line is called by its first clauses: "Ferrer wants the stairs on the north side", and not "… and the sec". */
+function titleFor(text: string): string {
+  const line = text.split('\n')[0]!.trim()
+  if (line.length <= longestName) return line
+  const borders = saidOf(line).pieces.filter((piece) => is(piece, 'and', 'end') && !is(piece, 'too'))
+  const title = line.slice(0, borders.findLast(({ start }) => start <= longestName)?.start ?? 0).trim()
+  return title.length >= leastTitle ? title : shortenTitle(line, longestName)
+}
+const leastTitle = 12
 const adds =
   /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
 
