@@ -224,7 +224,9 @@ export function withoutRiders(
   // "Take it off your list?" – "Yes" empties none.
   const isAll = says(found.way ?? '', 'take') && saysOnly(what, 'all')
   if (isAll && says(own, 'it') && !says(own, 'all', 'wipe')) return { ...found, what: '' }
-  const ofList = orders.filter((one) => one.wish === wish && one.found.list === list)
+  // "Put that instead of the book": the book, which is to go, tells nothing of what is to come.
+  const isAlike = (one: Written) => says(one.found.way ?? '', 'take') === says(found.way ?? '', 'take')
+  const ofList = orders.filter((one) => one.wish === wish && one.found.list === list && isAlike(one))
   const all = ofList.flatMap((one) => thingsIn(one.found.what ?? ''))
   const isSaid = (thing: string) =>
     isAnyIn(

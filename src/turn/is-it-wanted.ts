@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
+import { tellingWords } from '#memory/find-record'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
@@ -24,6 +25,7 @@ import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
+import { folded } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 const nothingThere = 'there is nothing that it could be done with'
@@ -89,10 +91,14 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
  * the things of one list are often named in part: "Put olives and what else she needs on it".
  */
 function isBesideOwn(order: Written, orders: readonly Written[], own: string): boolean {
-  const isSaid = ({ found: { what, who } }: Written) =>
-    isProven({ wish: { name: '', told: {} }, found: { what: what ?? who ?? '-' } }, own, '')
-  const isOther = ({ wish, found }: Written) =>
-    wish === order.wish && !(found.list && found.list === order.found.list && found.way === order.found.way)
+  // "Bike and train are done" names what is there by a word of it.
+  const isNamed = ({ wish, found }: Written) =>
+    wish.pointsTo === 'what' && tellingWords(found.what ?? '').some((word) => folded(own).includes(word.slice(0, 5)))
+  const isSaid = (one: Written) =>
+    isNamed(one) ||
+    isProven({ wish: { name: '', told: {} }, found: { what: one.found.what ?? one.found.who ?? '-' } }, own, '')
+  // "Put that instead of the book" takes off one thing and adds another.
+  const isOther = ({ wish, found }: Written) => wish === order.wish && !(found.list && found.list === order.found.list)
   const { what, who } = order.found
   return Boolean(what ?? who) && !isSaid(order) && orders.some((one) => isOther(one) && one !== order && isSaid(one))
 }
