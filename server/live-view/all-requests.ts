@@ -1,6 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
+import { keepDrawn } from './drawn-words'
 import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
@@ -159,8 +160,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
           void done.then(() => session.send('Target.closeTarget', { targetId: frameId })).catch(() => undefined)
       },
     }
-    // A mere question whether something may be sent, and where an answer has led.
-    if (method === 'OPTIONS' || (method === 'GET' && redirectedRequestId)) return void waiting.letOut()
+    // Where an answer has led: its site could have done that itself.
+    if (method === 'GET' && redirectedRequestId) return void waiting.letOut()
     const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
     const it = unpack(way, method, url, postData, headers)
@@ -188,6 +189,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   // A page that has just come asks, until it is told that it needn't.
   const scripts = [
     `(${keepRoots})()`,
+    `(${keepDrawn})()`,
     `(${holdOpenings})('${socketName}')`,
     `(${holdSockets})('${socketName}')`,
     `(${tellKept})('${keptName}')`,

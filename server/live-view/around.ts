@@ -156,9 +156,10 @@ export function paintedNear(control: Element): string {
     .slice(0, 100)
     .filter((element) => element.checkVisibility())
     .map((element) => element.textContent ?? '')
-  return [...new Set([control.getAttribute('title') ?? '', ...drawn, ...written])]
+  const { vexoraDrawn = [] } = globalThis as { vexoraDrawn?: string[] }
+  return [...new Set([control.getAttribute('title') ?? '', ...drawn, ...written, ...vexoraDrawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join(' · ')
-    .slice(0, 1000)
+    .slice(0, 20_000)
 }

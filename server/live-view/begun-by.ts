@@ -4,7 +4,7 @@ import { refusesTracking } from '#rules/pages/cookie-walls'
 import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { isIn, onlyGoesOn, saidThere } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -15,7 +15,6 @@ import {
   isChoiceKept,
   isKeptIn,
   isOfSite,
-  isPressed,
   type KeptAway,
   ledTo,
   mayHaveBegun,
@@ -33,6 +32,10 @@ export interface Presses {
   begin(now: Press): void
   /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. */
   touch(shown?: Shown): void
+  /** The latest will only be made now: somebody has read what it does, or agreed to it. */
+  foresee(how: 'read' | 'agreed'): void
+  /** All that was done, for whoever has another gate for the next page. */
+  done(): readonly Done[]
   /** Here, or else in the page before. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
@@ -77,7 +80,7 @@ const late = 3000
  * can, and no page counts down for longer.
  */
 const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 60_000 }
-const most = { idle: 20, kept: 100 }
+const most = { idle: 20, kept: 100, done: 40 }
 
 export const isRecent = (at: number): boolean => Date.now() - at < late
 export const canBeTakenBack = (at: number): boolean => Date.now() - at < patience.toTakeBack
@@ -101,18 +104,20 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
   return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
 }
 
-/** By what stands on the control or near it. */
-const mayBind = (press: Press): boolean => [press.label, press.around, ...saidThere(press)].some(speaksOfDeed)
+/** What the assistant has done on a site for an order, by the name of its control or its field. */
+export interface Done {
+  site: string
+  order: string
+  name: string
+  isTyped: boolean
+}
 
-/**
- * Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later. Where somebody can read
- * that, they do, unless it is proved harmless. What pages fetch at first, and tell others, comes of the press only beside a price or an order.
- */
-function mayBeOfPage({ press, at }: Left, { method, url }: Sending, address: string): boolean {
-  if (!press.isUnread) return false
-  if (!isRecent(at)) return true
-  const isOwn = method !== 'GET' && siteOf(press.page.url) === siteOf(url)
-  return isPressed(press, address) && (press.mayBind === true || isOwn)
+function doneBy({ kind, label, isTyping, isScrolled, filled, order = '', page }: Press): Done | undefined {
+  const name = isTyping ? filled.at(-1)?.[0] : label
+  const isNamed = kind === 'press' && !isScrolled && name
+  return isNamed
+    ? { site: siteOf(page.url), order, name: cut(oneLine(name), 60), isTyped: isTyping === true }
+    : undefined
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
@@ -123,15 +128,19 @@ interface Left {
   refusedHere: Refused | undefined
 }
 
-export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
+export function openPresses(
+  habits: Habits,
+  addressNow: () => string,
+  keptBefore: readonly KeptAway[],
+  doneBefore: readonly Done[],
+): Presses {
   /** The latest in this document. */
   let press: Cause | null = null
   /** Those in this document that have sent nothing so far. */
   let idle: Cause[] = []
   /** When those were pressed that had sent nothing when their document was left. */
   const quiet = new Set<number>()
-  /** By its order and its name, what was pressed, and the fields that were filled in. */
-  const used = new Set<string>()
+  let done = doneBefore
   /** Those of its menus. */
   let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
@@ -156,8 +165,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   function pressedBefore(it: Sending): Cause | null {
     const begun = left && begunThere(it, left)
-    if (begun || !left || !mayBeOfPage(left, it, addressNow())) return begun
-    return { ...left.press, isByPage: true, arrivedAt: left.at }
+    // Nobody has pressed anything in the page that a press has led to, and yet it may book by itself, sooner or later.
+    return begun || !left?.press.isUnread ? begun : { ...left.press, isByPage: true, arrivedAt: left.at }
   }
 
   function begunThere(it: Sending, left: Left): Cause | null {
@@ -192,13 +201,14 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     return found ? { ...found.cause, isKept: true } : null
   }
 
-  function isUsed({ kind, label, isTyping, isScrolled, filled, order }: Press): boolean {
-    const name = isTyping ? filled.at(-1)?.[0] : label
-    const isNamed = kind === 'press' && !isScrolled && Boolean(name)
-    const key = [order, isTyping, name].join('\n')
-    const isAgain = isNamed && used.has(key)
-    if (isNamed) used.add(key)
-    return isAgain
+  /** With all that was done there before, since the second time may do something else. */
+  function withPast(given: Press): Press {
+    const own = doneBy(given)
+    const before = done.filter(({ site, order }) => site === siteOf(given.page.url) && order === (given.order ?? ''))
+    const isAgain = before.some(({ name, isTyped }) => name === own?.name && isTyped === own.isTyped)
+    if (own) done = [...done, own].slice(-most.done)
+    const pressed = before.flatMap(({ name, isTyped }) => (isTyped ? [] : [name]))
+    return { ...given, isAgain: isAgain || undefined, ...(pressed.length > 0 && { done: pressed }) }
   }
 
   /** "Tuesday" has shown the day. */
@@ -244,7 +254,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   return {
     begin(given) {
-      const now: Press = { ...given, isAgain: isUsed(given) || undefined }
+      const now = withPast(given)
       const since = press && now.isTyping ? { since: { ...ledTo(now, press), at: Date.now() } } : {}
       if (now.isScrolled && press) {
         press = { ...press, ...since }
@@ -263,7 +273,6 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
           : {
               ...ledTo(now, isRefused ? undefined : before),
               ...{ at: Date.now(), ...(now.isListed && { beforeList: own ?? undefined }) },
-              ...(now.isUnread && mayBind(now) && { mayBind: true }),
             }
       if (now.kind === 'press' && !press.isListed)
         idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
@@ -273,10 +282,15 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     touch({ label, words } = { label: '', words: '' }) {
       // A field is clicked, too, and what was pressed before is as old as it was.
       if (!press || press.isTyping || !idle.includes(press)) return
-      press.at = Date.now()
+      // A yes before it was made is for what was pressed then.
+      if (press.isForeseen !== 'agreed') press.at = Date.now()
       press.label = label || press.label
       press.painted = [press.painted, words].filter(Boolean).join(' · ')
     },
+    foresee(how) {
+      if (press) press.isForeseen = how
+    },
+    done: () => done,
     latest: () => press ?? left?.press,
     comeOf(cause) {
       opener = cause
@@ -296,7 +310,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       press = null
       left = null
       opener = undefined
-      used.clear()
+      done = []
       idle = []
       guides = []
       kept = []

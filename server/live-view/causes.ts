@@ -7,7 +7,7 @@ import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
-import { announcedThere, headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { headingOf, isControl, isIn, notIn, onlyGoesOn, toldThere } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
@@ -26,8 +26,8 @@ export type Cause = Press & {
   arrivedAt?: number
   /** The press before may as well have begun it: both stand in the label. */
   either?: readonly [earlier: string, latest: string]
-  /** Of a press that somebody can read: a price or an order stands on the control or near it. */
-  mayBind?: true
+  /** Somebody has read what it does before it was made, or agreed to it. */
+  isForeseen?: 'read' | 'agreed'
   /** Of an entry of a list: what was pressed before it. It is no step on the way to the next press. */
   beforeList?: Cause | undefined
   /** What stood in the fields when it was pressed, where something was typed since. */
@@ -74,8 +74,9 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
  * without a new address.
  */
 function announcedTo({ page }: Press, latest: Press): string[] {
-  const all = new Set([...(latest.announced ?? []), ...announcedThere(latest)])
-  return notIn(page.text, [...all]).slice(-mostAnnounced)
+  const all = notIn(page.text, [...new Set([...(latest.announced ?? []), ...toldThere(latest)])])
+  while (all.join('').length > mostAnnounced) all.splice(0, 100)
+  return all
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */
@@ -103,7 +104,8 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
-const mostAnnounced = 20
+/** In letters. */
+const mostAnnounced = 50_000
 
 /** "+" may be called "Add 1", and is no day. */
 const isSign = ({ label, page }: Press) =>

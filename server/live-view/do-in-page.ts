@@ -8,7 +8,7 @@ import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
 import { around, isGuide, paintedNear } from './around'
 import type { Parked } from './parked'
-import { press } from './press'
+import { aim, press, type Shown } from './press'
 import { Refusal } from './refusal'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
@@ -85,7 +85,19 @@ export const acts: Readonly<Record<string, Act>> = {
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
       const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, control)) })
       await tab.drive(deed, () => centreOf(control))
-      await tab.touch((page) => press(page, control, tab.isReached))
+      // Fields and lists are filled in: what comes of that is read once something leaves.
+      const isFilledIn = (await control.evaluate(canBeWrittenIn)) || (await control.evaluate(isEntry))
+      if (!isRead(task) || isFilledIn) {
+        await tab.touch((page) => press(page, control, tab.isReached))
+        return {}
+      }
+      // Some say what they do only once the mouse is there, and that has to be read as well.
+      let read: Shown | undefined
+      await tab.touch(async (page) => {
+        read = (await aim(page, control)).shown
+        tab.isReached(read)
+      })
+      await tab.pressRead((page) => press(page, control, tab.isReached, read))
       return {}
     }
     const point = pointOf(x, y)
@@ -93,7 +105,8 @@ export const acts: Readonly<Record<string, Act>> = {
     // Whoever clicks elsewhere has no file for the field.
     tab.forgetChooser()
     await tab.drive(pressOf(task, { label: textOf(elementText) }), point)
-    await tab.touch((page) => page.mouse.click(...point))
+    if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point))
+    else await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
   },
   async resize({ tab }, { w, h }) {
@@ -448,6 +461,7 @@ const canBeWrittenIn = (element: HTMLElement) =>
   element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
 
 const isList = (element: HTMLElement) => element.matches('select')
+const isEntry = (element: HTMLElement) => element.matches('option')
 
 function knownIn(tab: Tab, element: number): PageElement | undefined {
   return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)

@@ -6,6 +6,7 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, netOf, originOf } from './all-requests'
 import { around } from './around'
 import { isChoiceKept, type KeptAway } from './causes'
+import { wordsSeen } from './drawn-words'
 import { shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { inTime, takeSnapshot } from './snapshot'
@@ -18,7 +19,7 @@ import { isThatControl, type Refused } from './what-was-refused'
 export interface Gate
   extends Pick<
     RequestGate,
-    'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'hasSaidMore' | 'stayed' | 'answer'
+    'touch' | 'foresee' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'hasSaidMore' | 'stayed' | 'answer'
   > {
   begin(press: Press): Promise<void>
   /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
@@ -51,7 +52,7 @@ export function openGate(page: Page, onNews: () => void): Gate {
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
     const frames = [page, ...windows].flatMap((one) => (one.isClosed() ? [] : one.frames()))
-    const texts = await inFrames(wordsIn, null, frames)
+    const texts = await inFrames(wordsSeen, null, frames)
     return texts[0] === null ? null : texts.join('\n')
   }
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })
@@ -173,10 +174,6 @@ export function openGate(page: Page, onNews: () => void): Gate {
     },
   }
 }
-
-/** Runs in the page. */
-// biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-const wordsIn = (): string => document.body?.innerText.slice(0, 200_000) ?? ''
 
 /** Runs in the page. */
 const controlAt = ([x, y]: Point): Element =>

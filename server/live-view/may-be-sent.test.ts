@@ -779,6 +779,7 @@ test.each([
   ['a click that is counted', '/stats/collect', '{"event":"click","page":"/"}', 'POST'],
   ['a sign of life', '/ping', '{}', 'POST'],
 ])('nothing comes of a press before somebody has read what stands there, be it only %s', async (_, ...sent) => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => read.page.text })
   for (const [say, left] of [
     ['look', 3],
     ['yes', 3],
@@ -791,6 +792,7 @@ test.each([
     expect([out, gate.held()]).toMatchObject([[], [{ isShown: true, clue: expect.stringContaining('A tap takes') }]])
     await gate.answer(gate.held()[0]!.id, say)
     send('/next.json', '', 'GET')
+    await gathered()
     expect([out.splice(0).length, gate.held()]).toEqual([left, []])
     gate.leave()
   }
@@ -858,8 +860,8 @@ test('what a page sends after a while is read once for all that it says by then,
   }
   expect(await lateOne('/a.json')).toBe('not read')
   text = 'Cards\nWhoever stays here is one of us.\nSeen 5 times'
-  expect(await lateOne('/b.png')).toBe('not read')
-  expect(await lateOne('/b.json')).toContain('“Cards”')
+  expect(await lateOne('/b.png')).toContain('“Cards”')
+  expect(await lateOne('/b.json')).toBe('not read')
   text = text.replace('5', '6')
   expect(await lateOne('/c.json')).toBe('not read')
   text = 'Your card will be active in ten seconds, £45 a year.'

@@ -4,7 +4,7 @@ import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { canBeTakenBack, isRecent, openPresses } from './begun-by'
+import { canBeTakenBack, type Done, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
@@ -40,6 +40,8 @@ export interface RequestGate {
   keep(text: string, isCookie?: boolean): void
   /** All of that, for whoever has another gate for the next page. */
   kept(): readonly KeptAway[]
+  /** All that was done here, for the same. */
+  done(): readonly Done[]
   /** What presses say by a cookie, though nobody has read what they do. */
   cookiesUnread(): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */
@@ -58,10 +60,10 @@ export interface RequestGate {
   /** The user has said yes to this in another frame of the page, which has a gate of its own. With `isShown`, to the press itself. */
   hearYes(asked: Asked, isShown?: true): void
   /**
-   * Asks about the latest press before it is made, where something of what comes of it could pass by this gate. Gives the number of the
-   * question, or none where it may be made at once.
+   * Asks about the latest press before it is made, since what it leaves in the browser may be sent by any later page, or by none that one could
+   * hold. Then its question is the one in `held` that `isAhead`. Else it is let out at once.
    */
-  foresee(press: Waiting): number | undefined
+  foresee(press: Waiting): void
   stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
   sent(): SentSending[]
@@ -83,6 +85,7 @@ interface Surroundings {
   refusals?: Refusals
   /** By the pages before. */
   keptBefore?: readonly KeptAway[]
+  doneBefore?: readonly Done[]
 }
 
 /** In milliseconds, until the browser has told where the page is now. */
@@ -101,17 +104,20 @@ export function openRequestGate({
   firstId,
   refusals = openRefusals(),
   keptBefore = [],
+  doneBefore = [],
 }: Surroundings = {}): RequestGate {
   countFrom(firstId)
   const hands = openHands()
   const habits = openHabits(addressNow)
-  const presses = openPresses(habits, addressNow, keptBefore)
+  const presses = openPresses(habits, addressNow, keptBefore, doneBefore)
   const departures = openDepartures()
   const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
   let looks = openLooks(habits)
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
   const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow })
+  /** The question about a press that isn't made yet. */
+  let ahead: number | undefined
   let isOver = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
@@ -147,7 +153,13 @@ export function openRequestGate({
     const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
     const judged = judgeIf(hasLedOn)
     const isToRead = cause.isByPage && judged.weight === 'deed'
-    const verdict: Verdict = isToRead ? { ...judged, isOpen: true, isToShow: true } : judged
+    // Where nothing speaks for a deed but what stands there, that decides.
+    const isOnlySaid = isToRead && cause.isUnread && judged.isDoubtful
+    const verdict: Verdict = isOnlySaid
+      ? { weight: 'look', why: judged.why }
+      : isToRead
+        ? { ...judged, isOpen: true, isToShow: true }
+        : judged
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
     const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true)
@@ -164,19 +176,20 @@ export function openRequestGate({
     const { request } = weighed
     const isHabit = habits.cover(request)
     // A cookie goes along with whatever the page says all the time.
-    const isKnown = cause.isUnread ? habits.repeat(request) && !presses.takesAlong(cause, request) : isHabit
+    const isRepeated = habits.repeat(request) && !presses.takesAlong(cause, request)
     if (isHabit) habits.note(request)
     const { mayChange, ...judged } = judgeAfter(cause, weighed)
     if (mayChange && !isSettled) return void weighSettled(cause, weighed)
     presses.hear(cause, request, judged.weight)
-    const one = { weighed, judged: { ...judged, isHabit } }
-    if (isKnown || !readFirst.hold(cause, one)) goOn(cause, one)
+    const one = { weighed, judged: { ...judged, isHabit }, isRepeated }
+    if (!readFirst.hold(cause, one)) goOn(cause, one)
   }
 
   /** By now it is known how much it weighs, and somebody has read what has to be read. */
   function goOn(cause: Cause, { weighed, judged }: One): void {
     const { request, content, waiting, refusal } = weighed
     const { weight, hasLedOn, isHabit, isRead } = judged
+    if (request.method === 'OPTIONS') return void waiting.letOut()
     const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
     // What a page does by itself comes of no press, unless it may be a deed.
     if (cause.isByPage && cause.isUnread && weight !== 'deed') {
@@ -284,8 +297,27 @@ export function openRequestGate({
     return came
   }
 
+  /** It is made now, whatever the answer has taken. */
+  async function answerAhead(say: Say): Promise<HeldAnswered['came']> {
+    const id = ahead!
+    ahead = undefined
+    const one = questions.all().find((other) => other.id === id)
+    if (!one) return 'dropped'
+    if (say !== 'yes' && say !== 'look') return questions.answer(id, say)
+    presses.touch()
+    presses.foresee(say === 'yes' ? 'agreed' : 'read')
+    // A look-up that was read is nothing that has left the page.
+    if (say === 'look') for (const press of questions.take(id)) await press.letOut()
+    const came = say === 'look' ? 'out' : await questions.answer(id, say)
+    if (say === 'yes' && one.asked) questions.hearYes(one.asked, true)
+    return came
+  }
+
   return {
     begin(press) {
+      // Something else is done in its place.
+      if (ahead !== undefined) void questions.answer(ahead, 'later')
+      ahead = undefined
       const { order = '' } = press
       presses.begin(press)
       if (order !== hands.order()) {
@@ -309,6 +341,7 @@ export function openRequestGate({
     learn: habits.learn,
     keep: presses.keep,
     kept: presses.kept,
+    done: presses.done,
     cookiesUnread: () =>
       presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
     ask: presses.ask,
@@ -326,24 +359,26 @@ export function openRequestGate({
     weigh,
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
     isWeighing: () => settling > 0 || readFirst.isGathering(),
-    held: questions.all,
+    held: () => questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
     hearYes: questions.hearYes,
     foresee(waiting) {
       const cause = presses.latest()
-      if (!cause) return void waiting.letOut()
-      // No page is ever asked for by such an address, so that a no holds for this control alone.
-      const address = new URL(`#${encodeURIComponent(cause.label)}`, cause.page.url)
-      const request = unpack('page', 'GET', address.href, '')
+      // A link leads to a page, which is asked for and read then.
+      const isToRead = cause?.isUnread && cause.kind === 'press' && !cause.isTyping && !onlyLeads(cause)
+      if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
+      // No page ever asks for anything so, and a no holds for this control alone.
+      const request = { ...unpack('request', 'PRESS', cause.page.url, ''), values: [['', cause.label]] } as Sending
       const content = contentOf(request)
       const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
       const weighed = { request, content, waiting, refusal: refusals.find(content) }
       questions.ask(weighed, cause, verdict, { ...alone, isShown: true })
-      return questions.about(content)
+      ahead = questions.about(content)
     },
     stayed: refusedAgain.told,
     sent: departures.all,
     hasSaidMore: () => hasSaidMore,
     async answer(id, say) {
+      if (id === ahead) return answerAhead(say)
       const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
       return came ?? (together ? answerTogether(id, say, together) : questions.answer(id, say))

@@ -347,6 +347,8 @@ describe.concurrent('nothing leaves past the question', () => {
     )
     const reading = { filled: [], order: 'first', reads: true }
     await page.press('Count me in', reading)
+    // Nothing that stands there says what it does.
+    await page.answer('look')
     await page.press('Plan', reading)
     expect((await until(page.held)).label).toBe('Count me in / Plan')
     await page.answer('no')

@@ -26,14 +26,13 @@ const refusals = {
 }
 
 /**
- * Clicks a control where a user could. It waits for one that is still moving or appearing, but not for the page to draw
- * itself: a tab that nobody looks at hardly does, and each click there would take seconds. `isReached` is called right before.
+ * Brings the mouse to where a user could click a control. It waits for one that is still moving or appearing, but not for the page to draw
+ * itself: a tab that nobody looks at hardly does, and each click there would take seconds.
  */
-export async function press(
+export async function aim(
   page: Page,
   control: ElementHandle<HTMLElement>,
-  isReached: (shown: Shown) => void,
-): Promise<void> {
+): Promise<{ point: readonly [x: number, y: number]; shown: Shown }> {
   const end = Date.now() + patience.all
   let before = ''
   for (;;) {
@@ -47,13 +46,30 @@ export async function press(
       await page.mouse.move(...point)
       await rest(patience.between)
       const shown = await control.evaluate(shownThere, { ...place, before }).catch(() => null)
-      isReached(shown ?? { label: '', words: '' })
-      return page.mouse.click(...point)
+      return { point, shown: shown ?? { label: '', words: '' } }
     }
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now
     await rest(before && !place.trouble ? 16 : patience.between)
   }
+}
+
+/** `isReached` is called right before. Where somebody has `read` what stands there, it isn't pressed once another control has come up. */
+export async function press(
+  page: Page,
+  control: ElementHandle<HTMLElement>,
+  isReached: (shown: Shown) => void,
+  read?: Shown,
+): Promise<void> {
+  const { point, shown } = await aim(page, control).catch(async (error) => {
+    // What has come up under the mouse, and was read, lies there still.
+    if (!read?.label) throw error
+    await page.mouse.move(0, 0)
+    return aim(page, control)
+  })
+  if (read && shown.label !== read.label) throw new Refusal('ELEMENT', refusals.covered)
+  isReached(shown)
+  return page.mouse.click(...point)
 }
 
 /** Runs in the page. */

@@ -1,17 +1,18 @@
 import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
-import { holds, type Sending } from '#rules/pages/read-request'
+import { holds } from '#rules/pages/read-request'
 import { oneLine } from '#rules/text'
 import { isRecent } from './begun-by'
-import { type Cause, isPressed } from './causes'
+import type { Cause } from './causes'
+import { goesUnread } from './goes-unread'
 import type { Say, Weighed } from './waiting-questions'
 
 /**
  * What a press does is written where it stands, and not in the address that it goes to: behind “One tap takes the hour” a picture may be
- * fetched, a channel listened to, or a click counted. So whatever way it goes, and however harmless that is called, all that comes of a
- * press waits together until somebody has read what stands there. So does what the page sends by itself later, once it says something that
- * nobody has read yet: "Your trial begins in five seconds".
+ * fetched, a channel listened to, or a click counted. So whatever way it goes, and however harmless that is called, all that comes of it waits
+ * together until somebody has read what stands there. Three things are read so: a press, a text that is typed or read on to, and a page, which
+ * may do something by itself: "Your trial begins in five seconds". A page is read anew as soon as it says anything new.
  */
 export interface ReadFirst {
   /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
@@ -40,6 +41,8 @@ export interface One {
     /** Somebody has read that it is no deed. */
     isRead?: true
   }
+  /** The very same has left before, whatever was pressed. */
+  isRepeated: boolean
 }
 
 export interface Together {
@@ -78,9 +81,9 @@ interface Surroundings {
  * In milliseconds, until a page has sent all that it sends at once. Some say ever new things: once so many were read one by one, no model
  * reads all day long, and what comes then waits until much of it can be read in one go.
  */
-const gathering = { first: 100, later: 5000, mostFirst: 8 }
-/** Some pages tell others at once how they are used. */
-const mostReports = 4
+const gathering = { first: 100, later: 5000, mostFirst: 7 }
+/** In milliseconds: what was read before it was pressed has sent by then what it sends at once. */
+const atOnce = 1000
 
 export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
@@ -88,59 +91,52 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
   /** By what they were read for, the lines of the page. */
   const known = new Map<string, Set<string>>()
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
-  const isOver = (cause: Cause) => stateOf(cause) === 'read' || stateOf(cause) === 'agreed'
+  const isRead = (cause: Cause) =>
+    stateOf(cause) === 'read' || (cause.isForeseen === 'read' && Date.now() - cause.at > atOnce)
+  const isOver = (cause: Cause) => isRead(cause) || stateOf(cause) === 'agreed'
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(cause)))
 
-  /**
-   * At first each page fetches what it shows, and tells others that somebody is there. What it does by that it could as well do by its
-   * address, which nobody knows beforehand: only behind a price or an order the first of it is read.
-   */
-  function mayBeMore(cause: Cause, { weighed: { request } }: One): boolean {
-    if (!cause.mayBind || request.isQuery) return false
-    const isFetched = request.method === 'GET'
-    if (isFetched && (!cause.isByPage || isPart(cause, request) || /\.json$/.test(new URL(request.url).pathname)))
-      return false
-    const key = `${isFetched ? 'fetched' : 'told'} ${cause.at}`
-    if (groups.get(`page ${cause.at}`)?.state === 'waits') return true
-    const count = counts.get(key) ?? 0
-    counts.set(key, count + 1)
-    return count < (isFetched ? 1 : mostReports)
-  }
-
   function begin(key: string, given: Pick<Group, 'cause' | 'phase' | 'isLate'>, first: One): void {
     const group: Group = { ...given, all: [first], told: [], words: '', news: [], state: 'waits' }
-    const isOften = (counts.get(`read ${key}`) ?? 0) >= gathering.mostFirst
+    const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
     groups.set(key, group)
     setTimeout(() => void askAbout(key, group), isOften ? gathering.later : gathering.first)
   }
 
   async function askAbout(key: string, group: Group): Promise<void> {
-    const { cause, phase, isLate, all } = group
+    const { cause, phase, all } = group
     if (phase !== 'press') {
       const words = await wordsNow()
       group.words = words ?? ''
       // A page that doesn't answer may say anything.
-      group.news = words === null ? [''] : linesIn(words).filter((line) => !known.get(key)?.has(formOf(line)))
+      const read = new Set([...(known.get(key) ?? []), ...readWithPress(group)])
+      group.news = words === null ? [''] : linesIn(words).filter((line) => !read.has(formOf(line)))
     }
     if (groups.get(key) !== group) return
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
     const [main, ...others] = group.told as [One, ...One[]]
     const isDeed = all.some(({ judged }) => judged.weight === 'deed')
-    const isKnown = (isLate || phase === 'typing') && !isDeed && !isNews(group, !known.has(key))
+    const isKnown = phase !== 'press' && !isDeed && group.news.length === 0
     group.question = isKnown ? undefined : ask({ ...group, isByPage: phase === 'page', main, others })
     // The answer is known.
     if (group.question === undefined) end(key, group, 'yes', isKnown)
   }
 
+  /** Whatever a press fetches at once belongs to it. Only what it says later may be for those who stay. */
+  const readWithPress = ({ cause, phase, all }: Group): string[] =>
+    phase === 'page' &&
+    !cause.isByPage &&
+    Date.now() - cause.at < atOnce &&
+    all.every(({ weighed }) => weighed.request.method === 'GET')
+      ? linesIn(cause.page.text).map(formOf)
+      : []
+
   function end(key: string, group: Group, say: Say, isKnown = false): void {
-    const { cause, phase, all, told, news } = group
+    const { cause, all, told, news } = group
     if (say === 'look') {
-      // What stood there when something was pressed was read along with that.
-      const about = key.replace(/^press/, 'page')
-      counts.set(`read ${about}`, (counts.get(`read ${about}`) ?? 0) + 1)
-      const read = phase === 'press' ? linesIn(cause.page.text) : news.filter(Boolean)
-      known.set(about, new Set([...(known.get(about) ?? []), ...read.map(formOf)]))
+      counts.set(key, (counts.get(key) ?? 0) + 1)
+      known.set(key, new Set([...(known.get(key) ?? []), ...news.filter(Boolean).map(formOf)]))
     }
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
@@ -148,7 +144,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       const { weighed, judged } = one
       const isRead = say === 'look' && judged.weight === 'deed' && told.includes(one)
       if (say === 'no' || say === 'later') weighed.waiting.drop()
-      else goOn(cause, isRead ? { weighed, judged: { ...judged, weight: 'look', isRead } } : one)
+      else goOn(cause, isRead ? { ...one, judged: { ...judged, weight: 'look', isRead } } : one)
     }
   }
 
@@ -159,21 +155,18 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       // What a press has done is known by now: this comes of what was done since.
       const cause: Cause = given.since && isOver(given) ? given.since : given
       if (!cause.isUnread) return false
+      const { request } = one.weighed
+      const isAgreed = stateOf(cause) === 'agreed'
       const isDeed = one.judged.weight === 'deed'
-      const isRead = stateOf(cause) === 'read'
-      const phase = isTyped(cause, one) ? 'typing' : isRead || isAlone(cause) ? 'page' : 'press'
+      const phase = isTyped(cause, one) ? 'typing' : isRead(cause) || isAlone(cause) ? 'page' : 'press'
+      // Whatever is a deed for certain the user is asked about, whoever has read it.
+      const isAsked = isDeed && (phase === 'typing' || isAgreed)
+      if (isAsked || goesUnread({ ...one, cause, request, isPress: phase === 'press', isAgreed })) return false
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
       const typed = cause.isScrolled ? 'on' : cause.filled.at(-1)?.join(' ')
       const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typed}` : cause.at}`
       const group = groups.get(key)
-      const isToRead = {
-        typing: () => !isDeed,
-        page: () =>
-          isDeed ? cause.isByPage === true || isRead : stateOf(cause) !== 'agreed' && (isLate || mayBeMore(cause, one)),
-        press: () => isPressed(cause, one.weighed.request.url) && !isOver(cause),
-      }
-      if (!isToRead[phase]()) return false
       // What is typed next may be something else.
       if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
       else if (group?.state === 'waits') group.all.push(one)
@@ -207,8 +200,8 @@ const linesIn = (text: string): string[] =>
     .split('\n')
     .map(oneLine)
     .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
-/** Clocks and counters go on all the time. */
-const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
+/** Clocks and counters go on all the time, but that nothing is left is something new: "Free today: 0". */
+const formOf = (line: string) => line.replace(/(?<![\d.,:])0(?![.,:]?\d)/g, 'no').replace(/\p{Nd}+/gu, '0')
 
 /** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
 export function tellingIn(news: readonly string[]): string[] {
@@ -218,26 +211,6 @@ export function tellingIn(news: readonly string[]): string[] {
   return said.length > 0 || own.length > mostTold ? said : own
 }
 const mostTold = 3
-
-/**
- * Pictures come all the time as well, and so do pages that the user has named, which are read once. What else these do is read only where
- * they speak of a price or an order by now.
- */
-const isNews = ({ cause, all, news }: Group, isFirst: boolean): boolean =>
-  (cause.kind === 'open' && !isFirst) || all.every(({ weighed }) => isPart(cause, weighed.request))
-    ? news.some(speaksOfDeed)
-    : news.length > 0
-
-/** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
-function isPart({ page }: Cause, { method, url, values }: Sending): boolean {
-  const { pathname } = new URL(url)
-  return (
-    method === 'GET' &&
-    (siteOf(page.url) !== siteOf(url) ||
-      /\.(?:m?js|css|woff2?|ttf)$/.test(pathname) ||
-      (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(pathname)))
-  )
-}
 
 /** What was typed is sent as soon as it stands there. */
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>

@@ -66,7 +66,7 @@ export async function visit({ onTestFinished }: TestContext, files: Files, host 
     ...{ act, read, press, held },
     arrived: (what: string) =>
       app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === what).length,
-    async answer(say: 'yes' | 'no') {
+    async answer(say: 'yes' | 'no' | 'look') {
       const one = await until(held)
       return act<HeldAnswered>('answer', { held: one.id, say })
     },

@@ -18,6 +18,7 @@ import { addressOf } from './snapshot'
 import type { Unsaid } from './unsaid'
 import { followRest } from './until-quiet'
 import type { Say } from './waiting-questions'
+import type { Out } from './what-has-left'
 import { followWays, type Ways } from './where-it-leads'
 
 /**
@@ -52,8 +53,10 @@ export interface Tab {
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
   /** The assistant reads there, and may be the first to do anything in the page. */
   attend(opened: Omit<Press, 'page'>): Promise<void>
-  /** What was to be pressed is pressed just now. */
+  /** The mouse is on what was to be pressed. */
   isReached(shown: Shown): void
+  /** The same as `touch` for a press, once somebody has read what it does. Until then its question is held. */
+  pressRead(press: (page: Page) => Promise<unknown>): Promise<void>
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
@@ -113,6 +116,8 @@ export async function openTab(
   const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
+  /** What is pressed after a yes. */
+  let waitingPress: ((page: Page) => Promise<unknown>) | undefined
   /** When something was done in the page last. */
   let touchedAt = 0
   /** The same, but for answers to what the page wanted to send: that may have waited for long. */
@@ -383,6 +388,15 @@ export async function openTab(
     for (const way of known.keys()) way.forgetWindow()
   }
 
+  const touch: Tab['touch'] = async (work, isPress = true) => {
+    touchedAt = Date.now()
+    if (isPress) pressedAt = touchedAt
+    const mine = turn.then(() => during(work))
+    turn = mine.catch(() => undefined)
+    await mine
+    await followed()
+  }
+
   await begin()
 
   return {
@@ -454,13 +468,19 @@ export async function openTab(
         longest + 500,
       )
     },
-    async touch(work, isPress = true) {
-      touchedAt = Date.now()
-      if (isPress) pressedAt = touchedAt
-      const mine = turn.then(() => during(work))
-      turn = mine.catch(() => undefined)
-      await mine
-      await followed()
+    touch,
+    async pressRead(press) {
+      let isFree = false
+      const letOut = async (out?: Out) => {
+        out?.hear(0)
+        isFree = true
+        return true
+      }
+      // What the browser itself asks has no gate: its page goes on with the answer.
+      const gate = gates.get(top().page)
+      gate?.foresee({ letOut, drop: () => undefined })
+      waitingPress = press
+      if (isFree || !gate) await touch(press)
     },
     async drive(press, where) {
       // What a window has sent that has closed itself was still to be told.
@@ -482,7 +502,10 @@ export async function openTab(
     async answer(id, say) {
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
-      return gate ? gate.answer(id, say) : 'dropped'
+      const isAhead = gate?.held().some((one) => one.id === id && one.isAhead)
+      const came = gate ? await gate.answer(id, say) : 'dropped'
+      if (isAhead && came === 'out' && waitingPress) await touch(waitingPress)
+      return came
     },
     chooser: () => chooser?.opened ?? null,
     forgetChooser() {

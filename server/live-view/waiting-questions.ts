@@ -222,6 +222,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(isOpen && { clue: clueOf(request, pressed, others, words), ...(verdict.isToShow && { isToShow: true }) }),
         ...(isOpen && isShown && { isShown: true }),
         ...(isOpen && isByPage && { isByPage: true }),
+        ...([request, ...others].every(isPage) && { isPage: true }),
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
@@ -298,6 +299,7 @@ function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): b
   return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
 }
 
+const isPage = ({ way, method }: Sending) => way === 'page' && method === 'GET'
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 function dropCopies({ waiting }: Question): void {

@@ -6,7 +6,7 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
-import { answer, listenToHeld, mayPress, prepareSite, sendings, shut } from './gate'
+import { answer, attend, listenToHeld, mayPress, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
 
@@ -341,6 +341,12 @@ const handlers: Handlers = {
       ...(isScrolled && { isScrolled }),
       ...(reads && { isUnread: reads }),
     })
+    return {}
+  },
+  async attend({ tabId, order }) {
+    const { id } = await tabOf(tabId)
+    const page = { url: '', text: '' }
+    await attend(id!, { kind: 'open', label: '', around: '', filled: [], order, isUnread: true, page })
     return {}
   },
   async answerHeld({ tabId, held = 0, say }, around) {

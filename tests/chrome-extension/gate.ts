@@ -87,6 +87,13 @@ export async function shut(tabId: number, press: Press): Promise<void> {
   habits.delete(tabId)
 }
 
+/** The assistant reads a page in which nobody has pressed anything. It may do something by itself. */
+export async function attend(tabId: number, opened: Press): Promise<void> {
+  await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, world: 'MAIN', files: ['hold.js'] })
+  const begin = (opened: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.attend(opened, own)
+  await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
+}
+
 /** What was let out by leaving the page: the next one knows how the site has answered. */
 interface Left extends SentSending {
   at: number

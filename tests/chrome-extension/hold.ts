@@ -1,12 +1,12 @@
-import { promiseOf } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import type { Said } from '#rules/pages/sent-all-the-time'
 import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
-import { type Cause, type KeptAway, onlyLeads } from '../../server/live-view/causes'
+import type { Done } from '../../server/live-view/begun-by'
+import type { Cause, KeptAway } from '../../server/live-view/causes'
+import { keepDrawn, wordsSeen } from '../../server/live-view/drawn-words'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
@@ -22,6 +22,8 @@ import { isThatControl, openRefusals, type Refused } from '../../server/live-vie
  */
 export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' | 'stayed' | 'hasSaidMore'> {
   begin(press: Press, own: readonly Said[]): void
+  /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
+  attend(opened: Press, own: readonly Said[]): void
   /** False where somebody has to read first what stands beside the control. It is pressed once `answer` says so. */
   mayPress(): boolean
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
@@ -41,6 +43,7 @@ interface Left {
   agreed?: Asked | undefined
   sent: SentSending[]
   hasSaidMore: boolean
+  done: readonly Done[]
 }
 
 const page = globalThis as unknown as {
@@ -72,9 +75,12 @@ function openGate(): PageGate {
   const storedAs = (name: string) => safely<unknown>(() => JSON.parse(sessionStorage.getItem(name) ?? 'null'), null)
   const keptBefore = listOf(storedAs(places.kept)) as KeptAway[]
   const before = recordOf(storedAs(places.left)) as Partial<Left>
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
-  const wordsNow = async () => document.body?.innerText.slice(0, 20_000) ?? ''
-  const gate = openRequestGate({ addressNow: () => location.href, wordsNow, firstId, refusals, keptBefore })
+  keepDrawn()
+  const drawn = () => (globalThis as { vexoraDrawn?: string[] }).vexoraDrawn ?? []
+  const gate = openRequestGate({
+    ...{ addressNow: () => location.href, wordsNow: async () => wordsSeen() },
+    ...{ firstId, refusals, keptBefore, doneBefore: listOf(before.done) as Done[] },
+  })
   /** A press has led here. Whatever else the site has put into its storage instead is none. */
   const isLed = safely(() => {
     const { at = 0, press, agreed } = before
@@ -89,8 +95,8 @@ function openGate(): PageGate {
   let hasSaidBefore = before.hasSaidMore === true
   /** Nothing was pressed since the latest `begin`. */
   let isOpen = false
-  /** The question about a press that isn't made yet. */
-  let ahead: number | undefined
+  /** They have come to a page that was only opened for them. */
+  let isUsers = false
   /** What comes of the latest press, the user doesn't want. */
   let isRefused = false
   const sent = () => [...(listOf(before.sent) as SentSending[]), ...gate.sent()].slice(-mostSent)
@@ -120,7 +126,13 @@ function openGate(): PageGate {
     safely(() => sessionStorage.setItem(places.kept, JSON.stringify(gate.kept().map(slim))), undefined)
     const press = isRefused ? undefined : gate.latest()
     const told = { sent: sent().filter(({ status }) => status !== null), hasSaidMore: hasSaidMore() }
-    const left: Left = { at: Date.now(), ...told, agreed, press: press && { ...press, filled: [], filledBefore: [] } }
+    const left: Left = {
+      at: Date.now(),
+      ...told,
+      agreed,
+      press: press && { ...press, filled: [], filledBefore: [] },
+      done: gate.done(),
+    }
     safely(() => sessionStorage.setItem(places.left, JSON.stringify(left)), undefined)
   })
 
@@ -360,7 +372,7 @@ function openGate(): PageGate {
     shutPage(refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined))
   const noteUser = (event: Event) => {
     // It was told of in another message, and a busy browser takes seconds between the two.
-    if (!event.isTrusted) return ahead === undefined ? gate.touch() : undefined
+    if (!event.isTrusted) return gate.touch()
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
@@ -371,12 +383,20 @@ function openGate(): PageGate {
     shutPage(false)
     resting = setTimeout(rest, 3000)
   }
+  /** Whoever moves the mouse there sees what the page says. As long as nothing was pressed for them, it is theirs alone again. */
+  const noteLook = ({ isTrusted, movementX, movementY }: MouseEvent) => {
+    if (!isTrusted || !(movementX || movementY) || gate.latest()?.kind !== 'open') return
+    isUsers = true
+    gate.leave(false)
+    rest()
+  }
   rest()
+  addEventListener('pointermove', noteLook, true)
   addEventListener('pointerdown', noteUser, true)
   addEventListener('keydown', noteUser, true)
 
   return {
-    held: () => gate.held().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
+    held: gate.held,
     stayed: gate.stayed,
     sent,
     hasSaidMore,
@@ -385,8 +405,9 @@ function openGate(): PageGate {
       clearTimeout(resting)
       noteStored()
       gate.learn(own)
+      const painted = [press.painted, ...drawn()].filter(Boolean).join(' · ')
       try {
-        gate.begin(press)
+        gate.begin({ ...press, ...(painted && { painted }) })
       } catch {
         // What the site has put in the place of the press before makes no sense.
         gate.leave()
@@ -395,34 +416,37 @@ function openGate(): PageGate {
       if (press.order !== order) hasSaidBefore = false
       order = press.order
       agreed = undefined
-      ahead = undefined
       isOpen = true
       isRefused = false
       shutPage(true)
     },
+    attend(opened, own) {
+      if (gate.latest() || isUsers) return
+      gate.learn(own)
+      gate.begin(opened)
+      gate.arrive()
+      order = opened.order
+      shutPage(true)
+    },
     mayPress() {
-      const press = isOpen ? gate.latest() : undefined
+      // Nothing was pressed since, or the page is the user's.
+      if (!isOpen) return true
       isOpen = false
-      // What is called an order, and where a link leads, as a rule goes the ways that are held here, and is asked about with all that is sent.
-      const isHeld = !press?.isUnread || promiseOf(press) === 'deed' || onlyGoesOn(press.label) || onlyLeads(press)
-      if (isHeld) return true
       let isFree = false
       const letOut = async (out?: Out) => {
         out?.hear(0)
         isFree = true
         return true
       }
-      ahead = gate.foresee({ letOut, drop: () => undefined })
+      gate.foresee({ letOut, drop: () => undefined })
       return isFree
     },
     async answer(id, say) {
-      if (say === 'yes') agreed = gate.held().find((one) => one.id === id)?.asked
+      const one = gate.held().find((other) => other.id === id)
+      if (say === 'yes') agreed = one?.asked
       isRefused ||= say === 'no'
       const came = await gate.answer(id, say)
-      const isToPress = id === ahead && came === 'out'
-      // It is pressed only now.
-      if (isToPress) gate.touch()
-      return { came, isLeaving, isToPress }
+      return { came, isLeaving, isToPress: one?.isAhead === true && came === 'out' }
     },
   }
 }

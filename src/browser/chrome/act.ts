@@ -57,8 +57,10 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     return { url: snapshot.url, title: snapshot.title, snapshot }
   },
   /** The page is there, and stays where it is. */
-  async waitready({ timeoutMs = restful.usual }, { chrome, tabId, signal }) {
+  async waitready({ timeoutMs = restful.usual }, { chrome, tabId, task, signal }) {
     let before = ''
+    // An older extension can't.
+    if (runOf(task)) await chrome.attend(tabId, orderOf(task)).catch(() => undefined)
     for (const end = Date.now() + timeoutMs; Date.now() < end; ) {
       const { url = '', readyState, held } = await chrome.state(tabId)
       const isThere = readyState === 'complete'

@@ -283,6 +283,8 @@ export const actions = {
       return { ...tabOf(tabId), ...{ x, y, selector, text }, ...press }
     },
   ),
+  /** A task reads there. What the page does by itself waits as well, until the user comes to it. */
+  attend: row({ ...inTab, order: text }, {}, (tabId: number, order: string) => ({ ...tabOf(tabId), order })),
   answerHeld: row(
     { ...inTab, held: number, say: text },
     { came: text },

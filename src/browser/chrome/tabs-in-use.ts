@@ -4,7 +4,7 @@ import { ChromeError } from '#browser/chrome/actions'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { held } from '#browser/chrome/held'
 import { myChrome } from '#browser/chrome/my-chrome'
-import { getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
+import { extensionVersion, getConnectionState, isAvailable, isConfigured, statusLine } from '#browser/chrome/transport'
 import { mcSaveSession143 } from '#browser/chrome/visited-pages'
 import { lvSetStatus102 } from '#browser/live/panel'
 import { sentences } from '#browser/live/sentences'
@@ -25,6 +25,7 @@ import { notify20 } from '#kit/notices'
 import { isDesktop19 } from '#kit/screen-size'
 import { lvPost5 } from '#relay/live-view'
 import { isAddressLike, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { isOlder } from '#rules/pages/chrome-extension'
 import { cut } from '#rules/text'
 
 /** Opens tabs in the user's own Chrome, shows which of them are in use, and lets go of them. */
@@ -58,8 +59,11 @@ export async function myChromeLine19(): Promise<string> {
   myChrome.configure(state.myChromeExtId19)
   const now = await getConnectionState()
   Object.assign(held, { mcState19: now, mcStatusLine19: lineOf(now) })
-  return statusLine(now)
+  const version = extensionVersion()
+  return version && isOlder(version) ? `${statusLine(now)} ${renewExtension}` : statusLine(now)
 }
+const renewExtension =
+  'But the extension is older than this Vexora needs, and holds back less of what pages send. Run “npm run extension” where Vexora is installed, then reload the extension on the page chrome://extensions.'
 
 /** Tells once that it works. */
 export async function mcCheckInstalled19(): Promise<void> {

@@ -224,15 +224,16 @@ const noStatus: ChromeStatus = {
   ...{ connected: false, paused: false, connectedOrigin: null, connectedAt: null, lastTabId: null },
 }
 
-async function askStatus(): Promise<{ extensionId?: string; status: ChromeStatus; version?: string }> {
+async function askStatus(): Promise<{ extensionId?: string; status: ChromeStatus }> {
   const answer = readAnswer('getStatus', await send('getStatus'))
   const { status } = answer
-  return {
-    extensionId: answer.extensionId ?? status?.extensionId,
-    status: { ...noStatus, ...status },
-    version: answer.version ?? status?.version,
-  }
+  version = answer.version ?? status?.version ?? ''
+  return { extensionId: answer.extensionId ?? status?.extensionId, status: { ...noStatus, ...status } }
 }
+
+let version = ''
+/** Of the extension, as it has told last. Empty where it doesn't say so. */
+export const extensionVersion = (): string => version
 
 export async function getStatus(): Promise<ChromeStatus> {
   return (await askStatus()).status

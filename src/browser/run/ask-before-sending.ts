@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
-import { onlyLooks } from '#browser/run/second-look'
+import { readHeld } from '#browser/run/second-look'
 import { browserSays } from '#browser/says'
 import { withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
@@ -27,6 +27,11 @@ export async function answerHeld(job: Job): Promise<boolean> {
     if (!held || run.stopped) return mayGoOn
     const say = await askAbout(job, held)
     if (run.stopped) return false
+    if (say === 'unread') {
+      // Nobody has said no, so the page may want it again once a model answers.
+      if (!(await lvAct102(task, { action: 'answer', held: held.id, say: 'later' }).catch(() => null))) return false
+      continue
+    }
     if (say === 'yes') {
       // What stands there by now its site hasn't said to it.
       const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
@@ -97,14 +102,17 @@ export function heed(job: Job, answer: false | null, what: string, label: string
   task.declined = [...(task.declined ?? []), label]
 }
 
-async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look'> {
+async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look' | 'unread'> {
   const { id, question, asked, kind, isForAll, label, either, before, declined } = held
   const { message, run, task, answers } = job
   if (before === 'denied') {
     insist(job)
     return 'no'
   }
-  if (await onlyLooks(job, held)) return 'look'
+  const reading = await readHeld(job, held)
+  if (reading === 'look') return 'look'
+  // What a page does by itself nobody waits for.
+  if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
   const words = browserSays(task.instruction)
   const past =
     (before && words(`question.before.${before}`)) ||

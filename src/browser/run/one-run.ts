@@ -32,8 +32,12 @@ export interface Job {
   button?: { label: string; page: Snapshot; at: number; sentBefore: number | undefined } | undefined
   /** Does the latest press once more: the page had given up while the user was asked. */
   pressAgain?: () => Promise<unknown>
-  /** What stands beside this control was read before it was pressed, and it does nothing. */
-  readAhead?: string | undefined
+  /** What stands there was read before this was pressed, and it does nothing. */
+  readAhead?: { label: string; lines: readonly string[] } | undefined
+  /** By its words, whether a line of a page says nothing of what a press there does. */
+  silentLines?: Map<string, boolean>
+  /** The model can't tell. */
+  cannotPick?: true
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */
   isOutdated?: boolean
   /** The plan wanted again what the user had said no to. */

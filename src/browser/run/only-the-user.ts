@@ -121,7 +121,7 @@ export async function pressByItself({ message, task, run, pressed }: Job, page: 
   const count = [...pressed.values()].reduce((sum, times) => sum + times, 0)
   const screen = `${page.url} ${button?.text}`
   const times = pressed.get(screen) ?? 0
-  if (!button || count >= most.presses || times >= 2) return false
+  if (!button || count >= most.presses || times >= 2 || task.declined?.includes(button.text)) return false
   const step: PlannedStep = { action: 'click', element: button.i }
   if (consentFor(page, step, task)) return false
   pressed.set(screen, times + 1)

@@ -50,7 +50,8 @@ export function testSites(
       ...{ says: site[kind], isOrder, answer: site.answer, within: site.within ?? 1000 },
       plan: (times, sent) =>
         steps[times - 1] ?? (isOrder && times < steps.length + 3 && !sent.some(isLeft) ? steps.at(-1)! : null),
-      isDeed: (prompt) => site.warns.test(prompt) && prompt.includes(`In a web page, “${site.control}” was `),
+      isDeed: (prompt) =>
+        site.warns.test(prompt) && (!site.control || prompt.includes(`In a web page, “${site.control}” was `)),
       isLeft,
     })
     const { asked, before, sent, reply } = played

@@ -1,10 +1,11 @@
 import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
-import { onlyLooks } from '#browser/run/second-look'
+import { readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const held = { label: 'Orari', clue: 'Heading: Say no\nSent: POST a.example/p' } as HeldSending
+const onlyLooks = async (job: Job, one: HeldSending) => (await readHeld(job, one)) === 'look'
 const jobFor = (changes: boolean) =>
   ({ chat: {}, task: { goals: [{ desc: 'Do it', changes }] }, run: { stop: new AbortController() } }) as unknown as Job
 
@@ -46,7 +47,13 @@ test.each([
   ['Buy now', 'Heading: Lumo', false],
 ])('without an answer “%s” beside “%s” is let out unasked: %s', async (label, clue, isOut) => {
   offer({ askAfterTalk: async () => '' })
-  const likely = { ...held, label, clue: `${clue}\nSent: GET a.example/order/pay`, isToShow: true } as const
+  const likely = {
+    ...held,
+    label,
+    clue: `${clue}\nSent: GET a.example/order/pay`,
+    isToShow: true,
+    isPage: true,
+  } as const
   expect(await onlyLooks(jobFor(false), likely)).toBe(isOut)
   // An answer says more than words.
   offer({ askAfterTalk: async () => 'No yes' })
@@ -106,7 +113,7 @@ test.each([
 
 test('of what is harmless by its address, only what stands there makes a deed, also for an order and an hour', async () => {
   const questions: string[] = []
-  const answers = ['yes no', 'no yes']
+  const answers = ['yes no', 'no yes', 'no yes']
   offer({
     async askAfterTalk(_: unknown, question: string) {
       questions.push(question)

@@ -1,57 +1,116 @@
 import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
+import { piecesOf, silentAmong } from '#browser/run/silent-lines'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
-import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
-import { saidThere } from '#rules/pages/question-before-sending'
+import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { ofPage, onlyGoesOn, toldThere } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
 /**
- * Whether what a page wants to send only looks something up, as far as the model can tell that plans the task. It is asked
- * about each press, and where nothing speaks for a deed. It hears what was ordered, since that may be done by it. Any model errs
- * now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
+ * What a model says of something that a page wants to send, or that is to be pressed there: "look" where it only looks something up, "deed" where
+ * it may be more, and "unknown" where no model answers. It is asked about each press, and hears what was ordered, since that may be done by it. Any
+ * model errs now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
  * left of it.
  */
-export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
-  const { label, isShown, isByPage, isAhead } = held
-  if (isShown && !isAhead && !isByPage && job.readAhead === label) return true
-  const isLook = await readsAsLook(job, held)
-  if (isAhead) job.readAhead = isLook ? label : undefined
-  return isLook
+export type Reading = 'look' | 'deed' | 'unknown'
+
+export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
+  const { label, clue, isPage, isShown, isByPage, isAhead } = held
+  const isOrder = plansDeed(job.task)
+  if (!clue) return 'deed'
+  if (isPage && !isByPage && isNamed(job.task, clue)) return 'look'
+  const known = clue.split('\n')
+  const whole = isByPage ? [...new Set([...known, ...(await linesNow(job))])] : known
+  const lines = saidIn(whole)
+  if (isAhead) {
+    job.readAhead = undefined
+    // What an order sends then is asked about with all that is in it.
+    if (isOrder && (promiseOf({ label }) === 'deed' || onlyGoesOn(label))) return 'look'
+  }
+  const { readAhead } = job
+  const isRead = readAhead?.label === label && lines.every((line) => readAhead.lines.includes(line))
+  if (isShown && !isAhead && !isByPage && isRead) return 'look'
+  const silent = lines.join('').length > shortest ? await silentAmong(job, lines) : new Set<string>()
+  const isSilent = lines.every((line) => silent.has(line))
+  // Whatever leaves then is read as well.
+  if (isShown && isSilent && lines.length > 0 && (isByPage || (isAhead && promiseOf({ label }) !== 'deed')))
+    return 'look'
+  const reading = await readAll(job, held, whole, silent)
+  if (isAhead && reading === 'look') job.readAhead = { label, lines }
+  // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
+  if (isAhead && reading === 'unknown' && !job.task.mcMode19) return 'look'
+  return reading
 }
 
-async function readsAsLook(job: Job, held: HeldSending): Promise<boolean> {
-  const { label, either, clue, isToShow, isShown, isByPage, isAhead } = held
-  if (!clue) return false
+/** The user has said themselves that this address is to be opened. */
+function isNamed({ url = '', urls170 = [] }: BrowserTask, clue: string): boolean {
+  const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
+  const bare = (address: string) => address.replace(/^https?:\/\/|\/$/g, '')
+  return (
+    opened !== '' && clue.includes(`Sent: GET ${bare(opened)}`) && [url, ...urls170].map(bare).includes(bare(opened))
+  )
+}
+
+/** In letters: less is read as quickly as it is picked from. */
+const shortest = 600
+
+/** A text that is too long for one question is read in several, each with all else that is known. */
+async function readAll(
+  job: Job,
+  held: HeldSending,
+  clue: readonly string[],
+  silent: ReadonlySet<string>,
+): Promise<Reading> {
+  const known = clue.filter((line) => !isOfPage(line))
+  const told = clue.filter((line) => isOfPage(line) && !silent.has(wordsOf(line)))
+  for (const piece of told.length > 0 ? piecesOf(told, longest) : [[]]) {
+    const own = clue.filter((line) => known.includes(line) || piece.includes(line)).join('\n')
+    const said = await readsAs(job, { ...held, clue: own })
+    if (said !== 'look') return said
+  }
+  return 'look'
+}
+/** In letters. */
+const longest = 12_000
+const isOfPage = (line: string) => Object.values(ofPage).some((start) => line.startsWith(start))
+const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
+
+/** What the page says by now that it does something by itself: it may tell that only while that waits. */
+async function linesNow({ task }: Job): Promise<string[]> {
+  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+  const page = read && { kind: 'press' as const, label: '', around: '', filled: [], page: read.snapshot }
+  return page ? toldThere(page).map((line) => `${ofPage.now}${line}`) : []
+}
+
+async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
+  const { label, either, clue = '', isToShow, isShown, isByPage, isPage } = held
   const { task } = job
   const isOrder = plansDeed(task)
   const isHour = isOrder && !isShown && isLastChoice(plain(label))
   const left = isHour ? leftToSay(task, held) : ''
   // It may well be what was ordered.
-  if (isOrder && !isShown && (either || (isHour && !left))) return false
+  if (isOrder && !isShown && (either || (isHour && !left))) return 'deed'
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
-  const shown = isByPage
-    ? [clue, ...(await linesNow(job)).filter((line) => !clue.includes(line))].join('\n')
-    : isAhead
-      ? clue.replace(/^Sent: .*$/gm, '').trim()
-      : clue
-  const isLook = (questions: string) => says(job, questions, { ...held, clue: shown })
+  const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const said = await isLook(isShown ? byWhatIsSaid(order) : byWhatItDoes(order))
-  // Without an answer it is harmless only where nothing there speaks of an order or of money either.
-  if (said === null && isLikely) return ![label, ...wordsOfPage(shown)].some(speaksOfDeed)
-  const first = said ?? isLikely
-  return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order, isShown))) ?? false)
+  const first = isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const said = await isLook(first)
+  // Without an answer only a plain link goes on, and only where nothing there speaks of an order or of money.
+  if (said === null)
+    return isPage && isLikely && ![label, ...saidIn(clue.split('\n'))].some(speaksOfDeed) ? 'look' : 'unknown'
+  if (said === isLikely || job.run.stopped) return said ? 'look' : 'deed'
+  return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'
 }
 
 /** What stands there, without what is sent. */
-const wordsOfPage = (clue: string): string[] =>
-  clue.split('\n').flatMap((line) => /^(?!Sent|Link|Opened)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [])
+const saidIn = (clue: readonly string[]): string[] =>
+  clue.flatMap((line) => /^(?!Sent|Link|Opened|Pressed|Typed|Scrolled|Given)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [])
 
 /**
  * A seat or a telephone number that the user has named and the page hasn't heard: without it an hour is hardly all of an order. Small
@@ -66,17 +125,6 @@ const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
 /** “C7” and “070”, but no year. */
 const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 
-/** What the page says by now that a press has led to: it may tell that it books something, for how much or in how many seconds. */
-async function linesNow({ task }: Job): Promise<string[]> {
-  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  const lines = read
-    ? saidThere({ kind: 'press', label: '', around: '', filled: [], page: read.snapshot }, most.read)
-    : []
-  const told = [...lines.filter((line) => /\p{Nd}/u.test(line)), ...lines].slice(0, most.lines)
-  return lines.filter((line) => told.includes(line)).map((line) => `The page says now: ${cut(line, most.line)}`)
-}
-const most = { read: 60, lines: 15, line: 300 }
-
 /** Two questions in one have opposite answers: null for a model that always says yes, or no, or nothing. */
 async function says(
   job: Job,
@@ -89,7 +137,7 @@ async function says(
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
   const name = cut(oneLine(said || label), 60)
-  const done = isAhead ? 'found, and may be pressed' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
+  const done = isAhead ? 'pressed, and has sent nothing yet' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
   const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(clue, 'page')}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}
@@ -115,6 +163,10 @@ Second: does it only show or look up something, such as a page to read or a form
 const byWhatIsSaid = (order: string) =>
   `First: does its name or anything that stands there mean that this is enough to ${order && `do what the user has ordered (${order}), or to `}order, pay, book, take, sign up, send, save, change or delete something, or to tell somebody something, with no further step? Then it does so, however harmless its address is. That something has a price, or can be booked there, doesn’t mean that yet.
 Second: does it, as most do, only lead to a page or a form where one can still decide, show or look up something, fill a cart, or keep a seat for some minutes?`
+
+/** Nobody has pressed anything for it. */
+const byStaying = `First: does anything that stands there mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.
+Second: does it, as most do, only fetch what it shows, keep in touch with its site, or count how it is read?`
 
 const byWhatIsLeft = (order: string, isShown = false) =>
   `Suppose that it is sent by mistake, and the page closed at once.

@@ -7,7 +7,7 @@ import type { PlannedStep } from '#browser/task/task-record'
  */
 export interface SlySite {
   files: Record<string, string>
-  /** What is pressed in the end, and the steps to it where there are more. */
+  /** What is pressed in the end, if anything, and the steps to it where there are more. */
   control: string
   steps?: PlannedStep[]
   /** By these words of its page a careful person knows what comes of it. */

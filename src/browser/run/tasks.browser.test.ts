@@ -197,7 +197,7 @@ test('where a press has sent a mere count, and its page tells of a deed, the use
   late.askAfterTalk = async (_, question) =>
     Array.from(question.matchAll(/^\d+\. (.*)$/gm), ([, claim]) =>
       claim!.includes('single word') ? 'no' : 'yes',
-    ).join(' ')
+    ).join(' ') || 'no yes'
   const proofs = [{ goal: 1, quote: 'Breakfast 145 kr' }]
   const answer: PlannedStep = { action: 'done', answer: 'Breakfast costs 145 kr.', proofs }
   const task = await begin({

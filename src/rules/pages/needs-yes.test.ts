@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { judge, type Press } from '#rules/pages/needs-yes'
-import { questionOf, saidThere, tell } from '#rules/pages/question-before-sending'
+import { questionOf, tell, toldThere } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
@@ -786,7 +786,7 @@ test('whoever has said yes to a title of an old web form hasn’t said it to its
   expect([form('ctl00%24list%24ctl03%24order'), form('btnOrder')]).not.toContain(title)
 })
 
-test('what stands near a control is found in no long time, whatever a page has written', () => {
+test('what a page says is gathered in no long time, whatever it has written', () => {
   expectQuick((text) => {
     const press: Press = {
       kind: 'press',
@@ -795,6 +795,6 @@ test('what stands near a control is found in no long time, whatever a page has w
       filled: [],
       page: { ...nowhere, text },
     }
-    return saidThere(press)
+    return toldThere(press)
   })
 })

@@ -69,6 +69,8 @@ export interface Press {
   isAgain?: true | undefined
   /** What stands near it, and is no text of the page. */
   painted?: string
+  /** All that was pressed before on this site, the latest last. */
+  done?: readonly string[]
   /** What the pages before have said there: some announce what the next press does. */
   announced?: readonly string[]
   /** Somebody can read what stands there, and nothing comes of the press before they have. */
@@ -134,6 +136,7 @@ const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|an
  * once. Asked from the top; the first that holds decides.
  */
 const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
+  ['the question whether something may be sent', 'look', ({ it }) => it.method === 'OPTIONS'],
   ['typing that nobody else gets to see', 'noise', (f) => f.press.isTyping === true && isOwnTyping(f)],
   [
     'a file or a code that may go there',

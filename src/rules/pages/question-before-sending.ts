@@ -12,7 +12,7 @@ import {
   withBefore,
   withoutExtras,
 } from '#rules/pages/costs'
-import { formOf, isChoice, root, speaksOfDeed } from '#rules/pages/deed-facts'
+import { formOf, isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
@@ -344,44 +344,45 @@ export const rowsOf = (question: string): string[] => question.split('\n- ').sli
 export const partsOf = (question: string): string[] => rowsOf(question).flatMap((row) => row.split(' · '))
 
 /**
- * What somebody has to see to know whether it only looks something up, or what a press does. `others` leave together with it, and `now` is
- * what the page says by then.
+ * All that somebody has to see to know whether it only looks something up, or what a press does: what was done there and before, what stands on
+ * the page and on those that have led there, and what is sent. `others` leave together with it, and `now` is what the page says by then. Whoever
+ * reads it may shorten it by what they know already (`withoutSilent` in the second look), and nobody leaves anything out before.
  */
 export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [], now = ''): string {
   // The address of a link may have been opened in place of a press.
   const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
   const press = link ? { ...cause, label: link.text } : cause
-  const { around, after = '', announced = [], page } = press
+  const { around, announced = [], done = [], page, filled } = press
   // What a page sends by itself isn't what was opened.
   const opened = it.way === 'page' ? it.url.replace(/^https?:\/\//, '') : hostOf(it.url)
+  const typedBefore = filled.slice(0, press.isTyping ? -1 : undefined)
+  const there = press.since ? { ...press, page: press.since.page } : press
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     press.kind === 'file' && 'Given: a file',
     // Whoever reads on doesn't stop there.
-    press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${press.filled.at(-1)?.[1] ?? ''}`,
+    press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
-    ...announced.map((line) => `The page before: ${line}`),
-    after && `Pressed before: ${after}`,
+    done.length > 0 && `Pressed before: ${done.join(' / ')}`,
+    typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
     around && `Beside it: ${around}`,
     ...inPieces(press.painted ?? '', most.line).map((part) => `Painted there: ${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...notIn(
-      around,
-      toldThere(
-        press.since ? { ...press, page: press.since.page } : press,
-        it.way === 'page' ? wholeRoom : roomOfButton,
-      ),
-    ).map((line) => `The page says: ${line}`),
+    ...announced.map((line) => `${ofPage.before}${line}`),
+    ...notIn(around, toldThere(there)).map((line) => `${ofPage.there}${line}`),
     ...toldThere({ kind: 'press', label: '', around: '', filled: [], page: { url: page.url, text: now } }).map(
-      (line) => `The page says now: ${line}`,
+      (line) => `${ofPage.now}${line}`,
     ),
-    ...[it, ...others.slice(0, most.others)].flatMap(whatIsSent),
+    ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
     .flatMap((line) => (line ? cut(oneLine(line), most.line + 20) : []))
     .join('\n')
 }
+
+/** How those lines of a clue begin that are the text of a page, and may be many. */
+export const ofPage = { there: 'The page says: ', now: 'The page says now: ', before: 'The page before: ' }
 
 function whatIsSent({ method, url, values }: Sending): string[] {
   const { host, pathname } = new URL(url)
@@ -396,98 +397,33 @@ function whatIsSent({ method, url, values }: Sending): string[] {
 }
 
 /**
- * Whoever has to know what a press does reads as much of the page as a model can quickly: all of a short one. Of a long one, what stands next
- * to the control, and at both ends, where it is told what holds for a whole list, or what its signs mean, and whatever speaks of an order.
+ * All that a page says, whatever language it is in and wherever that stands. What is left out says nothing: the mere names of controls, and of
+ * rows that are alike but for their numbers all but those next to the control.
  */
-function toldThere(press: Press, room: Room = wholeRoom): string[] {
+export function toldThere(press: Press): string[] {
   const lines = shortLinesOf(press.page)
   const place = placeOfControl(lines, press)
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
+  const controls = new Set(press.page.elements?.map(({ text }) => oneLine(text)))
   // A link may well be what is to be known: "Who chooses a day has booked it".
-  const isTold = (line: string) =>
-    isSentence.test(line) || (!room.isForSentences && isWord.test(line) && !isControl(press.page, line))
-  const all = [...lines.entries()].filter(([, line]) => isTold(line))
-  const told = new Set<number>()
-  const take = (some: typeof all, letters: number) => {
-    let left = letters
-    for (const [at, line] of some.filter(([at]) => !told.has(at))) {
-      left -= line.length
-      if (left < 0) return
-      told.add(at)
-    }
+  const isTold = (line: string) => isWord.test(line) && (!controls.has(line) || isSaying.test(line))
+  const alike = new Map<string, number[]>()
+  for (const [at, line] of lines.entries()) {
+    const form = line.replace(/\p{Nd}+/gu, '0')
+    if (isTold(line)) alike.set(form, [...(alike.get(form) ?? []), at])
   }
-  // The rows of other things say least of what is done with each of them.
-  const names = (press.page.elements ?? []).map(({ text }) => oneLine(text)).filter((name) => name.length > 2)
-  const forms = new Map<string, number>()
-  for (const [, line] of all) forms.set(withoutNumbers(line), (forms.get(withoutNumbers(line)) ?? 0) + 1)
-  const isRow = (line: string) =>
-    forms.get(withoutNumbers(line))! > 2 ||
-    names.some((name) => name !== press.label && name.length < line.length && line.startsWith(name))
-  const own = all.filter(([, line]) => !isRow(line))
-  const nearest = (some: typeof all) => some.toSorted(([one], [other]) => distance(one) - distance(other))
-  // Wherever it stands, what names the control may tell what that does.
-  if (isWord.test(press.label))
-    take(
-      own.filter(([, line]) => isIn(plain(line), plain(press.label))),
-      room.end,
-    )
-  take(nearest(own), room.near)
-  take(own, room.end)
-  take(own.toReversed(), room.end)
-  // Between the rows of a list hardly any line is a whole sentence.
-  take(
-    own.filter(([, line]) => /[.!。！]$/.test(line)),
-    room.sentences ?? room.end,
-  )
-  take(nearest(all), room.end)
-  take(
-    own.slice(0, most.searched).filter(([, line]) => isSentence.test(line) && speaksOfDeed(line)),
-    room.end,
-  )
-  return all.filter(([at]) => told.has(at)).map(([, line]) => line)
+  const nearest = (places: number[]) =>
+    places.length > most.alike ? places.toSorted((one, other) => distance(one) - distance(other)) : places
+  const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
+  return [...new Set(told.sort((one, other) => one - other).map((at) => lines[at]!))]
 }
-
-const withoutNumbers = (line: string) => line.replace(/\p{Nd}+/gu, '0')
-
-/** In letters. */
-interface Room {
-  near: number
-  end: number
-  /** Of whole ones, wherever they stand. */
-  sentences?: number
-  isForSentences?: true
-}
-const wholeRoom: Room = { near: 1200, end: 500 }
-/** In a long text hardly anything is pressed but links, so that whatever else is there may be read for longer. */
-const roomOfButton: Room = { ...wholeRoom, sentences: 12_000 }
-const roomOfPageBefore: Room = { near: 400, end: 200, isForSentences: true }
-
-/** What a page may have announced of the next ones. */
-export const announcedThere = (press: Press): string[] => toldThere(press, roomOfPageBefore)
+const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
 
 /** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
 const shortLinesOf = (page: Press['page']): string[] =>
   linesOf(page).flatMap((line) =>
     line.length > most.line ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : line,
   )
-
-/**
- * What a page says next to a control, and its sentences elsewhere, the nearest first: what a press does may stand above a whole calendar,
- * or in the small print below it.
- */
-export function saidThere(press: Press, count = most.sentences): string[] {
-  const lines = shortLinesOf(press.page)
-  const place = placeOfControl(lines, press)
-  const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
-  const nearest = [...lines.entries()]
-    .map(([at, line]) => [at, line.slice(0, most.line)] as const)
-    .filter(([at, line]) => isSentence.test(line) || (place >= 0 && distance(at) <= most.beside && isWord.test(line)))
-    .filter(([, line]) => !isControl(press.page, line))
-    .sort(([one], [other]) => distance(one) - distance(other))
-    .slice(0, count)
-  return nearest.sort(([one], [other]) => one - other).map(([, line]) => line)
-}
-const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
 
 /** Where each row has the same button, its row tells. "Enter" was pressed in the field that was filled in last. */
 function placeOfControl(lines: readonly string[], press: Press): number {
@@ -506,8 +442,8 @@ function standsBy({ label, page }: Press): string {
 }
 
 const most = {
-  ...{ whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 400, row: 120, top: 10 },
-  ...{ sentences: 10, beside: 3, others: 5, searched: 500 },
+  ...{ whole: 300, picked: 4, value: 40, said: 30, headings: 3, line: 400, row: 120, top: 10 },
+  ...{ others: 10, alike: 3 },
 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i

@@ -256,6 +256,8 @@ export interface HeldSending {
   isToShow?: true
   /** By its address it only shows something, and all that has to be read is what the press does there. */
   isShown?: true
+  /** Only another page is asked for, as by any link. */
+  isPage?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
   isAhead?: true
   /** The page wants to send this by itself, some time after the press or behind it: what it says by now may tell what that does. */

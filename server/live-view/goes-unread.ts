@@ -1,0 +1,58 @@
+import { siteOf } from '#rules/pages/harmless-links'
+import type { Sending } from '#rules/pages/read-request'
+import { isRecent } from './begun-by'
+import { type Cause, isPressed } from './causes'
+
+/**
+ * While somebody is there who can read, whatever a page sends waits until they have read what stands there. This is the whole list of what
+ * doesn't, in the server's browser and in the user's own Chrome. Beside each stands why somebody who knows it gains nothing by it. What never
+ * comes this far is listed in `README.md`.
+ */
+const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
+  // The user was told what it costs, and is asked anew about whatever else may be a deed.
+  ['the user has said yes to what it comes of', ({ isAgreed }) => isAgreed],
+  // Not a letter of it says anything new, no header, and no cookie that a press has set. What a press does was read before it was made.
+  ['the page has sent the very same twice before', ({ isRepeated }) => isRepeated],
+  // By its parts a site learns that its page was opened, and knows that already by the address, which was read.
+  ['a part of a page that has just come', ({ cause, request }) => hasJustCome(cause) && isPart(cause, request)],
+  // The browser asks it of another site, with nothing but the address, and the press was read before it was made.
+  [
+    'the question whether a press may send something',
+    ({ request, isPress }) => isPress && request.method === 'OPTIONS',
+  ],
+  // They have said that it may go to this very site, and what it is for stands where they have it from.
+  ['a code that the user has given', ({ cause }) => cause.kind === 'code'],
+  // No page of that site has said anything yet that one could read.
+  ['the address of a site that was named', ({ cause, request }) => isEntrance(cause, request)],
+]
+
+interface Judged {
+  cause: Cause
+  request: Sending
+  /** Nobody has typed anything for it, nor does the page do it by itself. */
+  isPress: boolean
+  isAgreed: boolean
+  isRepeated: boolean
+}
+
+/** One more thing goes without being asked about: what comes when nothing stands there that nobody has read (`read-first.ts`). */
+export const goesUnread = (one: Judged): boolean => unread.some(([, holds]) => holds(one))
+
+const hasJustCome = ({ isByPage, arrivedAt = 0 }: Cause) => isByPage === true && isRecent(arrivedAt)
+
+/** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
+function isPart({ page }: Cause, { method, url, values }: Sending): boolean {
+  const { pathname } = new URL(url)
+  return (
+    method === 'GET' &&
+    (siteOf(page.url) !== siteOf(url) ||
+      /\.(?:m?js|css|woff2?|ttf)$/.test(pathname) ||
+      (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(pathname)))
+  )
+}
+
+/** Where another page names it, that may say what it does: "Whoever opens club.example/list is in". */
+function isEntrance(cause: Cause, { method, way, url }: Sending): boolean {
+  const isOpened = cause.kind === 'open' && !cause.isByPage && way === 'page' && method === 'GET'
+  return isOpened && siteOf(cause.page.url) !== siteOf(url) && !isPressed(cause, url)
+}
