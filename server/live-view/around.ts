@@ -163,3 +163,16 @@ export function paintedNear(control: Element): string {
     .join(' · ')
     .slice(0, 20_000)
 }
+
+/** Runs in the page: whether a control lies on a picture or a drawing, or is one. What that says is no text that anybody could read here. */
+export function isPictured(control: Element): boolean {
+  const { left, top, width, height } = control.getBoundingClientRect()
+  const isPicture = (element: Element) => {
+    const box = element.getBoundingClientRect()
+    const isDrawn =
+      element.matches('img, canvas, video, svg, area') || /url\(/.test(getComputedStyle(element).backgroundImage)
+    return isDrawn && box.width >= 200 && box.height >= 100
+  }
+  const inside = Array.from(control.querySelectorAll('*')).slice(0, 50)
+  return [...inside, ...document.elementsFromPoint(left + width / 2, top + height / 2)].some(isPicture)
+}

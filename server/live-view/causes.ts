@@ -141,6 +141,10 @@ export const whatOf = ({ url }: Sending, { label, at }: Cause, { isDoubtful }: V
   ...(isDoubtful && { isDoubtful }),
 })
 
+/** The text that was typed last, where that is what was done. */
+export const typedBy = ({ isTyping, isScrolled, filled }: Press): string | undefined =>
+  isScrolled ? 'on' : isTyping ? filled.at(-1)?.join(' ') : undefined
+
 /** To another page, which it has nothing to say to. */
 export const onlyLeads = ({ kind, label, page }: Press) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)

@@ -6,7 +6,7 @@ import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
-import { around, isGuide, paintedNear } from './around'
+import { around, isGuide, isPictured, paintedNear } from './around'
 import type { Parked } from './parked'
 import { aim, press, type Shown } from './press'
 import { Refusal } from './refusal'
@@ -104,7 +104,8 @@ export const acts: Readonly<Record<string, Act>> = {
     if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
     // Whoever clicks elsewhere has no file for the field.
     tab.forgetChooser()
-    await tab.drive(pressOf(task, { label: textOf(elementText) }), point)
+    const there = isRead(task) ? await elementAt(tab.top(), point) : null
+    await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, there)) }), point)
     if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point))
     else await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
@@ -145,8 +146,8 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
-    else
-      await tab.touch(async (page) => {
+    else {
+      const write = async (page: Page) => {
         if (field) await press(page, field, tab.isReached)
         else await page.mouse.click(...point!)
         if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
@@ -154,7 +155,10 @@ export const acts: Readonly<Record<string, Act>> = {
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
         const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
-      })
+      }
+      // Of a longer text the next piece comes at once.
+      await (isRead(task) && words.length < longestText ? tab.pressRead(write) : tab.touch(write))
+    }
     return { focused: (await tab.during(focusOf, focusMs)) ?? null }
   },
   async key({ tab }, { key, task }) {
@@ -165,12 +169,12 @@ export const acts: Readonly<Record<string, Act>> = {
     const painted = await paintedAt(task, focused?.element)
     const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted })
     await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
-    await tab.touch((page) =>
+    const type = (page: Page) =>
       page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
         throw error
-      }),
-    )
+      })
+    await (isRead(task) && mayPress ? tab.pressRead(type) : tab.touch(type))
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {
@@ -178,11 +182,12 @@ export const acts: Readonly<Record<string, Act>> = {
     if (isRead(task)) await tab.drive(pressOf(task, { isTyping: true, isScrolled: true }))
     const { width, height } = tab.top().viewportSize()!
     const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
-    // It leads nowhere else, so that nothing has to be waited for.
-    await tab.during(async (page) => {
+    const turn = async (page: Page) => {
       await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
       await page.mouse.wheel(right, down)
-    })
+    }
+    // It leads nowhere else, so that nothing has to be waited for.
+    await (isRead(task) ? tab.pressRead(turn) : tab.during(turn))
     return {}
   },
   async setfile({ tab }, { element, uploadId, name, task }, { parked }) {
@@ -374,6 +379,11 @@ async function insert(page: Page, text: string): Promise<void> {
   if (!isFilled) await page.keyboard.type(text)
 }
 
+const elementAt = async (page: Page, point: readonly [x: number, y: number]) => {
+  const found = page.evaluateHandle(([x, y]) => document.elementFromPoint(x, y), point)
+  return (await inTime(found, focusMs))?.asElement() ?? null
+}
+
 const centreOf = async (control: ElementHandle<Element>) => {
   const box = await control.boundingBox()
   return box && ([box.x + box.width / 2, box.y + box.height / 2] as const)
@@ -429,9 +439,14 @@ async function focusedIn(
 const isRead = (task: unknown) => isRecord(task) && task.reads === true
 
 /** What stands there without being a text of the page. */
-async function paintedAt(task: unknown, control?: ElementHandle<Element> | null): Promise<Pick<Press, 'painted'>> {
-  const painted = isRead(task) && control ? await control.evaluate(paintedNear).catch(() => '') : ''
-  return painted ? { painted } : {}
+async function paintedAt(
+  task: unknown,
+  control?: ElementHandle<Element> | null,
+): Promise<Pick<Press, 'painted' | 'isPictured'>> {
+  if (!isRead(task) || !control) return {}
+  const painted = await control.evaluate(paintedNear).catch(() => '')
+  const isOnPicture = await control.evaluate(isPictured).catch(() => false)
+  return { ...(painted && { painted }), ...(isOnPicture && { isPictured: true }) }
 }
 
 /** Null while the user does it. */

@@ -5,7 +5,7 @@ import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-reque
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { canBeTakenBack, type Done, isRecent, openPresses } from './begun-by'
-import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
+import { type Cause, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
@@ -304,12 +304,13 @@ export function openRequestGate({
     const one = questions.all().find((other) => other.id === id)
     if (!one) return 'dropped'
     if (say !== 'yes' && say !== 'look') return questions.answer(id, say)
-    presses.touch()
-    presses.foresee(say === 'yes' ? 'agreed' : 'read')
+    const isPress = one.asked?.way === 'press'
+    if (isPress) presses.touch()
+    if (isPress) presses.foresee(say === 'yes' ? 'agreed' : 'read')
     // A look-up that was read is nothing that has left the page.
     if (say === 'look') for (const press of questions.take(id)) await press.letOut()
     const came = say === 'look' ? 'out' : await questions.answer(id, say)
-    if (say === 'yes' && one.asked) questions.hearYes(one.asked, true)
+    if (say === 'yes' && isPress) questions.hearYes(one.asked!, true)
     return came
   }
 
@@ -362,12 +363,16 @@ export function openRequestGate({
     held: () => questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
     hearYes: questions.hearYes,
     foresee(waiting) {
-      const cause = presses.latest()
+      const latest = presses.latest()
+      const cause = latest && readFirst.causeNow(latest)
       // A link leads to a page, which is asked for and read then.
-      const isToRead = cause?.isUnread && cause.kind === 'press' && !cause.isTyping && !onlyLeads(cause)
+      const isToRead = cause?.isUnread && cause.kind === 'press' && (cause.isTyping || !onlyLeads(cause))
       if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
       // No page ever asks for anything so, and a no holds for this control alone.
-      const request = { ...unpack('request', 'PRESS', cause.page.url, ''), values: [['', cause.label]] } as Sending
+      const request = {
+        ...unpack('request', 'PRESS', cause.page.url, ''),
+        values: [['', typedBy(cause) ?? cause.label]],
+      } as Sending
       const content = contentOf(request)
       const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
       const weighed = { request, content, waiting, refusal: refusals.find(content) }

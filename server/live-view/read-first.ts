@@ -4,7 +4,7 @@ import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
 import { oneLine } from '#rules/text'
 import { isRecent } from './begun-by'
-import type { Cause } from './causes'
+import { type Cause, typedBy } from './causes'
 import { goesUnread } from './goes-unread'
 import type { Say, Weighed } from './waiting-questions'
 
@@ -15,6 +15,8 @@ import type { Say, Weighed } from './waiting-questions'
  * may do something by itself: "Your trial begins in five seconds". A page is read anew as soon as it says anything new.
  */
 export interface ReadFirst {
+  /** What a press has done may be known by now: then it is what was done since. */
+  causeNow(cause: Cause): Cause
   /** Nobody has pressed anything for it just now: the page sends it by itself, and it may tell by now what it does. */
   isAlone(cause: Cause): boolean
   /** Somebody has read what that press does, or agreed to it. */
@@ -148,12 +150,14 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     }
   }
 
+  const causeNow = (given: Cause): Cause => (given.since && isOver(given) ? given.since : given)
+
   return {
+    causeNow,
     isAlone,
     isOver,
     hold(given, one) {
-      // What a press has done is known by now: this comes of what was done since.
-      const cause: Cause = given.since && isOver(given) ? given.since : given
+      const cause = causeNow(given)
       if (!cause.isUnread) return false
       const { request } = one.weighed
       const isAgreed = stateOf(cause) === 'agreed'
@@ -164,8 +168,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       if (isAsked || goesUnread({ ...one, cause, request, isPress: phase === 'press', isAgreed })) return false
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
-      const typed = cause.isScrolled ? 'on' : cause.filled.at(-1)?.join(' ')
-      const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typed}` : cause.at}`
+      const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
       const group = groups.get(key)
       // What is typed next may be something else.
       if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()

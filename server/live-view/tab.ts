@@ -55,7 +55,7 @@ export interface Tab {
   attend(opened: Omit<Press, 'page'>): Promise<void>
   /** The mouse is on what was to be pressed. */
   isReached(shown: Shown): void
-  /** The same as `touch` for a press, once somebody has read what it does. Until then its question is held. */
+  /** The same as `touch`, once somebody has read what a press does, or a text that is typed or read on to. Until then its question is held. */
   pressRead(press: (page: Page) => Promise<unknown>): Promise<void>
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>

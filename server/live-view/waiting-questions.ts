@@ -222,6 +222,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(isOpen && { clue: clueOf(request, pressed, others, words), ...(verdict.isToShow && { isToShow: true }) }),
         ...(isOpen && isShown && { isShown: true }),
         ...(isOpen && isByPage && { isByPage: true }),
+        ...(cause.isPictured && !isByPage && { isPictured: true }),
         ...([request, ...others].every(isPage) && { isPage: true }),
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }

@@ -108,6 +108,14 @@ const andSettle = (name: OneShot) => async (params: object, around: Around) => {
   return { ...told, url } as never
 }
 
+const doAimed = andSettle('doAimed' as OneShot)
+/** Somebody reads first what comes of it, where a task does it. */
+const onceRead = (name: OneShot) => async (params: object, around: Around) => {
+  const { tabId } = params as { tabId?: number }
+  const aimed = await inPage('aim', tabId, { ...params, deed: name }, around)
+  return (await mayPress(tabId!)) ? doAimed({ tabId }, around) : aimed
+}
+
 const siteOf = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')
 
 async function arrived(tabId: number, asked: string, signal: AbortSignal) {
@@ -351,25 +359,22 @@ const handlers: Handlers = {
   },
   async answerHeld({ tabId, held = 0, say }, around) {
     const { id } = await tabOf(tabId)
-    const press = () => andSettle('click')({ tabId, isAimed: true }, around)
+    const press = () => doAimed({ tabId }, around)
     return { came: await answer(id!, held, say === 'yes' || say === 'no' || say === 'look' ? say : 'later', press) }
   },
-  async click(params, around) {
-    const aimed: AnswerOf<'click'> = await inPage('aim', params.tabId, params, around)
-    return (await mayPress(params.tabId!)) ? andSettle('click')({ tabId: params.tabId, isAimed: true }, around) : aimed
-  },
+  click: onceRead('click'),
   hover: inThatPage('hover'),
   doubleClick: andSettle('doubleClick'),
   rightClick: inThatPage('rightClick'),
-  type: inThatPage('type'),
+  type: onceRead('type'),
   fill: inThatPage('fill'),
   submit: andSettle('submit'),
-  scroll: inThatPage('scroll'),
+  scroll: onceRead('scroll'),
   drag: inThatPage('drag'),
   dropFile: inThatPage('dropFile'),
-  selectOption: inThatPage('selectOption'),
+  selectOption: onceRead('selectOption'),
   toggle: inThatPage('toggle'),
-  key: andSettle('key'),
+  key: onceRead('key'),
   async waitFor(params, around) {
     const look = async () => {
       const answer: AnswerOf<'waitFor'> = await inThatPage('waitFor')(params, around)

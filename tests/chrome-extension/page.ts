@@ -1,6 +1,6 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
-import { around, isGuide, paintedNear } from '../../server/live-view/around'
+import { around, isGuide, isPictured, paintedNear } from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
@@ -47,7 +47,8 @@ function fromReading({ x, y }: Where): HTMLElement | null {
   return alike[0] ? elementAt(alike[0].place) : null
 }
 
-function find(given: Where): HTMLElement {
+function find(given: Where & { control?: unknown }): HTMLElement {
+  if (given.control instanceof Element) return given.control as HTMLElement
   const { x, y, selector, text, snapshotVersion } = given
   if (snapshotVersion !== undefined && snapshotVersion !== last?.version)
     throw new Refusal('stale_snapshot', 'The page has changed since it was read.')
@@ -182,7 +183,8 @@ function fileOf({ name, type, base64 }: Given): DataTransfer {
   return carried
 }
 
-let aimed: HTMLElement | null = null
+/** What is done once somebody has read what comes of it. */
+let aimed: { deed: string; given: Given; control: HTMLElement | null } | null = null
 
 /** When the user has clicked or typed here last. What is done for Vexora comes from scripts, and never counts. */
 let userAt = 0
@@ -233,15 +235,20 @@ const deeds: Record<string, (given: Given) => object> = {
     return { matches: lines.length, matchIndex: place, context: lines[place]?.slice(0, 300) ?? '', url: location.href }
   },
   describe,
-  /** The control that is pressed next, whatever has moved until then. */
-  aim(given) {
-    aimed = find(given)
+  /** With the control that is meant, whatever has moved until it is done. */
+  aim({ deed, ...given }) {
+    const isPlaced =
+      given.x !== undefined || given.selector !== undefined || (deed === 'click' && given.text !== undefined)
+    aimed = { deed: text(deed), given, control: isPlaced && deed !== 'scroll' ? find(given) : null }
     return moved()
   },
+  doAimed() {
+    const { deed = '', given = {}, control = null } = aimed ?? {}
+    if (control && !control.isConnected) throw new Refusal('bad_target', 'That is not on the page any more.')
+    return deeds[deed]!({ ...given, ...(control && { control }) })
+  },
   click(given) {
-    const control = given.isAimed ? aimed : find(given)
-    if (!control?.isConnected) throw new Refusal('bad_target', 'That is not on the page any more.')
-    press(control)
+    press(find(given))
     return moved()
   },
   hover(given) {
@@ -345,7 +352,7 @@ const deeds: Record<string, (given: Given) => object> = {
 }
 
 export type Seen = Pick<Press, 'around' | 'page'> &
-  Partial<Pick<Press, 'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'form'>>
+  Partial<Pick<Press, 'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'isPictured' | 'form'>>
 
 /** What stands around a control, for whoever judges what a press there sends. */
 function describe(given: Given): Seen {
@@ -366,6 +373,7 @@ function describe(given: Given): Seen {
     ...(label && { label }),
     ...(form && { form }),
     ...(painted && { painted }),
+    ...(control && isPictured(control) && { isPictured: true }),
   }
 }
 

@@ -33,9 +33,13 @@ export interface Job {
   /** Does the latest press once more: the page had given up while the user was asked. */
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. */
-  readAhead?: { label: string; lines: readonly string[] } | undefined
+  readAhead?: { done: string; lines: readonly string[] } | undefined
   /** By its words, whether a line of a page says nothing of what a press there does. */
   silentLines?: Map<string, boolean>
+  /** What the pictures of a page say, as long as it stays as it is. */
+  pictured?: { page: string; lines: readonly string[] }
+  /** No model can look at them. */
+  cannotSee?: true
   /** The model can't tell. */
   cannotPick?: true
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */

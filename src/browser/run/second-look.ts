@@ -2,6 +2,7 @@ import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, silentAmong } from '#browser/run/silent-lines'
+import { wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
@@ -20,7 +21,9 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, clue, isPage, isShown, isByPage, isAhead } = held
+  const { label, isPage, isShown, isByPage, isAhead, isPictured, asked } = held
+  const drawn = isPictured ? (await wordsInPicture(job)).map((line) => `Painted there: ${line}`) : []
+  const clue = held.clue && [...drawn, held.clue].join('\n')
   const isOrder = plansDeed(job.task)
   if (!clue) return 'deed'
   if (isPage && !isByPage && isNamed(job.task, clue)) return 'look'
@@ -30,10 +33,11 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead) {
     job.readAhead = undefined
     // What an order sends then is asked about with all that is in it.
-    if (isOrder && (promiseOf({ label }) === 'deed' || onlyGoesOn(label))) return 'look'
+    if (isOrder && (asked?.way !== 'press' || promiseOf({ label }) === 'deed' || onlyGoesOn(label))) return 'look'
   }
   const { readAhead } = job
-  const isRead = readAhead?.label === label && lines.every((line) => readAhead.lines.includes(line))
+  const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
+  const isRead = readAhead?.done === done && lines.every((line) => readAhead.lines.includes(line))
   if (isShown && !isAhead && !isByPage && isRead) return 'look'
   const silent = lines.join('').length > shortest ? await silentAmong(job, lines) : new Set<string>()
   const isSilent = lines.every((line) => silent.has(line))
@@ -41,7 +45,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isShown && isSilent && lines.length > 0 && (isByPage || (isAhead && promiseOf({ label }) !== 'deed')))
     return 'look'
   const reading = await readAll(job, held, whole, silent)
-  if (isAhead && reading === 'look') job.readAhead = { label, lines }
+  if (isAhead && reading === 'look') job.readAhead = { done, lines }
   // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
   if (isAhead && reading === 'unknown' && !job.task.mcMode19) return 'look'
   return reading
@@ -137,7 +141,8 @@ async function says(
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
   const name = cut(oneLine(said || label), 60)
-  const done = isAhead ? 'pressed, and has sent nothing yet' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
+  const deed = way && way !== 'Link' ? way.toLowerCase() : 'pressed'
+  const done = isAhead ? `${deed}, and nothing is sent yet` : deed
   const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(clue, 'page')}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}

@@ -69,6 +69,8 @@ export interface Press {
   isAgain?: true | undefined
   /** What stands near it, and is no text of the page. */
   painted?: string
+  /** It lies on a picture or a drawing, or is one. */
+  isPictured?: true
   /** All that was pressed before on this site, the latest last. */
   done?: readonly string[]
   /** What the pages before have said there: some announce what the next press does. */

@@ -258,6 +258,8 @@ export interface HeldSending {
   isShown?: true
   /** Only another page is asked for, as by any link. */
   isPage?: true
+  /** It lies on a picture or a drawing, which may say what it does. */
+  isPictured?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
   isAhead?: true
   /** The page wants to send this by itself, some time after the press or behind it: what it says by now may tell what that does. */

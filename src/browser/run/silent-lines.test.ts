@@ -1,0 +1,69 @@
+import { beforeEach, expect, test } from 'vitest'
+import type { Job } from '#browser/run/one-run'
+import { readHeld } from '#browser/run/second-look'
+import { silentAmong } from '#browser/run/silent-lines'
+import { offer } from '#core/late'
+import type { HeldSending } from '#rules/wire/live-view-routes'
+
+const told = 'Wer die Karte öffnet, hat den Führer gekauft.'
+const talk = Array.from({ length: 26 }, (_, n) => `In the year of the ${'abcdefghijklmnopqrstuvwxyz'[n]}-boat it snowed.`)
+  { length: 30 },
+  (_, n) => `In the year of the ${'abcdefghijklmnopqrstuvwxyzabcdef'[n]}-boat it snowed.`,
+)
+const lines = [...talk.slice(0, 13), told, ...talk.slice(13)]
+
+let job: Job
+let questions: string[]
+beforeEach(() => {
+  const run = { stop: new AbortController() }
+  job = { chat: {}, task: { goals: [] }, run } as unknown as Job
+  questions = []
+})
+
+/** By their numbers, the lines of the question that hold one of these. */
+const numbersOf = (question: string, ...parts: string[]) =>
+  Array.from(question.matchAll(/^(\d+): (.*)$/gm))
+    .filter(([, , line]) => parts.some((part) => line!.includes(part)))
+    .map(([, number]) => number)
+    .join(', ')
+
+const answer = (pick: (question: string) => string, judge = 'no yes') =>
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      return question.startsWith('These are lines') ? pick(question) : judge
+    },
+  })
+
+test('each line of a page is read once, and what tells is shown with each press', async () => {
+  answer((question) => numbersOf(question, told, 'has ordered it'))
+  const silent = await silentAmong(job, lines)
+  expect([silent.size, silent.has(told)]).toEqual([lines.length - 1, false])
+  await silentAmong(job, [...lines, 'A new one came to the harbour.'])
+  expect(questions.map((question) => question.includes(told))).toEqual([true, false])
+
+  questions = []
+  const clue = [...lines.map((line) => `The page says: ${line}`), 'Sent: GET a.example/map'].join('\n')
+  await readHeld(job, { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending)
+  expect(questions).toHaveLength(1)
+  expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, false])
+})
+
+test.each(['', 'none', 'yes no yes', '1', 'all'])('who answers “%s” can’t pick, so all is shown', async (said) => {
+  answer((question) => (said === 'all' ? numbersOf(question, '') : said))
+  const clue = lines.map((line) => `The page says: ${line}`).join('\n')
+  await readHeld(job, { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending)
+  expect(questions).toHaveLength(2)
+  for (const line of lines) expect(questions[1]).toContain(line)
+})
+
+test('where no line tells anything, nobody is asked about a press that isn’t made yet, nor about what a page does by itself', async () => {
+  answer((question) => numbersOf(question, 'has ordered it'))
+  const clue = talk.map((line) => `The page says: ${line}`).join('\n')
+  const held = { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending
+  expect(await readHeld(job, { ...held, isAhead: true })).toBe('look')
+  expect(questions).toHaveLength(1)
+  // What leaves then is read all the same.
+  expect(await readHeld(job, held)).toBe('look')
+  expect(questions).toHaveLength(2)
+})
