@@ -6,10 +6,8 @@ import { offer } from '#core/late'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const told = 'Wer die Karte öffnet, hat den Führer gekauft.'
-const talk = Array.from({ length: 26 }, (_, n) => `In the year of the ${'abcdefghijklmnopqrstuvwxyz'[n]}-boat it snowed.`)
-  { length: 30 },
-  (_, n) => `In the year of the ${'abcdefghijklmnopqrstuvwxyzabcdef'[n]}-boat it snowed.`,
-)
+const boats = [...'abcdefghijklmnopqrstuvwxyz']
+const talk = boats.map((name) => `In the year of the ${name}-boat it snowed.`)
 const lines = [...talk.slice(0, 13), told, ...talk.slice(13)]
 
 let job: Job
