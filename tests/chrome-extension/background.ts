@@ -372,7 +372,7 @@ const handlers: Handlers = {
   scroll: onceRead('scroll'),
   drag: inThatPage('drag'),
   dropFile: inThatPage('dropFile'),
-  selectOption: onceRead('selectOption'),
+  selectOption: inThatPage('selectOption'),
   toggle: inThatPage('toggle'),
   key: onceRead('key'),
   async waitFor(params, around) {

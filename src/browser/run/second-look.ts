@@ -30,10 +30,12 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const known = clue.split('\n')
   const whole = isByPage ? [...new Set([...known, ...(await linesNow(job))])] : known
   const lines = saidIn(whole)
+  // What is called an order, or sends a form, is asked about with all that is in it as soon as that wants to leave.
+  const isPress = asked?.way === 'press'
+  const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label))
   if (isAhead) {
     job.readAhead = undefined
-    // What an order sends then is asked about with all that is in it.
-    if (isOrder && (asked?.way !== 'press' || promiseOf({ label }) === 'deed' || onlyGoesOn(label))) return 'look'
+    if ((isOrder && !isPress) || (isToSend && (isOrder || job.task.filled?.length))) return 'look'
   }
   const { readAhead } = job
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
@@ -47,7 +49,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const reading = await readAll(job, held, whole, silent)
   if (isAhead && reading === 'look') job.readAhead = { done, lines }
   // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
-  if (isAhead && reading === 'unknown' && !job.task.mcMode19) return 'look'
+  if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend)) return 'look'
   return reading
 }
 

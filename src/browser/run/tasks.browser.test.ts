@@ -364,7 +364,9 @@ describe('with a model that sees', () => {
       plan: { 'Hit the disc': [{ action: 'locate', description: 'the red disc' }] },
     })
     expect(await answering(task, 'allow')).toEqual([expect.stringMatching(/draws its page.+tap “the red disc”/)])
-    expect(asked).toEqual([expect.stringContaining('Find: the red disc.')])
+    // What it may say beside that is read before it is pressed.
+    const looks = ['Find: the red disc.', 'Read out']
+    expect(asked).toEqual(looks.map((words) => expect.stringContaining(words)))
     expect([task.status, plansAsked[0]!.includes('"locate"')]).toEqual(['completed', true])
   })
 
