@@ -27,11 +27,11 @@ import { hideTyping, landTyping, showTyping } from '#talk/progress'
 import { findMessage, isSentAnew, leaveQueue, setLabel } from '#talk/send-label'
 import { announceReply, connectionLost, setStatus } from '#talk/status'
 import type { AnsweringTurn, Ending } from '#talk/turn-record'
+import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/answer-in-other-chat'
 import { doPutOff } from '#turn/carry-out-orders'
 import { hasOpenFence } from '#turn/check-reply'
 import { refreshComposer } from '#turn/empty-composer'
 import { finishReply } from '#turn/finish-reply'
-import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {

@@ -1,7 +1,7 @@
 import { lvClose102 } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
 import { lvBrowserPerm107 } from '#browser/permissions'
-import type { Consent } from '#browser/run/never-by-itself'
+import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { taskLine } from '#browser/task/line-words'
 import { lvLine5 } from '#browser/task/narration'

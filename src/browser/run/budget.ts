@@ -1,6 +1,6 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvLine5 } from '#browser/task/narration'
-import type { Run } from '#browser/task/task-record'
+import type { BrowserTask, Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 
@@ -39,4 +39,11 @@ export async function waitForPlace(message: Message, run: Run, why: string): Pro
   )
   await pause(wait, run.stop.signal).catch(() => undefined)
   return !run.stopped
+}
+
+/** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */
+export async function lvBudgetSpent82(task: BrowserTask): Promise<string> {
+  if (task.mcMode19) return ''
+  const limits = await limitsNow()
+  return limits ? spentToday(limits) : ''
 }

@@ -1,4 +1,3 @@
-import { limitsNow, spentToday } from '#browser/live/budget'
 import { deedQuestion } from '#browser/run/ask-for-leave'
 import { browserSays } from '#browser/says'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
@@ -117,11 +116,4 @@ function atOnce(
   const it = unpack('page', 'GET', address, '')
   if (judge(it, press, openHabits()).weight !== 'deed') return null
   return { question: deedQuestion(browserSays(instruction), tell(it, press)), name: `go ${address}` }
-}
-
-/** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */
-export async function lvBudgetSpent82(task: BrowserTask): Promise<string> {
-  if (task.mcMode19) return ''
-  const limits = await limitsNow()
-  return limits ? spentToday(limits) : ''
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { consentFor } from '#browser/run/never-by-itself'
+import { consentFor } from '#browser/run/steps-that-need-a-yes'
 import type { PlannedStep, Snapshot } from '#browser/task/task-record'
 import type { PageElement } from '#rules/wire/live-view-routes'
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { pillText149, turnOutcome149 } from '#turn/outcome'
+import { pillText149, turnOutcome149 } from '#turn/answer-in-other-chat'
 
 test.each([
   ['Blue.', 'Reply ready in another chat'],
