@@ -16,6 +16,7 @@ import * as research from '#rules/answers/research'
 import * as stall from '#rules/answers/stall'
 import * as prompt from '#rules/answers/told-to-models'
 import * as requests from '#rules/asks/latest-request'
+import * as pageWanted from '#rules/asks/page-wanted'
 import * as dataEdits from '#rules/builds/data-edits'
 import * as builds from '#rules/builds/missing-files'
 import * as registries from '#rules/builds/registries'
@@ -31,7 +32,7 @@ import * as vision from '#rules/media/model-sees'
 import * as speech from '#rules/media/speech'
 import * as voiceText from '#rules/media/voice-text'
 import * as pages from '#rules/pages/page-view'
-import * as urls from '#rules/pages/urls'
+import { extractUrls, normalizeUrl } from '#rules/pages/urls'
 import * as channels from '#rules/records/channels'
 import * as eventLog from '#rules/records/event-log'
 import { truncateMemoryValue } from '#rules/records/fact-length'
@@ -71,6 +72,7 @@ const r2 = {
   ...notices,
   ...pageView,
   ...pages,
+  ...pageWanted,
   ...paths,
   ...player,
   ...prompt,
@@ -87,16 +89,17 @@ const r2 = {
   ...undoRecords,
   ...tex,
   ...tools,
-  ...urls,
   ...vision,
   ...voiceText,
   VERSION,
   classifyBuildError,
   createDisplayState,
   docxError,
+  extractUrls,
   findSecretInData,
   foldPrintSync,
   judgeRunResult,
+  normalizeUrl,
   timingEnabled,
   truncateMemoryValue,
   versionGate,
