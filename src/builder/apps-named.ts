@@ -97,7 +97,8 @@ export function otherNamed(text: string, job: BuildJob): Named[] | null {
 /** "And the other caravan one": nothing tells which but what the user has in mind. */
 export const speaksOfOther = (text: string): boolean => other.test(text) || oneOfKind.test(text)
 /** "Same for the bills one" */
-const oneOfKind = /(?<!\p{L})(?:and|same|for|in|on|now) (?:the|my) [\p{L}'’]+ ones?(?!\p{L})/iu
+const oneOfKind =
+  /(?<!\p{L})(?:and|same|for|in|on|now) (?:the|my) (?:[\p{L}'’]+ ones?|ones? (?:for|of|from|about|with))(?!\p{L})/iu
 
 /** "O da loja também", right after the times of the choir: those of the shop. */
 function likeItNamed(text: string, job: BuildJob): Named[] | null {

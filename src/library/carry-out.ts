@@ -70,7 +70,7 @@ async function isBroughtHere(chat: Chat, ids: readonly string[]): Promise<boolea
 async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise<string | true | undefined> {
   // What lies in a drive is none of these, and can't be deleted from here.
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-  if (namesOutside(order) || /drive(?!\p{L})/iu.test(order)) {
+  if (namesOutside(order) || inDrive.test(order)) {
     const drives = servicesWith(({ isMy }) => isMy?.includes('drive')).filter(({ id }) => isUsable(id))
     const drive = drives.find(({ name }) => folded(order).includes(folded(name))) ?? drives[0]
     return drive && changesSays(chat)('write.unknown', { service: drive.name })
@@ -109,6 +109,10 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   offerUndo(words('isDeleted', { name: names }), comeBack, { back: words('isBack', { name }), said })
   return words('deleted', { name, wasOnline: false })
 }
+
+/** "From my drive", and not "I don't drive it any more" */
+const inDrive =
+  /(?:google|one|the|my|our|in|im|on|from|aus|vom|mon|ma|mi|meu|le|el|il|o|del|du|sur|en|su|no)[\s-]*drive(?!\p{L})/iu
 
 const both =
   /(?<!\p{L})(?:both|beiden?|ambos|ambas|(?:l[eao]s|[aio]s?) (?:dos|deux|due|dois|duas)|entramb[ei])(?!\p{L})|两个/u

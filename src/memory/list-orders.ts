@@ -183,7 +183,12 @@ export function unmetList(found: Found, clause: string): Unmet | null {
   )
   // "Monday's list" may be "Monday jobs", and a day is no word to look for. "That one" has none at all.
   const isLike =
-    isThere || meansTold(title) || says(title, 'when', 'time') || findNear(lists, title, ({ text }) => text).length > 0
+    isThere ||
+    meansTold(title) ||
+    says(title, 'when', 'time') ||
+    // Beside the list for the shop alone, "the camping list" is a new one.
+    (isSaidOfOneThere(name || list, clause) && lists.some((one) => !says(one.title, 'shopping'))) ||
+    findNear(lists, title, ({ text }) => text).length > 0
   const isOther = (one: Note) => isList(one) && tongueOf(clause) !== tongueOf(`${one.title} ${one.text}`)
   const there = isLike ? lists : lists.filter(isOther)
   const meant = ([known = title]: readonly string[]) => ({ ...found, ...(name && { name: known }), list: known })
@@ -320,12 +325,7 @@ function listsSpokenOf(name: string, clause: string, chat?: Chat): Note[] {
     const several = others.filter(({ text }) => /[,;\n]/.test(text))
     return [like, several, others].find(({ length }) => length > 0) ?? []
   }
-  const at = folded(clause).indexOf(folded(bare))
-  const isKnown =
-    isOwned.test(name) ||
-    isDefinite(name.slice(0, name.length - bare.length)) ||
-    (at > 0 && isDefinite(clause.slice(0, at)))
-  if (!isKnown || !bare || justList.test(bare)) return []
+  if (!isSaidOfOneThere(name, clause) || !bare || justList.test(bare)) return []
   const others = liveNotes(state.notes74).filter(
     (note) => holdsThings(note) && !folded(clause).includes(folded(note.title)),
   )
@@ -334,7 +334,14 @@ function listsSpokenOf(name: string, clause: string, chat?: Chat): Note[] {
   return ofShop.length > 0 ? ofShop : found
 }
 
-/** "Mum's shopping list" */
+/** "The beach list", "my list for work", "Mum's shopping list" */
+function isSaidOfOneThere(name: string, clause: string): boolean {
+  const bare = titleOf(name)
+  const at = folded(clause).indexOf(folded(bare))
+  const before = [name.slice(0, name.length - bare.length), at > 0 ? clause.slice(0, at) : '']
+  return isOwned.test(name) || before.some(isDefinite)
+}
+
 const isOwned = /\p{L}['’]?s\s/u
 const pronoun =
   /^(?:(?:the |my )?other(?: one| list)?|ours|mine|(?:die )?(?:unsere?|meine|andere)|(?:la )?(?:nuestra|mia|otra)|(?:la |l')(?:notre|mienne|autre)|(?:la |l')(?:nostra|altra)|a (?:nossa|minha|outra))$/u

@@ -117,6 +117,8 @@ function asToldLast(name: string, clause: string, chat?: Chat): string {
 }
 
 function isNamed(name: string, clause: string): boolean {
+  // "That one" is whatever was spoken of.
+  if (words(nameOf(name)).pieces.every((piece) => is(piece, 'little', 'it', 'end'))) return false
   const said = folded(clause)
   // "The accountant" isn't said by "Wednesday then".
   const telling = folded(nameOf(name)).match(/[\p{L}\p{N}]{3,}/gu) ?? []
@@ -339,6 +341,12 @@ const ofItsDay =
 /** "The bins again on Monday", and not "answer the nursery, Mia is back again on Monday" */
 const isAgain = (clause: string) => !/[,;]/.test(clause) && !says(clause, 'write', 'tells')
 
+/** "Remind me about the needle on Friday instead", and not "to clean the coop instead" */
+const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.test(clause)
+const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|du|d[ao]) \p{L}/iu
+const takesPlaceOf =
+  /(?<!\p{L})(?:instead|stattdessen|lieber|en vez|en su lugar|mejor|plutôt|à la place|invece|piuttosto|em vez|ao invés)(?!\p{L})/iu
+
 /** "Call her", and not "call her mum" */
 const somebody =
   /(?<!\p{L})(?:him|her|them|ihn|ihm|ihr|ihnen|él|ella|ellos|ellas|lui|elle|elles|eux|lei|loro|ele|ela|eles|elas)(?: (?:back|again|zurück|an))?\W*$/iu
@@ -483,7 +491,7 @@ export const wishes: Wish[] = [
       if (ofChore(clause, chat)) return true
       const found = withoutHow(given)
       const reminder = reminderOf(found, chat)
-      if (!reminder || isOfOneThere(clause)) return false
+      if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false
       // "…, and how long do eggs take?"
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false

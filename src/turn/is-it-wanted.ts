@@ -69,6 +69,7 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead))
     const first = turn.generation.stopped ? null : await look()
     const named = !first || first === nothingThere ? await calledOtherwise(turn, one, own) : []
+    if (!named) continue
     const reason = first && named[0] ? await whyNot(turn, named[0], clauseFor(order, own), hasRead) : first
     if (!reason) {
       judged.wanted.push(...(named.length > 0 ? named : [one]))

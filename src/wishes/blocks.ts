@@ -1,3 +1,4 @@
+import { distance } from 'fastest-levenshtein'
 import type { Chat } from '#core/records'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { isRecord, recordOf } from '#rules/record'
@@ -260,5 +261,10 @@ export const isFree = ({ wish, found }: Written): boolean =>
 
 function shareHeard(value: string, heard: string): number {
   const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
-  return words.length === 0 ? 1 : words.filter((word) => heard.includes(word.slice(0, 5))).length / words.length
+  const isHeard = (word: string) => heard.includes(word.slice(0, 5)) || isMistyped(word, heard)
+  return words.length === 0 ? 1 : words.filter(isHeard).length / words.length
 }
+
+/** "Corriander" is the coriander that a model writes. */
+const isMistyped = (word: string, heard: string): boolean =>
+  word.length >= 7 && !/\d/.test(word) && (heard.match(/\p{L}{6,}/gu) ?? []).some((one) => distance(one, word) === 1)
