@@ -85,6 +85,18 @@ const besideThing =
   /(?:[,;]\s*(?:(?:and|but)\s)?|\sand\s)(?:s?he|they)(?:['’](?:s|re|ll|d|ve))?\s\p{L}|[,;]\s*(?:er|sie|él|ella|elle|ela)\s\p{L}/iu
 
 /**
+ * "Cake's in, remind me in 40 minutes" and "infornate, avvisami tra 20 minuti" tell why, and what is to be done then a model
+ * knows. "Call mum, remind me at 5" says it.
+ */
+export function tellsWhy(clause: string): boolean {
+  const { pieces } = words(clause)
+  const wish = pieces.findIndex((piece) => is(piece, 'remind'))
+  const before = pieces.slice(0, Math.max(0, wish))
+  const isOpen = before.some((piece) => !is(piece, 'please', 'end', 'and', 'time', 'little', 'could', 'when'))
+  return isOpen && !before.some((piece) => is(piece, 'time')) && !isChore(before)
+}
+
+/**
  * "The plumber comes on Friday at 2, remind me in the morning": the one time is that of the event, and the other when to be
  * reminded of it. "On Friday remind me at five" has one in two pieces.
  */

@@ -20,6 +20,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
+const hello = [{ role: 'assistant' as const, content: 'Hello', ts: 1 }]
 const things = ['Tea', 'Dentist', 'Zahnarzt', 'Tee', 'Timer']
 const plan = (text: string) =>
   putReminder({
@@ -233,9 +234,47 @@ test.each([
   expect([told(text, chat), told(text)]).toEqual([wanted, ''])
 })
 
+// What was said before tells what is meant, and a model puts it into the reminder.
+test.each([
+  'remind me tomorrow at 11 to post it',
+  'remind me domani alle 9 to call the shop about it',
+  'remind me at 12 to at least start',
+  'remind me tomorrow at 9 to call',
+  'remind me at 5 to take the second one',
+  'call him tomorrow at 5',
+  'erinner mich morgen um 9, ihm zu schreiben',
+  'erinner mich morgen um 9 damit anzufangen',
+  'recuérdame mañana a las 9 comprarlo',
+  "rappelle-moi ce soir à 21h30 de l'ouvrir au moins",
+  "rappelle-moi demain à 9h d'en acheter",
+  'ricordami lunedì alle 18 di prenotarlo',
+  'lembra-me amanhã às 9 de comprá-lo',
+])('“%s” makes no sense by itself when it comes', (text) => {
+  const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
+  expect(told(text, chat)).toBe('')
+})
+
+test.each([
+  ['remind me tomorrow at 9 to call Clara about the party', 'Call Clara about the party | 2026-06-11 09:00'],
+  ['remind me at 8pm to take the bins out', 'Take the bins out | 2026-06-10 20:00'],
+  ['remind me on friday to vote', 'Vote | 2026-06-12 09:00'],
+  ['remind me tomorrow at 9 about the dentist', 'The dentist | 2026-06-11 09:00'],
+  ['erinner mich um 18 Uhr an den Müll', 'Müll | 2026-06-10 18:00'],
+  ["rappelle-moi à 18h d'appeler la banque", 'Appeler la banque | 2026-06-10 18:00'],
+  ['ricordami alle 18 di comprare la carne', 'Comprare la carne | 2026-06-10 18:00'],
+])('“%s” needs nothing of what was said before', (text, wanted) => {
+  const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
+  expect(told(text, chat)).toBe(wanted)
+})
+
+test.each([
+  'infornate, avvisami tra 20 minuti',
+  "cake's in, remind me in 40 min",
+  'Kuchen ist drin, erinner mich in 40 Minuten',
+])('“%s” tells why, and not what is to be done then', (text) => expect(told(text)).toBe(''))
+
 test('“again” is no name of a thing, whatever was said since', () => {
-  const messages = [{ role: 'assistant' as const, content: 'Hello', ts: 1 }]
-  const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...messages] })
+  const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...hello] })
   expect(told('Remind me again in 10 minutes', chat)).toBe('')
   expect(told('Remind me again in 10 minutes to call Ann', chat)).toBe('Call Ann | 2026-06-10 14:40')
   putReminder({ localId: 'Pill', text: 'Pill', delivered: true, deliveredAt: Date.now() - 120_000 })

@@ -1,3 +1,4 @@
+import { lacksModel } from '#assistant/routes/config'
 import { lastSaid } from '#chats/latest-answer'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
@@ -28,10 +29,12 @@ import {
   reminderOf,
   routineOf,
   tellsBesideThing,
+  tellsWhy,
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
+import { leansOnTalk } from '#wishes/leans-on-talk'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
@@ -79,9 +82,15 @@ const listOfDay = /(?<!\p{L})(?:to|on|onto|off|from)\s+\p{L}+days\s+(?:list|note
 const byHowMuch =
   /^(?:(?:by|back(?: by)?|um|de|di)\s|d['’]\s?)(?:(another|noch|weitere|otr[ao]s?|encore|altr[aeio]|outr[ao]s?|mais)\s)?(.+)$/i
 
-/** Of "the dentist to Tuesday", the name and the new time. */
-function moved(what: string, verb = ''): { name: string; when: string } | null {
-  const isPutOff = says(verb, 'putOff')
+/** Of "the dentist to Tuesday", the name and the new time. Where another time is left over, a model reads it. */
+function moved(said: string, verb = ''): { name: string; when: string } | null {
+  const found = movedTo(said.replace(just, ' '), says(verb, 'putOff'))
+  return found && timesIn(found.name).length === 0 && !/\d$/.test(found.name) ? found : null
+}
+const just =
+  /,?\s+(?:just|only|nur|solo|sólo|só|juste|seulement)\s+(?:(?:for|für|por|per|para|pour)\s+)?(?=\p{L}+\W*$)/iu
+
+function movedTo(what: string, isPutOff: boolean): { name: string; when: string } | null {
   for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
     const rest = what.slice(index)
     const [, more, amount = ''] = byHowMuch.exec(rest) ?? []
@@ -132,11 +141,22 @@ function isNamed(name: string, clause: string): boolean {
 function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const { what = '', way = '' } = found
   if (!way || way === 'show') return found
-  const pointed = what && !isNamed(what, clause) ? pointedTo(clause, chat) : undefined
-  const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
-  const those = isOther ? { ...found, what: titled(pointed).title } : found
+  // Of "both" each order has its own name.
+  const isOpen = what && !says(clause, 'several', 'all') && !isNamed(what, clause)
+  const pointed = twinMeant(what, clause) ?? (isOpen ? pointedTo(clause, chat) : undefined)
+  const isOther = pointed !== undefined && !remindersCalled(nameOf(what)).every(({ id }) => id === pointed.localId)
+  const those = isOther ? { ...found, what: pointed.localId } : found
   const [, day = ''] = (way === 'delete' && onlyThen.exec(clause)) || []
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
+}
+
+/** "Drop the second one", where two are called the same. */
+function twinMeant(what: string, clause: string): Reminder | undefined {
+  const place = ordinalIn(clause)
+  const those = place === null ? [] : remindersCalled(nameOf(what)).flatMap(({ id }) => reminderNamed(id) ?? [])
+  const isTwin = those.length > 1 && those.every((one) => titled(one).title === titled(those[0]!).title)
+  const inOrder = those.sort((one, other) => (one.nextTs ?? 0) - (other.nextTs ?? 0))
+  return isTwin ? inOrder.at(place! < 0 ? place! : place! - 1) : undefined
 }
 
 /** By its place in the list right above, or as "it", where the words name nothing else. */
@@ -155,6 +175,10 @@ function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
 
 const onlyThen =
   /(?<!\p{L})(?:for|just|only|für|nur|por|solo|sólo|para|pour|juste|seulement|per|só) (today|tonight|tomorrow|this time|heute|morgen|diesmal|dieses mal|hoy|mañana|esta vez|aujourd['’]hui|ce soir|demain|cette fois|oggi|stasera|domani|questa volta|hoje|amanhã|desta vez)(?!\p{L})/iu
+
+/** "Push it to 11, just tonight" */
+const onlyOnce =
+  /(?<!\p{L})(?:(?:just|only)(?: for)? (?:today|tonight|tomorrow|now|once)|(?:just |only )?(?:this (?:once|time)|for once)|(?:today|tonight|tomorrow|once) only|ausnahmsweise|(?:dies(?:es )?mal|nur (?:für )?(?:heute|morgen|einmal|jetzt))|(?:solo|sólo|só)(?: (?:por|para|per))? (?:hoy|mañana|esta (?:noche|vez)|oggi|domani|stasera|questa volta|hoje|amanhã|esta noite|desta vez)|(?:juste|seulement)(?: pour)? (?:aujourd['’]hui|ce soir|demain|cette fois)|(?:por )?esta vez|(?:per )?questa volta|(?:pour )?cette fois|desta vez|就这次|只今[天晚])(?!\p{L})/iu
 
 const endings = ['take', 'drop', 'stop', 'finish', 'quit', 'off', 'no', 'not'] as const
 
@@ -185,20 +209,28 @@ const isAllOf = (name: string, title: string): boolean =>
 const isLongOver = ({ delivered, deliveredAt, nextTs }: Reminder) =>
   Date.now() - ((delivered ? deliveredAt : nextTs) || Date.now()) > 3 * 3_600_000
 
-/** By what it is about, or by its hour: "the one at 18:00". "Probe" is the one that has just come, and no "Probefahrt". */
+/**
+ * By what it is about, or by its hour: "the one at 18:00", and of two that are called the same "fold the dough 15:40". "Probe" is
+ * the one that has just come, and no "Probefahrt".
+ */
 function remindersCalled(name: string, isMoved = false): { id: string }[] {
+  const own = waiting().find(({ localId }) => localId === name)
+  if (own) return [titled(own)]
   const isMeant = (one: Reminder) => !isMoved || !isLongOver(one)
   const there = waiting().filter(isMeant).map(titled)
   const closest = findMeant([...there, ...cameWithinDay().filter(isMeant).map(titled)], name)
   if (isMoved && closest.length === 0) return remindersCalled(name)
   const named = closest.filter((one) => there.includes(one) && isAllOf(name, one.title))
   // "The one at 6" isn't about "6 eggs".
-  const hour = isAllOf(name, '') ? (timeIn(name) ?? timeIn(`at ${name}`))?.said.clock : undefined
-  const isThen = ({ nextTs }: Reminder) => {
+  const isHourAlone = isAllOf(name, '')
+  if (named.length < 2 && !isHourAlone) return named
+  const hour = (timeIn(name) ?? timeIn(`at ${name}`))?.said.clock
+  const isThen = ({ localId, nextTs }: Reminder) => {
     const { h, mi } = partsIn(nextTs ?? 0, userZone())
-    return hour && nextTs && mi === hour.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
+    const isOfName = isHourAlone || named.some(({ id }) => id === localId)
+    return isOfName && nextTs && mi === hour?.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
   }
-  const then = waiting().filter(isThen).map(titled)
+  const then = hour ? waiting().filter(isThen).map(titled) : []
   return then.length > 0 ? then : named
 }
 
@@ -347,10 +379,6 @@ const ofOneThere = /(?<!\p{L})(?:about (?:the|my)|an d(?:ie|en|as)|del?|della?|d
 const takesPlaceOf =
   /(?<!\p{L})(?:instead|stattdessen|lieber|en vez|en su lugar|mejor|plutôt|à la place|invece|piuttosto|em vez|ao invés)(?!\p{L})/iu
 
-/** "Call her", and not "call her mum" */
-const somebody =
-  /(?<!\p{L})(?:him|her|them|ihn|ihm|ihr|ihnen|él|ella|ellos|ellas|lui|elle|elles|eux|lei|loro|ele|ela|eles|elas)(?: (?:back|again|zurück|an))?\W*$/iu
-
 export const wishes: Wish[] = [
   {
     name: 'background',
@@ -460,10 +488,10 @@ export const wishes: Wish[] = [
       if (what && recordsCalled(what, ofRecord).length > 0) return recordOrder(what, ofRecord, time)
       // A model may name what isn't there: then the answer says so.
       const order = there ?? { wants: ways[way] ?? 'list', task: asToldLast(what, clause, chat), when: time }
-      return {
-        intent: 'schedule_action',
-        reminderOrder: order.wants === 'list' && spanOfList(clause) ? { ...order, when: clause } : order,
-      }
+      if (order.wants === 'list' && spanOfList(clause))
+        return { intent: 'schedule_action', reminderOrder: { ...order, when: clause } }
+      const isOneTime = order.wants === 'change' && onlyOnce.test(clause)
+      return { intent: 'schedule_action', reminderOrder: isOneTime ? { ...order, isOneTime } : order }
     },
   },
   {
@@ -496,10 +524,7 @@ export const wishes: Wish[] = [
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
-      // What was said before may tell what is meant, and a model knows it. At its time, "Call him" would leave open whom.
       if (found.time === undefined && tellsBesideThing(reminder.text)) return false
-      const isOpen = !reminder.text || somebody.test(reminder.text)
-      if (isOpen && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
       const { untimed, untold } = lastSaid(chat) ?? {}
       const isOrdered =
         found.time !== undefined ||
@@ -509,6 +534,15 @@ export const wishes: Wish[] = [
       // "Monday is my birthday" answers no "When?".
       const isAnswer = untimed ? reminder.text === untimed : untold && timesIn(found.what ?? '').length === 0
       return Boolean(isOrdered || isAnswer)
+    },
+    leavesOpen(given, clause, chat) {
+      const { untimed, untold } = lastSaid(chat) ?? {}
+      const found = withoutHow(given)
+      if (untimed || untold || found.alarm || lacksModel()) return false
+      const ofLater = ofEvent(clause)
+      if (!ofLater && tellsWhy(clause)) return true
+      const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
+      return (chat?.messages.length ?? 0) > 1 && (!text || (!found.again && leansOnTalk(text, clause)))
     },
     // "When I haven't written for an hour" refuses nothing.
     needsNoOrder: (_, clause, chat) =>

@@ -4,12 +4,11 @@ import { readWrittenCalls } from '#rules/answers/written-calls'
 import { isRecord, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
-import { withThing } from '#wishes/pointing'
 import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
 import { wishes } from '#wishes/table'
-import { thingsSaid } from '#wishes/things'
+import { withNames } from '#wishes/things'
 import type { Deed, Found, Wish } from '#wishes/wish'
 
 export type Written = Pick<Ordered, 'wish' | 'found'>
@@ -29,13 +28,6 @@ const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) 
   Object.keys(more)
     .map((name) => (textOf(given[name]).trim() ? `\n${name}: ${oneLine(textOf(given[name]))}` : ''))
     .join('')
-
-function withNames(order: Ordered, before?: Ordered): Ordered {
-  const thing = before?.found.what?.replace(/^把/, '') ?? ''
-  const { what } = order.found
-  const isNamed = thing && what && thingsSaid(thing, before!.clause) !== null
-  return isNamed ? { ...order, found: { ...order.found, what: withThing(what, thing) } } : order
-}
 
 /** What the dispatcher takes, and the order as a model would have written it. */
 export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {

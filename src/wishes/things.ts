@@ -1,5 +1,6 @@
 import { begunLarge } from '#rules/text'
-import { meansTold } from '#wishes/pointing'
+import { meansTold, withThing } from '#wishes/pointing'
+import type { Ordered } from '#wishes/read'
 import { is, type Mark, type Piece, saidWithin } from '#wishes/said'
 import { verbs } from '#wishes/told'
 
@@ -111,4 +112,12 @@ export function thingsIn(what: string, message: string = what): string[] {
   const ends = last.split(and).map(bare)
   const isList = (parts.length > 0 && message.includes(what.trim())) || ends.every((part) => !/\s/.test(part))
   return [...parts, ...(isList ? ends : [last])].filter(Boolean)
+}
+
+/** "… and remind me to buy them" means the things that the order before has named. */
+export function withNames(order: Ordered, before?: Ordered): Ordered {
+  const thing = before?.found.what?.replace(/^把/, '') ?? ''
+  const { what } = order.found
+  const isNamed = thing && what && thingsSaid(thing, before!.clause) !== null
+  return isNamed ? { ...order, found: { ...order.found, what: withThing(what, thing) } } : order
 }

@@ -61,6 +61,11 @@ export interface Wish {
   /** Whether what its form has found leaves no doubt. Otherwise a model reads the message. */
   isSure?(found: Found, clause: string, chat?: Chat): boolean
   /**
+   * Whether what its words would keep makes sense only beside what was said before. They are held against this once the things
+   * of the order before them have their names there.
+   */
+  leavesOpen?(found: Found, clause: string, chat?: Chat): boolean
+  /**
    * Whether it needs no order: it only shows something, is wished by telling it ("The passport is done"), or answers what
    * was asked.
    */

@@ -138,6 +138,16 @@ export function timeToMove(task: Task, when: string, isOneTime = false): ThisTim
   return isOfDay || isOtherDay || (meant.isOpen && (weekdays || (part !== undefined && !clock))) ? one : null
 }
 
+/** "Tomorrow at ten": where it comes on that day as well, the time of that day is the one that moves, and not today's. */
+export function timeOfDay(task: Task, once: ThisTime, rule: ScheduleRule): ThisTime {
+  const day = once.isOpen || rule.kind !== 'once' ? null : dayOfList(dayText(rule.at))
+  const times = wholeOf(task).flatMap((one) => {
+    const at = day && comesOn(day, one.copy?.rule)
+    return at ? { one, at, isAhead: true } : []
+  })
+  return times.length === 1 ? times[0]! : once
+}
+
 /** The soonest of its hours. */
 function nextTime(task: Task): ThisTime {
   const times = wholeOf(task).map((one) => ({ one, at: one.nextTs ?? Date.now(), isAhead: true }))

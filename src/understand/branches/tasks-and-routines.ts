@@ -54,6 +54,7 @@ import {
   giveTimes,
   moveOneTime,
   skip,
+  timeOfDay,
   timeToMove,
   type Wish,
 } from '#understand/branches/one-time'
@@ -341,7 +342,7 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
     )
     if (typeof rule === 'string') return say(chat, rule)
     if (isOver(rule)) return say(chat, tell('passed'))
-    const moved = await moveOneTime(asked, once, rule)
+    const moved = await moveOneTime(asked, wholeTime(plain)?.said.clock ? timeOfDay(task, once, rule) : once, rule)
     return text ? reword(asked, task, { text }) : moved
   }
   const { title } = task

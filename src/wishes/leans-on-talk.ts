@@ -1,0 +1,46 @@
+import { isWordOf, says } from '#wishes/said'
+import { verbs } from '#wishes/told'
+
+/**
+ * Whether a reminder makes sense only beside what was said before: "post it", "at least start", "prenotarlo". When it comes, nobody
+ * remembers what that was, and a model that has read the talk can say it. Where it is in doubt, the answer is yes: that costs a
+ * moment, and no meaning.
+ */
+export function leansOnTalk(text: string, order: string): boolean {
+  const telling = (text.match(/[\p{L}\p{N}][\p{L}\p{N}'’-]*/gu) ?? []).filter(
+    (word) => !isWordOf(word, 'little', 'article', 'own', 'too', 'again', 'urges', 'backward') && !idle.test(word),
+  )
+  const [only = '', ...others] = telling
+  if (pointing.test(text) || withPronoun.test(text) || beforeVerb.test(order)) return true
+  return !/\p{Script=Han}/u.test(text) && others.length === 0 && (!only || (wantsThing(only) && !says(order, 'every')))
+}
+
+/** "To call" and "to reply" leave open whom, where "to stretch", "the tea" and "to write every day" say all. */
+const wantsThing = (word: string): boolean =>
+  isWordOf(word, ...verbs, 'chore', 'reply', 'check', 'find', 'done', 'start', 'finish') || withoutThing.test(word)
+const withoutThing =
+  /^(?:finish|ask|go|do|order|book|flip|stir|continue|try|begin|weitermachen|anfangen|bestellen|fragen|prenotare|reservar|\p{L}*zu(?!m)\p{L}{2,}en|réserver|finir|acabar|terminar)$/iu
+
+/** In each language: what stands for a thing, a person or a place that was named. */
+const pointing = new RegExp(
+  `(?<![\\p{L}'’])(?:${[
+    "it|its|it['’]s|th(?:at|is|ese|ose|em|ey|eirs?|ere)|him|he|hers?|his|she|both|the (?:rest|same|others?)|(?:other|second|last|first|next) one|ones",
+    'es|sie|ihn|ih[mr]|ihre[mnrs]?|ihnen|er|diese?[mnrs]?|beide[ns]?|da(?:mit|von|für|zu|r?über|r?auf|r?an|nach|hin|bei|raus)|dort(?:hin)?|den rest',
+    'es[oae]s?|esto|aquello|ell[oa]s?|él|all[íá]|ahí|el resto',
+    'ça|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste',
+    'ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|il resto',
+    'iss?to|isso|aquilo|n?d?el[ea]s?|lá|ali|aí|ess[ea]s?|o resto',
+  ].join('|')})(?![\\p{L}])|(?<!\\p{L})one\\W*$|^(?:das|die|den|dem) \\p{L}+en$|[它他她这那]`,
+  'iu',
+)
+
+/** "Comprarlo", "chiamarla", "comprá-lo" */
+const withPronoun =
+  /(?<!\p{L})(?!ch?arla|perla|burla)\p{L}+[aei]r(?:[mts]e)?(?:l[aeio]s?|gli\p{L}*|ci)(?!\p{L})|(?<!\p{L})\p{L}+[aei]rne(?<!carne)(?!\p{L})|[áêí]-l[ao]s?(?!\p{L})|-lhes?(?!\p{L})/iu
+
+/** "De l'ouvrir", "d'y aller", "que lo compre" */
+const beforeVerb =
+  /(?<!\p{L})(?:de |d['’])(?:l['’]|les? |la |lui |leur |en |y |m['’]en |m['’]y )(?=faire|\p{L}*(?:[^i]er|ir|ndre|ettre|oire?)(?!\p{L}))|(?<!\p{L})que (?:l[oe]s?|la) \p{L}+\W*$|(?<!\p{L})che l[oa] (?:dev|compr|chiam)/iu
+
+const idle =
+  /^(?:moins|enfin|endlich|wenigstens|unbedingt|almeno|menos|fin|back|more|some|\p{L}+(?:al|ck|er|te|ful)ly|\p{L}+mente)$/iu
