@@ -66,7 +66,10 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   // "Remind me at 5" says nothing of what, whatever came before.
   // "I'm off to bed, wake me at seven"
   const isNamed =
-    spoken.text && !isAside(spoken.text, what) && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
+    spoken.text &&
+    !saysOnly(spoken.text, 'and', 'little') &&
+    !isAside(spoken.text, what) &&
+    !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }

@@ -149,7 +149,7 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
   const isSet = ({ text }: NewReminder) => given.filter((one) => one.text === text).length > 1
   const saved = await Promise.all(
     given.map((one, place) => {
-      const extra = isSet(one) ? { ...one.extra, set: sets.get(one.text ?? '')! } : one.extra
+      const extra = isSet(one) ? { set: sets.get(one.text ?? '')!, ...one.extra } : one.extra
       const askedBy = one.askedBy && `${one.askedBy} ${place}`
       return keepReminder({ ...one, ...(extra && { extra }), ...(askedBy && { askedBy }) }, serverKind)
     }),

@@ -34,7 +34,7 @@ import {
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
-import { leansOnTalk } from '#wishes/leans-on-talk'
+import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
@@ -143,9 +143,11 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   if (!way || way === 'show') return found
   // Of "both" each order has its own name.
   const isOpen = what && !says(clause, 'several', 'all') && !isNamed(what, clause)
-  const pointed = twinMeant(what, clause) ?? (isOpen ? pointedTo(clause, chat) : undefined)
-  const isOther = pointed !== undefined && !remindersCalled(nameOf(what)).every(({ id }) => id === pointed.localId)
-  const those = isOther ? { ...found, what: pointed.localId } : found
+  const twin = twinMeant(what, clause)
+  const pointed = isOpen && !twin ? pointedTo(clause, chat) : undefined
+  const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
+  const name = twin?.localId ?? (isOther ? titled(pointed).title : what)
+  const those = { ...found, what: name }
   const [, day = ''] = (way === 'delete' && onlyThen.exec(clause)) || []
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
 }
@@ -267,6 +269,12 @@ function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
   return only && others.length === 0 ? { wants: 'skip', task: only.id, ...(when && { when }) } : null
 }
 
+/** Another one is called the same, or it is the same at another hour. */
+function hasTwin(id: string): boolean {
+  const title = titled(reminderNamed(id)!).title
+  return waiting().filter((one) => titled(one).title === title).length > 1
+}
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
@@ -285,6 +293,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name, wants === 'change' || wants === 'reword')
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
+  const isOneHour = named.length === 1 && name !== titled(reminderNamed(task)!).title && hasTwin(task)
   // "Done" alone is said of what has just come, or of a promise.
   const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
   if (!task || (wants === 'done' && !name && !hasCome)) return null
@@ -293,6 +302,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
     wants,
     task,
     ...(way === 'move once' && { isOneTime: true as const }),
+    ...(isOneHour && { isOneHour }),
     ...(wants === 'change' && { when: change?.when ?? time }),
     ...(wants === 'skip' && time && { when: time }),
   }
@@ -542,6 +552,7 @@ export const wishes: Wish[] = [
       const ofLater = ofEvent(clause)
       if (!ofLater && tellsWhy(clause)) return true
       const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
+      if (isStillTalk(text)) return true
       return (chat?.messages.length ?? 0) > 1 && (!text || (!found.again && leansOnTalk(text, clause)))
     },
     // "When I haven't written for an hour" refuses nothing.

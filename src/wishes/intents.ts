@@ -342,6 +342,8 @@ export interface Understanding extends Checked {
     putOffBy?: number
     /** Its new time is for one time of what comes again and again. */
     isOneTime?: true
+    /** Of a thing that comes at several hours, this one alone is meant. */
+    isOneHour?: boolean
   }
   /** What a room does by itself: the name of its wish, and what was found for it. */
   own?: { wish: string; found: Readonly<Partial<Record<string, string>>> }

@@ -1,3 +1,4 @@
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { isWordOf, says } from '#wishes/said'
 import { verbs } from '#wishes/told'
 
@@ -44,3 +45,22 @@ const beforeVerb =
 
 const idle =
   /^(?:moins|enfin|endlich|wenigstens|unbedingt|almeno|menos|fin|back|more|some|\p{L}+(?:al|ck|er|te|ful)ly|\p{L}+mente)$/iu
+
+/**
+ * "Gotta call the bank, i always forget", "faut que j'appelle", "the parcel, he comes between 12 and 2": somebody still speaks there.
+ * "Tell Lea by Thursday" and "pagar a luz sexta" have a time in them that is no part of the thing.
+ */
+export function isStillTalk(text: string): boolean {
+  const [, ...asides] = text.split(/[,;]\s+|\s(?:and|und|y|et|e)\s/iu)
+  const isAside = (part: string) => part.split(/\s+/).length > 3
+  const deadlines = text.split(/(?<!\p{L})(?:by|before) /iu).slice(1)
+  const last = /\p{L}{4,}$/u.exec(text)?.[0] ?? ''
+  return (
+    speaking.test(text) ||
+    (/[,;]/.test(text) && asides.some(isAside)) ||
+    deadlines.some((rest) => timesIn(rest)[0]?.start === 0) ||
+    (timesIn(last).length === 0 && wholeTime(`${last} 9:00`)?.said.weekdays !== undefined)
+  )
+}
+const speaking =
+  /(?<![\p{L}'’])(?:i(?= (?!\p{L}+i(?!\p{L})))|i['’]\p{L}+|im|ill|ive|ich|je|j['’]\p{L}+|faut|maybe|or something|or whatever|oder so)(?!\p{L})|(?<!\p{L})(?:d['’]ici|entro)\W*$/iu

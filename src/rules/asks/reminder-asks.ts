@@ -8,13 +8,24 @@ import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
 import { parts, type Sense } from '#rules/time/time-words'
 import { remembered } from '#rules/worked-out-once'
 
-/** "That I have to call Tom" is "call Tom". */
-const duty =
-  /^(?:(?:i (?:have to|need to|must|should|want to)|tengo que|debo|je dois|devo|tenho (?:que|de))\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte))$/iu
+/** "That I have to call Tom" is "call Tom", and "we've got the dentist" the dentist. */
+const duties = [
+  "(?:(?:i|we)(?:['’]ve| have|['’]m| am)? )?(?:(?:got|have|need|ought|want|supposed) to|gotta|must|should|wanna)(?: really)?",
+  "(?:i|we)(?:['’]ve got| have got| have| got)(?! (?:been|had))",
+  '(?:yo )?(?:tengo|tenemos|hay) que|debo|tengo|tenemos',
+  "(?:je|on) doi[st]|nous devons|(?:il )?(?:(?:me|nous) )?faut(?! qu)|j['’]ai(?= (?:le|la|un|une|mon|ma) )",
+  '(?:io )?devo|dobbiamo|bisogna|occorre',
+  '(?:eu )?(?:tenho|temos) (?:que|de)|(?:eu )?preciso(?: de)?|é preciso',
+].join('|')
+const duty = new RegExp(
+  `^(?:(?:${duties})\\s+(.+)|ich (.+?) (?:muss|soll|sollte|will|wollte)|(?:ich (?:muss|sollte)|muss(?: ich)?|sollte ich)\\s+(.+))$`,
+  'iu',
+)
+const withoutDuty = (thing: string): string => thing.replace(duty, '$1$2$3')
 
 /** "Dass ich Mama anrufe" is "Mama anrufen", and "dass ich frei habe" tells of no duty. */
 function asDuty(thing: string, isSubclause: boolean): string {
-  const plain = thing.replace(duty, '$1$2')
+  const plain = withoutDuty(thing)
   const [, rest, verb = ''] = (isSubclause && deedOfMine.exec(plain)) || []
   return rest && !states.test(verb) ? `${rest} ${wholeVerb(verb)}` : plain
 }
@@ -42,18 +53,19 @@ const thanks = 'thanks|thank you|thx|danke|gracias|merci|grazie|obrigad[oa]|谢�
 /** "To clean the coop instead", "to book a table for me" */
 const aside =
   'instead|then|dann|entonces|alors|allora|então|stattdessen|en su lugar|à la place|invece|em vez disso|for me|für mich|para m[ií]|pour moi|per me|(?:para|pra|por) mim'
+const sighs = 'lol|lmao|(?:ha){2,}h?|(?:he){2,}|(?:ja){2,}|ugh|xx+|tho'
 const note =
   '(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来'
 /** "…, note it" means the reminder itself. */
 const ending = new RegExp(
-  `(?:[,，]\\s*(?:${note}))?(?:[,，]?\\s+(?:${please}|${thanks}|${aside}))*[\\s,.!?。！？]*$`,
+  `(?:[,，]\\s*(?:${note}))?(?:[,，]?\\s+(?:${please}|${thanks}|${aside}|${sighs}))*[\\s,.!?。！？]*$`,
   'iu',
 )
-const beginning = new RegExp(`^(?:(?:${please}|doch|mal)(?!\\p{L})[\\s,，]*)+`, 'iu')
+const beginning = new RegExp(`^(?:(?:${please}|doch|mal|halt|dann|eben|ok(?:ay)?|so)(?!\\p{L})[\\s,，]*)+`, 'iu')
 
 /** What a reminder is called: without "pls", "for me" and "instead". */
 export const calledPlainly = (thing: string): string =>
-  begunLarge(thing.trim().replace(beginning, '').replace(ending, ''))
+  begunLarge(withoutDuty(thing.trim().replace(beginning, '').replace(ending, '')))
 
 /** The whole message is a time, as an answer to "When?" or after "make it". */
 export function wholeTime(text: string): SpokenTime | null {

@@ -123,10 +123,15 @@ function formAt(rest: string): string | undefined {
   for (let length = Math.min(longestTimeWord, rest.length); length > 0; length -= 1) {
     const form = rest.slice(0, length)
     if (!timeWords.has(form)) continue
-    if (isolated.test(form.at(-1)!) || !letter.test(rest[length] ?? '')) return form
+    if (isolated.test(form.at(-1)!) || !letter.test(rest[length] ?? '') || isPartOfDay(form, rest)) return form
   }
   return undefined
 }
+
+/** "Freitagabend" is "Freitag Abend". */
+const isPartOfDay = (day: string, rest: string): boolean =>
+  /tag$|^mittwoch$/.test(day) && partBehind.test(rest.slice(day.length))
+const partBehind = /^(?:morgen|früh|vormittag|mittag|nachmittag|abend|nacht)(?!\p{L})/u
 
 function numberAt(rest: string): { length: number; piece: Partial<Piece> } | null {
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
@@ -134,7 +139,9 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
   const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
   const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
-  const plain = /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s\p{L}))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(rest)
+  const plain = /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s(?:\p{L}|\d{1,2}:\d\d)))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(
+    rest,
+  )
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
   if (written) {
@@ -681,7 +688,10 @@ function dateIn(reader: Reader, isLed: boolean): Partial<Day> | null {
     return null
   const isMonthly = reader.look('every') === 43_200
   // "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things.
-  const isDated = isLed && (said.clock !== undefined || leadOfHour(reader, true) !== null)
+  // In "Freitag um 10:30" the word before the hour is a number in Portuguese alone.
+  const [before, behind] = [reader.pieces[reader.at - 1]?.form ?? '', reader.pieces[reader.at]]
+  const isBeforeHour = (/^\d/.test(before) && behind?.clock !== undefined) || leadOfHour(reader, true) !== null
+  const isDated = isLed && (said.clock !== undefined || isBeforeHour)
   if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return null
   const year = mo ? reader.look('number') : null
   const hasYear = year !== null && year > 2000

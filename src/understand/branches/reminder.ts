@@ -7,6 +7,7 @@ import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
+import { hash76 } from '#rules/hash'
 import { recordOf } from '#rules/record'
 import { begunLarge, cut, textOf } from '#rules/text'
 import { addDays, clockText, twoDigits } from '#rules/time/calendar'
@@ -66,7 +67,10 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const rules = elsewhere?.rules ?? ownRules
   const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
   if (typeof place === 'string') return say(chat, place)
-  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
+  // What one message wants at several hours is one thing, in however many orders a model writes it.
+  const ofMessage = asked.generation?.messageId20
+  const set = ofMessage && { set: `set-${hash76(`${ofMessage} ${reminder}`)}` }
+  const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given), ...set }
   // A model may order two alarms for one message: each is another one.
   const ownTime = understanding.timeFromWords ? '' : ` ${reminder} ${JSON.stringify(given)}`
   const saved = await keepReminders(

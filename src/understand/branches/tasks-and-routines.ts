@@ -110,7 +110,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
       : `${tell('unknown', { name: reference })} ${which} ${titles}`
     return offer(chat, question, ways)
   }
-  return act(asked, task, { ...wish, ...order })
+  return act(asked, order?.isOneHour ? { ...task, others: [] } : task, { ...wish, ...order })
 }
 
 /** "Remind me again in ten minutes" has set another of the same name: the one that has come is no choice, and goes along with it. */
