@@ -136,7 +136,9 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
   const { pieces } = words(clause)
   if (/[?？]/.test(clause) || namesCode.test(clause)) return null
   const named = pieces.filter((piece) => !is(piece, 'time', 'end', 'please', 'article', 'own'))
-  const isThing = named.length === 1 && !is(named[0], ...verbs) && time?.said.every === 'month'
+  // "Every year, eh" names none.
+  const isDated = time?.said.every === 'month' && (time.said.date || time.said.dates)
+  const isThing = named.length === 1 && !is(named[0], ...verbs) && isDated
   if (!time || !(isThing || (isChore(pieces) && pieces.some((piece) => is(piece, 'ahead', 'every'))))) return null
   const [now, zone] = [timeOfAsking(chat), userZone()]
   // "Dar de comer al gato" and "bring it to the garage" hold words that lead to a thing elsewhere.

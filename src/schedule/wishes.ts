@@ -144,7 +144,9 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   // Of "both" each order has its own name.
   const isOpen = what && !says(clause, 'several', 'all') && !isNamed(what, clause)
   const twin = twinMeant(what, clause)
-  const pointed = isOpen && !twin ? pointedTo(clause, chat) : undefined
+  // A model that names what is there has understood it: "he texted, it's nine now".
+  const isThere = waiting().some((one) => folded(titled(one).title) === folded(nameOf(what)))
+  const pointed = isOpen && !twin && !isThere ? pointedTo(clause, chat) : undefined
   const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
   const name = twin?.localId ?? (isOther ? titled(pointed).title : what)
   const those = { ...found, what: name }
@@ -227,12 +229,18 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
   const isHourAlone = isAllOf(name, '')
   if (named.length < 2 && !isHourAlone) return named
   const hour = (timeIn(name) ?? timeIn(`at ${name}`))?.said.clock
-  const isThen = ({ localId, nextTs }: Reminder) => {
-    const { h, mi } = partsIn(nextTs ?? 0, userZone())
-    const isOfName = isHourAlone || named.some(({ id }) => id === localId)
-    return isOfName && nextTs && mi === hour?.mi && (h === hour.h || (!hour.isExact && h === hour.h + 12))
+  const isThen = (add: number) => (one: Reminder) => {
+    const { h, mi } = partsIn(one.nextTs ?? 0, userZone())
+    return hour && one.nextTs && mi === hour.mi && h === hour.h + add
   }
-  const then = hour ? waiting().filter(isThen).map(titled) : []
+  const isOfName = ({ localId }: Reminder) => named.some(({ id }) => id === localId)
+  // "The alarm at 6:00" may be at 18:00, where there is none in the morning.
+  const hours = hour ? [isThen(0), ...(hour.isExact ? [] : [isThen(12)])] : []
+  const all = [
+    ...hours.map((is) => waiting().filter(isOfName).filter(is)),
+    ...(isHourAlone ? hours : []).map((is) => waiting().filter(is)),
+  ]
+  const then = (all.find(({ length }) => length > 0) ?? []).map(titled)
   return then.length > 0 ? then : named
 }
 
@@ -375,6 +383,10 @@ const onNews =
   /^(?:\S+ ){1,4}(?:if|when|once|as soon as|wenn|falls|sobald|si|cuando|en cuanto|quand|dès que|se|quando|appena|assim que) /i
 
 const isThere = () => isAble('reminders')
+
+/** "They're on. 35 min" */
+const namesSpan = (message: string): boolean =>
+  message.split(/[.,;!?]+\s+/).some((part) => wholeTime(part)?.said.fromNow !== undefined)
 
 /** "Il 20 è il compleanno di Sara, ricordamelo alle 9" and "tomorrow's the deadline, remind me at 10": the hour is of that day. */
 const ofItsDay =
@@ -553,13 +565,16 @@ export const wishes: Wish[] = [
       if (!ofLater && tellsWhy(clause)) return true
       const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}
       if (isStillTalk(text)) return true
-      return (chat?.messages.length ?? 0) > 1 && (!text || (!found.again && leansOnTalk(text, clause)))
+      return (
+        ((chat?.messages.length ?? 0) > 1 || text.includes(',')) &&
+        (!text || (!found.again && leansOnTalk(text, clause)))
+      )
     },
     // "When I haven't written for an hour" refuses nothing.
     needsNoOrder: (_, clause, chat) =>
       Boolean(ofEvent(clause) || ofChore(clause, chat) || lastSaid(chat)?.untimed || lastSaid(chat)?.untold),
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
-    isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
+    isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0 || namesSpan(message)),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(given, clause, chat) {
       const found = withoutHow(given)

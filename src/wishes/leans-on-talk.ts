@@ -31,7 +31,9 @@ const pointing = new RegExp(
     'ça|cel(?:a|ui|les?)|ceux|lui|eux|elles?|là(?:-bas)?|cet(?:te)?|ces|le reste',
     'ciò|quest[oaie]|quell[oaie]|quel|lui|lei|loro|lì|il resto',
     'iss?to|isso|aquilo|n?d?el[ea]s?|lá|ali|aí|ess[ea]s?|o resto',
-  ].join('|')})(?![\\p{L}])|(?<!\\p{L})one\\W*$|^(?:das|die|den|dem) \\p{L}+en$|[它他她这那]`,
+  ].join(
+    '|',
+  )})(?![\\p{L}])|(?<!\\p{L})(?:one|two|three|zwei|drei|dos|tres|deux|trois|due|tre|dois|três)\\W*$|^(?:das|die|den|dem) \\p{L}+en$|[它他她这那]`,
   'iu',
 )
 
@@ -63,4 +65,4 @@ export function isStillTalk(text: string): boolean {
   )
 }
 const speaking =
-  /(?<![\p{L}'’])(?:i(?= (?!\p{L}+i(?!\p{L})))|i['’]\p{L}+|im|ill|ive|ich|je|j['’]\p{L}+|faut|maybe|or something|or whatever|oder so)(?!\p{L})|(?<!\p{L})(?:d['’]ici|entro)\W*$/iu
+  /(?<![\p{L}'’])(?:i(?= (?!\p{L}+i(?!\p{L})))|i['’]\p{L}+|im|ill|ive|ich|je|j['’]\p{L}+|faut|(?:it|that)['’]?s|maybe|or something|or whatever|oder so)(?!\p{L})|(?<!\p{L})(?:d['’]ici|entro)\W*$/iu
