@@ -1,4 +1,4 @@
-import { lacksModel } from '#assistant/routes/config'
+import { lacksModel } from '#assistant/provider-settings'
 import { lastSaid } from '#chats/latest-answer'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
