@@ -194,12 +194,15 @@ const owners = [
 
 const someones = `(?:my|our|your|his|her|their|the|this|that|mein|unser|dein|sein|ihr|euer|der|die|das|dies|mi|mis|tu|su|nuestr|mon|ma|mes|ton|
   notre|son|sa|mia|mio|nostr|meu|minha)(?:e[nmrs]?|[oa]s?)?`
+/** "Since the knee op" speaks of no knee that does something. */
+const behind =
+  '(?:since|after|with|for|from|under|at|in|on|near|seit|nach|mit|für|unter|im|desde|con|para|por|en|depuis|avec|pour|après|sous|da|dopo|per|sotto|com|sem|em)'
 /** The Italian article is written like the French "he". */
 const they = `s?he|they|it|it's|he's|she's|they're|er|sie|es|él|ella|ellos|ellas|ils|elles?|lui|lei|loro|el[ea]s?|
   il(?=\\s(?:est|était|a|va|ne|n|se|s|y|en|habite|aime|adore|mange|travaille|fait|peut|veut|joue)(?!\\p{L}))`
 const subject = (noun: string) =>
   new RegExp(
-    `${wordOf(`${they}|${someones}(?=\\s${noun})`)}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${ofThird}|的(?:${livingInChinese})|[他她它]`,
+    `${wordOf(`${they}|(?<!${behind}\\s)${someones}(?=\\s${noun})`)}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${ofThird}|的(?:${livingInChinese})|[他她它]`,
     'iu',
   )
 /** "She", "my landlord", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */

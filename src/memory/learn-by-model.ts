@@ -19,7 +19,7 @@ import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import { saysBye, saysYes } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
-import { said } from '#wishes/said'
+import { folded, said } from '#wishes/said'
 
 const longestText = 2000
 const mostOwed = 10
@@ -217,7 +217,7 @@ function mayTell(message: string, before: string): boolean {
   const text = ownWords(message)
   const { marks, known } = said(text)
   const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
-  const isOfKnown = shared(factTokens(text), factTokens(state.facts.join(' '))) > 0
+  const isOfKnown = shared(factTokens(folded(text)), factTokens(folded(state.facts.join(' ')))) > 0
   if (isOfUser || isOfKnown || withoutI.test(text)) return true
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
   const told = text.replace(asked, '')

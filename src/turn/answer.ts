@@ -15,7 +15,7 @@ import { answerSum } from '#turn/answer-sum'
 import { checkReply } from '#turn/check-reply'
 import { answerDance } from '#turn/dance'
 import { askModel } from '#turn/model-call'
-import { answerNote, obey, obeyBeside } from '#turn/orders-in-reply'
+import { answerNote, noneNote, obey, obeyBeside } from '#turn/orders-in-reply'
 import { leadWithKnown } from '#turn/tell-known-figures'
 import { useTools } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
@@ -75,6 +75,8 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
   takeFindings(turn, dispatch)
   const [later] = turn.afterwards ?? []
   if (later) turn.question += `\n\n[The app itself does this part: “${later.text}”. Only the file is for you.]`
+  const none = noneNote(dispatch.rest ?? '')
+  if (none) turn.question += `\n\n[All else that the message wants is done.${none}]`
   if (turn.left?.length) turn.question += `\n\n${answerNote(turn.left, turn)}`
   if (text.includes(struck)) turn.question += `\n\n${hiddenNote}`
   if (turn.reading?.unclear) turn.question += `\n\n${unclearNote(turn.reading.unclear)}`

@@ -70,10 +70,21 @@ function followUp(turn: Turn, chat: Chat): void {
 }
 
 async function tellsBeside(text: string, done: readonly string[]): Promise<boolean> {
-  const [{ toldBeside }, { kinNamed }] = await Promise.all([import('#wishes/clauses'), import('#wishes/kin')])
+  const [{ toldBeside }, { kinNamed }, { folded, said }] = await Promise.all([
+    import('#wishes/clauses'),
+    import('#wishes/kin'),
+    import('#wishes/said'),
+  ])
+  const known = folded(state.facts.join(' '))
   const name = kinNamed(text).toLowerCase()
-  const isNew = name !== '' && !state.facts.some((fact) => fact.toLowerCase().includes(name))
-  return isNew || toldBeside(text, done) !== ''
+  const isNew = name !== '' && !known.includes(folded(name))
+  // "Pottery is on Wednesdays now" moves its reminder, and what is known of it is over.
+  const { pieces, marks } = said(text)
+  const isOther =
+    marks.has('every') &&
+    done.some((one) => one.startsWith('```planned')) &&
+    pieces.some((piece) => piece.marks.size === 0 && piece.text.length > 3 && known.includes(folded(piece.text)))
+  return isNew || isOther || toldBeside(text, done) !== ''
 }
 
 /** An order that is done once more says so in the place of what it has said before, and not below it. */

@@ -40,6 +40,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered || answer.failure || generation.stopped) return 'next'
   // It has called a tool in the form made for it.
   if (!answer.content.trim()) return 'next'
+  if (turn.dispatch.rest && wantsNone.test(answer.content)) {
+    answer.content = ''
+    return 'ended'
+  }
   const { orders, rest } = await ordered(turn)
   const { lookFurther } = turn.dispatch
   if (lookFurther && orders.some(({ wish }) => wish.name === 'open')) {
@@ -169,19 +173,20 @@ function answersTo(question: string, reply: string): boolean {
   return telling.some(({ text }) => /[\p{L}\p{N}]/u.test(text) && there.includes(text.toLowerCase()))
 }
 
-/** "Who puts that back in the fridge. Back on the list": people also ask what wants no answer, and then without its sign. */
-const mayBeSaidOnly = (question: string) => !/[?？]/.test(question)
-const wantsNone = /^\W*none\W*$/i
+/** "Who puts that back in the fridge. Back on the list": what ends like that is often a sigh, and wants no answer. */
+const mayBeSaidOnly = (question: string) => /[.!…。！]\s*$/.test(question)
+export const noneNote = (question: string): string =>
+  mayBeSaidOnly(question) ? ' If it is only said in passing and nobody would answer it, reply “no answer”.' : ''
+const wantsNone = /^\W*no answer\W*$/i
 
 /** "Put flour on the list, and what is 30% of 85?": the flour is there by now. */
 async function answerBeside(turn: AnsweringTurn, question: string): Promise<void> {
-  const none = mayBeSaidOnly(question) ? ' Reply “none” if it is only said in passing and wants no answer.' : ''
-  turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.${none}]`
+  turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.${noneNote(question)}]`
   turn.generation.likely = []
   // "What's new? cinema.example": the page that was just opened for it has the answer.
   await lookBeside(turn, question)
   await askModel(turn)
-  if (none && wantsNone.test(turn.answer.content)) turn.answer.content = ''
+  if (wantsNone.test(turn.answer.content)) turn.answer.content = ''
   else await keepWords(turn, question)
 }
 

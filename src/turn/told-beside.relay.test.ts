@@ -40,6 +40,16 @@ test.each([
   }
 })
 
+test('what is moved to another day of the week is no longer known as it was', async () => {
+  state.facts = ['La usuaria tiene cerámica los jueves']
+  around.models.when(isLearning, { json: [] })
+  around.models.when(isAnswering, '```reminder\nThursday 17:00 | cerámica\n```')
+  await around.say('recuérdame el jueves a las 5 llevar el delantal a cerámica')
+  around.models.when(isAnswering, '```planned\ncerámica | move | Wednesday 17:00\n```')
+  await around.say('ceramica pasa a los miércoles desde esta semana, cámbialo')
+  await vi.waitUntil(() => around.models.asked.filter(isLearning).length > 0)
+})
+
 test('a turn that an order has ended is copied, and lets in what waited for a build', async () => {
   await around.say('Add milk to my shopping list')
   await vi.waitUntil(() => letIn.mock.calls.length > 0)

@@ -51,10 +51,15 @@ test('a quick model that orders one of two wishes is asked for the other', async
 })
 
 test.each([
-  ['says “none” to it', 'none'],
-  ['orders the same once more', oats],
-])('what is only asked in passing gets no second answer where a model %s', async (_, reply) => {
+  ['says so', '', 'no answer'],
+  ['orders the same once more', '', oats],
+  ['with a key says so', 'key', 'No answer.'],
+])('what is only asked in passing gets no second answer where a model %s', async (_, key, reply) => {
   const clause = 'who puts that back in the fridge.'
+  await around.connect({ MODEL_KEY: key })
+  around.models.when(isUnderstanding, () => ({
+    json: { orders: [{ wish: 'list', list: '', way: 'add', what: 'oats' }] },
+  }))
   around.models.when(isAnswering, ({ question }) => (question.startsWith(clause) ? reply : oats))
   await around.say(`no wait, no oats left. ${clause} back on the list`)
   expect(state.notes74.map(({ text }) => text)).toEqual(['- oats'])

@@ -146,7 +146,7 @@ export function toldBeside(message: string, done: readonly string[]): string {
     const begins = is(piece, 'since', 'remind') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person'))
     return begins ? piece.start : []
   })
-  const brackets = Array.from(text.matchAll(/[()（）\n]/g), ({ index }) => index)
+  const brackets = Array.from(text.matchAll(inParts), ({ index }) => index)
   const starts = [0, ...borders, ...brackets].sort((one, other) => one - other)
   const taken = new Set(stemsOf(done.join(' ')))
   const parts = starts.map((start, at) => {
@@ -186,13 +186,15 @@ export function toldBeside(message: string, done: readonly string[]): string {
     .map(({ text }) => text)
     .join(' ')
 }
+/** "My knees are bad so make it 5 km" */
+const inParts = /[()（）\n]|(?<=\s)(?:so|also|así que|asi que|du coup|donc|quindi|então|entao)\s/gi
 const ofMine = /(?<!\p{L})(?:my|meine?[nmrs]?|mis?|mon|ma|mes|mi[oae]|meu|minha)\s/iu
 /**
  * Who somebody is, what they never eat or drink and what the user hates is said in one or two words, which the order may have taken up as well: "her drops
  * (the cat)", "la zia non beve più".
  */
 const ofSomebody =
-  /^\((?:the|my|our|d(?:er|ie|as)|unsere?|meine?|el|la|mi|nuestr[oa]|le|ma|mon|notre|il|mi[oa]|nostr[oa]|[oa]|(?:o )?meu|(?:a )?minha) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbour|neighbor|boss|kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?|gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea]|chatte?|chien(?:ne)?|lapin|cheval|voisine?|gatt[oa]|cane|cavallo|vicin[oa]|capo|cachorr[oa]|cavalo|vizinh[oa])(?!\p{L})|(?<!\p{L})(?:(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|(?:isst|trinkt|raucht|verträgt|mag) (?:kein\p{L}*|nicht(?:s)?)(?!\p{L})|no (?:come|bebe|fuma|puede comer|puede beber)|ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|non (?:mangia|beve|fuma|può mangiare|può bere)|não (?:come|bebe|fuma|pode comer|pode beber)|odio|detesto|adoro|odeio|(?:me|mi) encantan?|(?:no|non) (?:me|mi) (?:gustan?|piac\p{L}+)|(?:je |j')(?:déteste|adore)|i (?:hate|love|can't stand)|(?:ich (?:hasse|liebe)|(?:hasse|liebe) ich))(?!\p{L})/iu
+  /^\((?:the|my|our|d(?:er|ie|as)|unsere?|meine?|el|la|mi|nuestr[oa]|le|ma|mon|notre|il|mi[oa]|nostr[oa]|[oa]|(?:o )?meu|(?:a )?minha) (?:cat|dog|kitten|puppy|rabbit|horse|bird|neighbour|neighbor|boss|kater|katze|hund|hase|kaninchen|pferd|vogel|nachbar(?:in)?|chefin?|gat[oa]|perr[oa]|conejo|caballo|vecin[oa]|jef[ea]|chatte?|chien(?:ne)?|lapin|cheval|voisine?|gatt[oa]|cane|cavallo|vicin[oa]|capo|cachorr[oa]|cavalo|vizinh[oa])(?!\p{L})|(?<!\p{L})(?:(?:he|she|they|\p{L}{3,}) (?:doesn['’]?t|don['’]?t|can['’]?t|no longer|never) (?:eats?|drinks?|smokes?)|(?:isst|trinkt|raucht|verträgt|mag) (?:kein\p{L}*|nicht(?:s)?)(?!\p{L})|no (?:come|bebe|fuma|puede comer|puede beber)|ne (?:mange|boit|fume|supporte)|(?:mange|boit|fume) (?:pas|plus|jamais)|non (?:mangia|beve|fuma|può mangiare|può bere)|não (?:come|bebe|fuma|pode comer|pode beber)|(?:called|named|heißt|heisst|se llama|s['’]appelle|si chiama|se chama)(?= \p{L})|odio|detesto|adoro|odeio|(?:me|mi) encantan?|(?:no|non) (?:me|mi) (?:gustan?|piac\p{L}+)|(?:je |j')(?:déteste|adore)|i (?:hate|love|can't stand)|(?:ich (?:hasse|liebe)|(?:hasse|liebe) ich))(?!\p{L})/iu
 
 /** "Es alérgico …" tells, though it begins like a question. */
 const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))

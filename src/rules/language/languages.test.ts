@@ -366,6 +366,8 @@ test.each([
     'es: comprado el pegamento, 3 euros',
     'es: no, 30',
     'es: jaja vale',
+    'en: and yesterday?',
+    'es: que he gastado hoy',
     'en: done, thx',
     'pt: corri 5 km',
   ],

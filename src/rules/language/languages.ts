@@ -46,7 +46,7 @@ const understood = {
     january february march april june july august september october november december
     not but if then than still again just too never some more back out up off im ive dont cant didnt hes shes theyre whats thats she her
     our their him them been were got took gone going thanks thx yeah yep nope good morning night week next last before after about
-    minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri`,
+    minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri yesterday tonight`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
