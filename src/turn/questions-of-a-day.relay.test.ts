@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isLearning, isSuggesting } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isLearning, isSuggesting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -156,6 +156,17 @@ test('what the model wants recalled from another chat stands beside the question
   expect((await say('Who is the man for the boiler?')).content).toBe('He is called Brandt.')
   const told = models.asked.findLast(({ question }) => question.includes('Who is the man'))?.question
   expect(told).toMatch(/Past conversations:[\s\S]*called Brandt/)
+})
+
+test('what was said in one language is found in another', async () => {
+  const { models, say } = around
+  await say('The landlord wants the rent on the first')
+  await say('Remind the landlord of the broken window, would you')
+  models.when(isAnswering, ({ question }) =>
+    question.includes('in each of these languages') ? 'landlord' : 'Il primo.',
+  )
+  await say('cosa ti ho detto del proprietario di casa?')
+  expect(models.asked.findLast(isAnswering)?.question).toMatch(/Past conversations:[\s\S]*rent on the first/)
 })
 
 test('who asks for the source hears of the pages that were found, and whoever says thanks of none', async () => {

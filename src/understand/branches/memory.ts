@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { offerUndo } from '#kit/undo'
 import { allKnown, allOwed } from '#memory/all-known'
 import { folded, holdsSecret, sameFact } from '#memory/compare-facts'
@@ -12,8 +13,10 @@ import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { offerBack } from '#memory/offer-undo'
 import { memorySays } from '#memory/says'
 import { whatIsKnown } from '#memory/tell-what-is-known'
+import { langName76, toldTongue } from '#rules/language/languages'
 import { struck } from '#rules/safety/struck'
-import { oneLine } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
+import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -24,7 +27,7 @@ import { type Told, toldBefore } from '#understand/told-before'
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
   const { action = 'remember', what = '' } = understanding.memory ?? {}
-  if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown(asked.said))
+  if (action === 'recall') return what ? saidBefore(asked, what) : say(chat, whatIsKnown(asked.said))
   const refused = await refuseInTemporary(asked, action, [])
   if (refused) return refused
   if (action === 'forget') return forget(asked, what)
@@ -115,12 +118,37 @@ async function forget({ chat, text, said }: Asked, what: string): Promise<Dispat
 }
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */
-async function saidBefore(chat: Chat, what: string): Promise<Dispatch> {
-  const { output, isFound } = await searchOtherChats(what, chat.id)
+async function saidBefore({ chat, text, generation }: Asked, what: string): Promise<Dispatch> {
+  const inOwn = await searchOtherChats(what, chat.id)
+  const others = inOwn.isFound ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
+  const { output, isFound } = others ? await searchOtherChats(others, chat.id) : inOwn
   if (isFound)
     return { handled: false, findings: { text: output, sources: [], steps: ['✓ Looked through your chats'] } }
   return {
     handled: false,
     note: '[Nothing in the other chats speaks of it. Where this chat and what you know of the user don’t tell it either, say so.]',
   }
+}
+
+const latestChats = 10
+const latestMessages = 40
+const patience = 20_000
+
+/** Whoever speaks several languages asks “cosa ti ho detto del proprietario?” for what they have said of the landlord. */
+async function inOtherTongues(what: string, question: string, chat: Chat, stop: AbortSignal): Promise<string> {
+  const chats = Object.values(state.chats).filter((one) => one !== chat && !isTemporary(one))
+  const said = chats
+    .sort((one, other) => (other.updated || 0) - (one.updated || 0))
+    .slice(0, latestChats)
+    .flatMap(({ messages }) => messages.filter(({ role }) => role === 'user').slice(-latestMessages))
+    .map(({ content = '' }) => toldTongue(content))
+  const own = toldTongue(question)
+  // A single message may only look like another language.
+  const others = [...new Set(said)].filter(
+    (tongue) => tongue !== own && said.indexOf(tongue) !== said.lastIndexOf(tongue),
+  )
+  const names = others.flatMap((tongue) => (tongue ? langName76(tongue) : [])).join(', ')
+  if (!names) return ''
+  const prompt = `${what}\n\n[What is that about? Name it alone, in each of these languages, one per line: ${names}.]`
+  return cut((await late.auxCall79?.(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, stop)) ?? '', 300)
 }
