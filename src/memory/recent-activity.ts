@@ -1,6 +1,6 @@
+import { VexoraActivity102 } from '#core/done-by-itself'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
-import { VexoraActivity102 } from '#memory/done-by-itself'
 import { timeWord } from '#memory/record-list'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'

@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
+import { type ActivityKind, VexoraActivity102 } from '#core/done-by-itself'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { type ActivityKind, VexoraActivity102 } from '#memory/done-by-itself'
 import { shorten } from '#rules/text'
 
 /** What is posted while nobody has asked counts only once it stands in the chat. These are for all who post so. */

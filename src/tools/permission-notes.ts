@@ -1,6 +1,6 @@
 import { logChatEvent20 } from '#chats/event-log'
+import { VexoraActivity102 } from '#core/done-by-itself'
 import { state } from '#core/state'
-import { VexoraActivity102 } from '#memory/done-by-itself'
 import { listOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { changePermissions, permsLoad6 } from '#tools/permission-store'

@@ -101,7 +101,7 @@ async function takePlace(chat: Chat, message: Message): Promise<void> {
 /** Whoever has sent it without a connection may have left since: the Status screen tells what came of it. */
 async function noteLate({ text, answer }: Partial<Turn & AnsweringTurn>, { id, title }: Chat): Promise<void> {
   if (answer?.failure) return
-  const { VexoraActivity102 } = await import('#memory/done-by-itself')
+  const { VexoraActivity102 } = await import('#core/done-by-itself')
   const sent = text?.trim() ? `: "${shorten(text.trim(), 40)}"` : ''
   VexoraActivity102.record(
     'offline-turn',

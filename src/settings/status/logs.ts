@@ -1,7 +1,7 @@
 import { type LogLevel, logLevels, VexoraLogs129 } from '#core/console-log'
+import { VexoraActivity102 } from '#core/done-by-itself'
 import { html, type Markup } from '#kit/markup'
 import { settingGroup, switchRow } from '#kit/setting-rows'
-import { VexoraActivity102 } from '#memory/done-by-itself'
 import { redactSecrets } from '#rules/safety/redact'
 import { dateAndTime, emptyLine, entryRow } from '#settings/status/entries'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { VexoraActivity102 as activity } from '#core/done-by-itself'
 import { state } from '#core/state'
-import { VexoraActivity102 as activity } from '#memory/done-by-itself'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
