@@ -3,7 +3,7 @@ import { userZone } from '#core/zone'
 import { offerUndo } from '#kit/undo'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { dayText, partsIn } from '#rules/time/calendar'
-import { isOnce, nextFire, type ScheduleRule } from '#rules/time/schedule'
+import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { leaveWaiting } from '#schedule/due-banner'
 import { keepReminder } from '#schedule/reminders'
@@ -135,8 +135,15 @@ export function timeToMove(task: Task, when: string, isOneTime = false): ThisTim
   const { clock, part, weekdays, isNext, ...more } = spoken?.said ?? {}
   const isOfDay = Object.keys(more).length > 0 || isNext
   const isOtherDay = weekdays && task.copy?.rule?.kind !== 'weekly'
-  return isOfDay || isOtherDay || (meant.isOpen && (weekdays || (part !== undefined && !clock))) ? one : null
+  // "Saturday at ten" is one of its days, and the others stay as they are.
+  const days = daysOf(task.copy?.rule)
+  const isOneOfDays = clock && weekdays?.length === 1 && days.length > 1 && days.includes(weekdays[0]!)
+  return isOfDay || isOtherDay || isOneOfDays || (meant.isOpen && (weekdays || (part !== undefined && !clock)))
+    ? one
+    : null
 }
+
+export const daysOf = (rule?: StoredRule | null): number[] => (Array.isArray(rule?.days) ? rule.days : [])
 
 /** "Tomorrow at ten": where it comes on that day as well, the time of that day is the one that moves, and not today's. */
 export function timeOfDay(task: Task, once: ThisTime, rule: ScheduleRule): ThisTime {

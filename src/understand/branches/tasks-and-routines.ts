@@ -1,4 +1,5 @@
 import { calendars } from '#connectors/changes/there-to-change'
+import { newId } from '#core/ids'
 import type { Chat } from '#core/records'
 import { untilQuiet } from '#core/running'
 import { state } from '#core/state'
@@ -22,7 +23,7 @@ import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { isOver, orderOf } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
-import { isWork } from '#schedule/reminders-here'
+import { isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { scheduleSays } from '#schedule/says'
 import {
@@ -49,6 +50,7 @@ import type { Dispatch } from '#talk/turn-record'
 import {
   type Act,
   comeBack,
+  daysOf,
   drop,
   finish,
   giveTimes,
@@ -351,6 +353,8 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
+  const left = daysLeft(task, rules as ScheduleRule[], asked.text)
+  if (left.length > 0) return changeSomeDays(asked, task, rules[0] as ScheduleRule, left)
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   // What had come already is set anew.
@@ -381,6 +385,48 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
       : tell('moved', { when: newTime, text: ended(called) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
+}
+
+/** "At the weekend not before ten": the days that keep their hour. "Only at the weekend, at ten" leaves none. */
+function daysLeft(task: Task, [rule]: readonly ScheduleRule[], text: string): number[] {
+  const { kind, time } = task.copy?.rule ?? {}
+  const days = daysOf(task.copy?.rule)
+  const isSame = kind !== 'weekly' || rule?.kind !== 'weekly' || rule.time === time || rule.step
+  if (isSame || wholeOf(task).length > 1 || onlyThen.test(text)) return []
+  const left = days.filter((day) => !rule.days.includes(day))
+  return left.length + rule.days.length === days.length ? left : []
+}
+const onlyThen =
+  /(?<!\p{L})(?:only|just|no longer|nur|solo|sólo|solamente|seulement|juste|uniquement|soltanto|só|apenas|somente)(?!\p{L})|只/iu
+
+async function changeSomeDays(
+  { chat, said }: Asked,
+  task: Task,
+  rule: ScheduleRule,
+  days: number[],
+): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const { title } = task
+  const { localId, rule: old, text = title, kind = 'reminder', chatId = null, extra, serverKind } = task.copy!
+  // Both are one thing from now on.
+  const set = extra?.set || newId('set-')
+  schedulerMirrorUpdate20(localId, { extra: { ...extra, set } })
+  const [added] = await keepReminders([{ rule, text, kind, chatId, extra: { ...extra, set } }], serverKind)
+  const remove = async () => {
+    const one = taskOfCopy(added!.localId)
+    if (one) await dropTask({ ...one, others: [] })
+  }
+  if (!added!.isKept) return say(chat, tell('noRoom'))
+  if (!(await giveTimes([{ localId, rule: { ...old, days } }]))) {
+    await remove()
+    return say(chat, tell('away', { now: 'time', title }))
+  }
+  const undo = async () => {
+    await remove()
+    await giveTimes([{ localId, rule: old! }])
+  }
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said })
+  return say(chat, movedTo(taskOfCopy(localId)!, said), { reminderId: localId })
 }
 
 /** False where the relay could not be told. */
