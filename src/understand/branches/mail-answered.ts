@@ -57,7 +57,7 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   const isOpen = words !== '' && others.some((one) => senderOf(one) !== senderOf(mail!))
   const isPlain = !words || ref || then || isPlainlyCalled(named, found.messages, words)
   if (mail && isPlain && !isOpen) return ref || then ? mail : ofOneSender(chat, told, mail, others)
-  const lately = words && !ref && !then ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
+  const lately = words && !ref ? await searchInFewerWords(['in:inbox'], wish.account, background) : found
   const all = [...named, ...found.messages, ...(lately.ok ? lately.messages : [])]
   const there = [...new Map(all.map((one) => [one.id, one])).values()]
   const { meant, several } = await thoseMeant(chat, told, there, lineOf, true)
@@ -102,11 +102,9 @@ async function ofOneSender(chat: Chat, told: string, latest: Mail, others: reado
   return meant.length === 1 ? meant[0]! : latest
 }
 
-/** By who has sent it, or by what it is about. */
-function isPlainlyCalled(named: readonly Mail[], there: readonly Mail[], words: string): boolean {
-  const bySubject = (mail: Mail) => ({ id: mail.id, title: mail.subject })
-  return [titled, bySubject].some((by) => isPlainlyMeant(named.map(by), there.map(by), words))
-}
+/** By who has sent it. "The school" may be Oakfield Primary, and not whoever writes of school photos. */
+const isPlainlyCalled = (named: readonly Mail[], there: readonly Mail[], words: string): boolean =>
+  isPlainlyMeant(named.map(titled), there.map(titled), words)
 
 const lineOf = ({ from, subject, at }: Mail) => `${from}: ${subject} (${dayText(partsIn(at, userZone()))})`
 
