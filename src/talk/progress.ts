@@ -8,6 +8,7 @@ import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { openChat, state } from '#core/state'
 import { announce } from '#kit/announce'
+import { isPageHidden } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { growText } from '#render/growing-text'
@@ -112,6 +113,8 @@ declare module '#core/generation' {
 }
 
 const paintEvery = 60
+/** As in a call, where it would only hold up the voice. */
+const untilSeen = 300
 /** A slow phone paints a long table less often, and has time left for its user. */
 const mostOfTime = 1 / 8
 
@@ -121,6 +124,10 @@ export function streamPainter(generation: Generation): (text: string) => void {
   let last: ReturnType<typeof setTimeout> | undefined
   const paint = (text: string) => {
     if (newestGeneration(state.currentChatId) !== generation) return
+    if (isPageHidden()) {
+      last = setTimeout(paint, untilSeen, text)
+      return
+    }
     const start = Date.now()
     const follows = followsEnd()
     paintPartial(text, generation)

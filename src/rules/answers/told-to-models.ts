@@ -13,15 +13,30 @@ export function timeLine(now: number, zone: string, setsReminders = true): strin
 
 /** The date with its weekday, and the time with its zone. */
 export function clockTexts(now: number, zone: string): { date: string; time: string } {
-  const shown = (locale: string, options: Intl.DateTimeFormatOptions, part?: Intl.DateTimeFormatPartTypes) =>
+  const shown = (form: keyof typeof clockForms, part?: Intl.DateTimeFormatPartTypes) =>
     safely(() => {
-      const parts = new Intl.DateTimeFormat(locale, { ...options, timeZone: zone || DEFAULT_ZONE }).formatToParts(now)
+      const parts = clockFormatter(form, zone || DEFAULT_ZONE).formatToParts(now)
       return parts.map(({ type, value }) => (!part || type === part ? value : '')).join('')
     }, '')
-  const date = shown('en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }) || utcDay(now)
-  const time = shown('en-GB', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' })
-  const zoneName = shown('en-US', { timeZoneName: 'short' }, 'timeZoneName')
-  return { date, time: [time, zoneName].filter(Boolean).join(' ') }
+  const date = shown('date') || utcDay(now)
+  return { date, time: [shown('time'), shown('zone', 'timeZoneName')].filter(Boolean).join(' ') }
+}
+
+const clockForms = {
+  date: ['en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }],
+  time: ['en-GB', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }],
+  zone: ['en-US', { timeZoneName: 'short' }],
+} as const
+
+const clockFormatters = new Map<string, Intl.DateTimeFormat>()
+
+/** Making one takes a phone longer than all the rest of a prompt. */
+function clockFormatter(form: keyof typeof clockForms, timeZone: string): Intl.DateTimeFormat {
+  const [locale, options] = clockForms[form]
+  const key = `${form} ${timeZone}`
+  const formatter = clockFormatters.get(key) ?? new Intl.DateTimeFormat(locale, { ...options, timeZone })
+  clockFormatters.set(key, formatter)
+  return formatter
 }
 
 function utcDay(now: number): string {

@@ -3,7 +3,6 @@ import { isAsking } from '#chats/ask-once'
 import { sayMore } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
-import { nextQuietTurn } from '#core/next-turn'
 import type { Chat, Message } from '#core/records'
 import { genStop, newestGeneration } from '#core/running'
 import { repaint } from '#core/shows'
@@ -31,6 +30,8 @@ const lostAfterMs = 3000
 const longestMs = 90_000
 /** Lines that no model writes may be put right a moment later. */
 const settledMs = 200
+/** To make a file of what was said takes a moment, and the answer is not to wait for it. By then most have begun. */
+const fileAfterMs = 1500
 
 /** One message that was said or typed in a call, from Send to the last word of its answer. */
 export class CallTurn {
@@ -146,11 +147,11 @@ export class CallTurn {
     return state.chats[this.chatId ?? '']
   }
 
-  /** What was said can be played where it stands. To make its file takes a moment, in which the answer is asked for. */
+  /** What was said can be played where it stands. */
   private async keepSound(): Promise<void> {
     const { pieces } = this
     this.pieces = []
-    await nextQuietTurn()
+    await new Promise((goOn) => setTimeout(goOn, fileAfterMs))
     const message = this.message()
     if (!message) return
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
