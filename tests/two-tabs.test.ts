@@ -84,8 +84,11 @@ test('a chat that is deleted in one tab stays deleted, also where it is open', a
   await choose(second, 'Chat b', 'Delete')
   await second.locator('#confirmOk132').click()
   await row(first, 'Chat b').waitFor({ state: 'detached' })
+  await second.clock.install()
   await first.close({ runBeforeUnload: true })
   await second.reload()
+  // What was still to be deleted when the page ended is, a while after the next start.
+  await second.clock.runFor(20_000)
   await expect.poll(() => storedChats(second)).toEqual(['a'])
 })
 

@@ -40,8 +40,9 @@ const nameOf = (planner: Planner, errand: string) => `${planner} ${errand}`
 
 beforeAll(async () => {
   app = await openTasks(server)
-  const waiting = planners.flatMap((planner) =>
-    Object.entries(errands).map(([name, errand], place) => {
+  // The slowest page comes first, for each of them: what is quick goes on beside it.
+  const waiting = Object.entries(errands).flatMap(([name, errand], place) =>
+    planners.map((planner) => {
       const under = `${planner}${place}`
       addAwkwardSites(app.world, under)
       let begin: () => Promise<void> = async () => undefined
