@@ -23,11 +23,11 @@ test('rows far down are made when somebody comes near them', () => {
     }
   const shown = () => list.querySelectorAll('p').length
   paintLongList(list, rows(500))
-  expect([shown(), made.mock.calls.length]).toEqual([12, 13])
+  expect([shown(), made.mock.calls.length]).toEqual([8, 9])
   look([{ isIntersecting: true, target: list.lastElementChild }])
-  expect(shown()).toBe(36)
+  expect(shown()).toBe(32)
   paintLongList(list, rows(3))
   expect(list.children).toHaveLength(3)
   paintLongList(list, rows(500))
-  expect(shown()).toBe(12)
+  expect(shown()).toBe(8)
 })

@@ -2,7 +2,7 @@ import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html } from '#kit/markup'
 
 /** So few that they answer a key at once; what else the window has room for follows with the next frames. */
-const atOnce = 12
+const atOnce = 8
 const more = 24
 
 /** Gone through no further than they are built. */
