@@ -193,6 +193,12 @@ function foundIn(line: string, columns: readonly string[]): Found {
   return Object.fromEntries(columns.map((column, at) => [column, valueAt(at)]))
 }
 
+/** Many a model gives the date of a goal its own column. */
+function withDate(found: Found, { more = {} }: Wish): Found {
+  const [, what, until] = ('until' in more && /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d)\s*$/.exec(found.what ?? '')) || []
+  return until ? { ...found, what, until } : found
+}
+
 const empty = /^(?:[-–—.…]*|none|nobody|no one|nothing|no|n\/a)$/i
 
 /** The lines below the columns, from the last one up: a letter may hold an "account: …" of its own before that. */
@@ -221,7 +227,10 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
     const { more, rest } = moreIn(body, wish)
     const lines = rest.trim().split('\n')
     const isEach = columns.length > 1 && lines.every((line) => line.split('|').length === columns.length)
-    return (isEach ? lines : [rest.trim()]).map((line) => ({ wish, found: { ...foundIn(line, columns), ...more } }))
+    return (isEach ? lines : [rest.trim()]).map((line) => ({
+      wish,
+      found: { ...withDate(foundIn(line, columns), wish), ...more },
+    }))
   })
   const isAnswer = orders.length === 0 && !asksForMore.test(reply)
   return { orders, rest: isAnswer ? written : reply.replace(pattern, '').replace(asksForMore, '').trim() }
@@ -238,7 +247,7 @@ export const isProven = (order: Written, message: string, before: string, isWary
 export function shareSaid({ wish, found }: Written, message: string, before: string, isWary = false): number {
   // "Price below 40" holds words that the menu has taught.
   const there = wish.isFinal?.(found) ? [] : [...(wish.names?.() ?? []), ...Object.values(wish.told)]
-  const heard = folded([message, before, ...there].join(' '))
+  const heard = plain([message, before, ...there].join(' '))
   const isCalled = wish.namesItself?.(message) ?? false
   const checked = !isFree({ wish, found }) && !isCalled ? ['what', 'place', 'site'] : isWary ? ['site'] : []
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
@@ -251,8 +260,11 @@ export function shareSaid({ wish, found }: Written, message: string, before: str
 export const isFree = ({ wish, found }: Written): boolean =>
   Boolean(wish.asks || wish.reads?.(found) || wish.makes?.(found))
 
+/** "Oeufs" are "œufs". */
+const plain = (text: string) => folded(text).replaceAll('œ', 'oe').replaceAll('æ', 'ae')
+
 function shareHeard(value: string, heard: string): number {
-  const words = folded(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
+  const words = plain(value).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
   const isHeard = (word: string) => heard.includes(word.slice(0, 5)) || isMistyped(word, heard)
   return words.length === 0 ? 1 : words.filter(isHeard).length / words.length
 }
