@@ -19,11 +19,13 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 /** More than one is meant where a new one is to join them. */
 const several = /(?<!\p{L})(?:goals|ziele[nr]?|metas|objetivos|objectifs|obiettivi)(?!\p{L})/iu
+const tellsOfIt = (part: string): boolean => /^\s*im\s/i.test(part) || is(said(part).pieces[0], 'tells')
 const ideas = /(?<!\p{L})(?:ideas|ideen|idées|idee|ideias)(?!\p{L})/iu
 
-/** "Goals: run 10 km, learn the ukulele" are two, and a model tells where the one ends. */
+/** "Goals: run 10 km, learn the ukulele" are two, and "goal: 12 books, I'm at 9" tells of it besides: a model knows where it ends. */
 export const namesSeveral = (clause: string): boolean => {
   const [head = '', ...rest] = clause.split(/[:：]/)
+  if (rest.join().split(/[,;]/).slice(1).some(tellsOfIt)) return true
   return (several.test(head) || ideas.test(head)) && /[,;]|\s(?:and|und|y|et|e)\s/i.test(rest.join())
 }
 
@@ -151,6 +153,8 @@ export const changeWishes: Wish[] = [
     pointsTo: 'goal',
     isThere: () => state.goals104.list.some(({ status }) => status === 'active'),
     names: () => goalsOpen().map(({ title }) => title),
+    // "10 now!!" tells how far it is, which a model puts into words of its own.
+    namesItself: (message) => amountsIn(message).length > 0,
     offer: 'Add it to the goal',
     unmet: (found) => unmetAmong(found.goal ?? '', goalsOpen(), (goal) => ({ ...found, goal })),
     signs: ['goal put', 'goal count', 'goal amount'],

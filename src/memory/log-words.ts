@@ -9,6 +9,7 @@ import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import {
   isReceived,
+  kindsOfIncome,
   LIFE98_METRICS,
   measureOf,
   metricNamed,
@@ -115,7 +116,12 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const readings = readingsIn(whole)
   const own = readings.filter(({ metric }) => metric)
   // "The café made 300" is what its owner has got.
-  const someone = own.some(({ metric }) => metric !== 'income') ? someoneIn(whole.trimStart()) : null
+  const someone = own.some(({ metric }) => metric !== 'income')
+    ? someoneIn(
+        whole.trimStart(),
+        own.some(({ metric }) => moneyMeasures.includes(metric)),
+      )
+    : null
   const dateless = someone ? someone.rest.padStart(whole.length) : whole
   if (own.length > 0) {
     const rest = own.length === 1 && !both ? [restOf(dateless, own)] : notesOf(dateless, own)
@@ -274,7 +280,9 @@ const inBetween = /[了我的在去过今天昨共总計计是和花日はをが
 function restOf(text: string, readings: readonly Reading[], metric = readings[0]?.metric): string {
   const blank = (word: string) => ' '.repeat(word.length)
   let rest = text
-  for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), blank)
+  // "Café takings" tells more than "café".
+  const idle = (word: string) => (kindsOfIncome.test(word) ? word : blank(word))
+  for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), idle)
   for (const { amount } of readings.toReversed()) {
     const after = rest.slice(amount.end).replace(/^\s*(?:of|de|d'|von|di)\s/i, ' ')
     rest = `${rest.slice(0, amount.start)} ${after}`

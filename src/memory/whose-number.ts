@@ -14,6 +14,11 @@ const subject = new RegExp(
 )
 /** "Dass Nina 5 Stunden geschlafen hat" */
 const inGerman = /^\s*dass (\p{L}+(?: \p{L}+)?)(?=\s[\d\p{L}]).*\s(?:hat|ist)\s*[.!]*$/iu
+/** "Dad's blood pressure", "Blutdruck von Papa" */
+const genitive =
+  /^\s*(?:my |our |the )?(?!(?:it|that|what|here|there|let|he|she|today|tonight|yesterday|morning|night|week|month)['’]s)(\p{L}+)['’]s\s/iu
+const behind =
+  /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
 const myself =
   /^(?:i|i'm|i've|we|ich|wir|yo|nosotr[oa]s|je|j'ai|on|nous|io|noi|eu|it|es|this|that|das|ça|ca|me|mich|mir|who|wer|quien|qui|chi|quem)$/i
 /** "My brother", and "the first night" */
@@ -23,9 +28,13 @@ const leads =
 const how =
   /(?:ly|mente|ment)$|^(?:almost|again|today|still|also|even|then|maybe|never|ever|endlich|kaum|fast|wieder|leider|immerhin|apenas|casi|solo|sólo|por|fin|enfin|presque|peine|quasi|solo|appena|ancora|quase|só|finally|night|day|morning|nacht|tag|noche|nuit|notte|noite)$/iu
 
-/** The one who did what a text counts, by the name that it gives them, and the text without that. Null where it is the user. */
-export function someoneIn(text: string): { who: string; rest: string } | null {
-  const found = inGerman.exec(text) ?? subject.exec(text)
+/**
+ * The one who did what a text counts, by the name that it gives them, and the text without that. Null where it is the user. "Dad's lunch" was
+ * paid by the user, and "Dad's pulse" is his.
+ */
+export function someoneIn(text: string, isMoney: boolean): { who: string; rest: string } | null {
+  const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text))
+  const found = inGerman.exec(text) ?? subject.exec(text) ?? owner
   if (!found) return null
   const name = found[1]!
   const words = name.split(' ')

@@ -602,9 +602,7 @@ export const wishes: Wish[] = [
       !namesSeveral(clause) &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
-    order({ what: written = '', until }) {
-      // Many a model gives the date its own column.
-      const [, what = written, timeframe = until] = /^(.+?)\s*\|\s*(\d{4}-\d\d-\d\d)\s*$/.exec(written) ?? []
+    order({ what = '', until: timeframe }) {
       const goal = goalIn(what)
       const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
       return { intent: 'goal_action', goal104 }

@@ -22,6 +22,11 @@ export interface Measure {
 const words = (latin: string, others: string) => new RegExp(`${anyOf(latin).source}|${others}`, 'i')
 const sport = { unit: 'km', of: ['distance', 'time'], least: 0, most: 2000 } as const
 
+/** What money that comes in is called: it tells more than "income" does. */
+const received = `income, salary, takings, paycheck, pay cheque, payslip, child benefit, einnahmen, tageseinnahmen, umsatz, gehalt, kindergeld, ingresos,
+  recaudación, nómina, sueldo, revenus, salaire, chiffre d'affaires, incasso, incassi, stipendio, salário, faturamento`
+export const kindsOfIncome: RegExp = anyOf(received, 'i')
+
 export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
   Object.entries<Measure>({
     steps: {
@@ -93,10 +98,9 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     income: {
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
       words: words(
-        `earned, earn, earnings, income, salary, takings, paycheck, pay cheque, payslip, child benefit, got paid, get paid, was paid, paid me, paid us,
-        pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé, mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene,
-        verdienst, eingenommen, einnahmen, tageseinnahmen, umsatz, gehalt, kindergeld, gané, ganado, cobré, ingresos, recaudación, nómina, sueldo, gagné,
-        revenus, salaire, chiffre d'affaires, guadagnato, incasso, incassi, incassato, stipendio, ganhei, salário, faturamento`,
+        `earned, earn, earnings, got paid, get paid, was paid, paid me, paid us, pays me, me pagó, me han pagado, me ha pagado, m'a payé, m'ont payé,
+        mi ha pagato, mi hanno pagato, me pagou, me pagaram, verdient, verdiene, verdienst, eingenommen, gané, ganado, cobré, gagné, guadagnato,
+        incassato, ganhei, ${received}`,
         '赚|挣|收入|工资|营业额|収入|給料|売上|заработал|выручка|зарплата',
       ),
     },
@@ -127,7 +131,7 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
       ...{ ...sport, label: 'Walking' },
       words: words(
         `walked, walk, walking, hiked, hike, hiking, gegangen, spaziert, spazieren, gewandert, wandern, wanderung, spaziergang, caminé,
-        caminado, caminar, anduve, andado, marché, marcher, randonnée, camminato, caminhei`,
+        caminado, caminar, anduve, andado, marché, marcher, randonnée, camminato, camminata, passeggiata, caminata, caminhei, caminhada`,
         '走了|走路|散步|徒步|歩い|散歩|гулял',
       ),
     },

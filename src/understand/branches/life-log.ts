@@ -20,7 +20,7 @@ import {
 import { memorySays } from '#memory/says'
 import { isInflected } from '#rules/language/titles'
 import { wordsOf103 } from '#rules/language/words'
-import { type Amount, amountsIn, convert, dimensionOf } from '#rules/records/amounts'
+import { type Amount, amountsIn, convert, dimensionOf, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
@@ -208,7 +208,9 @@ function otherThing(entry: LifeEntry, written: string, message: string): Candida
   const said = wordsOf(message)
   const isMeasured = measureOf(next.metric ?? '') !== undefined
   // "Vélo" is called cycling there.
-  const named = wordsOf(isMeasured ? thing : `${next.metric ?? ''} ${next.note ?? ''}`)
+  const named = wordsOf(isMeasured ? thing : `${next.metric ?? ''} ${next.note ?? ''}`).filter(
+    (word) => !namesUnit(word),
+  )
   const isNew = named.some((word) => said.includes(word) && !before.includes(word))
   const isSame = isMeasured && entry.kind === 'health' && next.metric === entry.metric
   return isNew && !isSame ? next : null
