@@ -29,13 +29,14 @@ export function keepDrawn(): void {
 /** Runs in the page: all that somebody sees there, also what stands in a part that keeps to itself, or is drawn. */
 export function wordsSeen(): string {
   const page = globalThis as unknown as { vexoraRoots?: WeakMap<Element, ShadowRoot>; vexoraDrawn?: string[] }
-  const textIn = (root: ParentNode): string[] => [
-    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-    ...Array.from(root.children, (element) => (element as HTMLElement).innerText ?? ''),
-    ...Array.from(root.querySelectorAll('*')).flatMap((element) => {
-      const inner = element.shadowRoot ?? page.vexoraRoots?.get(element)
-      return inner ? textIn(inner) : []
-    }),
-  ]
-  return [...(document.body ? textIn(document.body) : []), ...(page.vexoraDrawn ?? [])].join('\n').slice(0, 200_000)
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+  const textOf = (element: Element) => (element as HTMLElement).innerText ?? ''
+  const inRoots = (outer: ParentNode): string[] =>
+    Array.from(outer.querySelectorAll('*')).flatMap((element) => {
+      const root = element.shadowRoot ?? page.vexoraRoots?.get(element)
+      const shown = Array.from(root?.children ?? []).filter((one) => one.checkVisibility())
+      return root ? [...shown.map(textOf), ...inRoots(root)] : []
+    })
+  const { body } = document
+  return [...(body ? [textOf(body), ...inRoots(body)] : []), ...(page.vexoraDrawn ?? [])].join('\n').slice(0, 200_000)
 }

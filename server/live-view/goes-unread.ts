@@ -1,7 +1,7 @@
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Sending } from '#rules/pages/read-request'
 import { isRecent } from './begun-by'
-import { type Cause, isPressed } from './causes'
+import type { Cause } from './causes'
 
 /**
  * While somebody is there who can read, whatever a page sends waits until they have read what stands there. This is the whole list of what
@@ -9,10 +9,13 @@ import { type Cause, isPressed } from './causes'
  * comes this far is listed in `README.md`.
  */
 const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
-  // The user was told what it costs, and is asked anew about whatever else may be a deed.
-  ['the user has said yes to what it comes of', ({ isAgreed }) => isAgreed],
-  // Not a letter of it says anything new, no header, and no cookie that a press has set. What a press does was read before it was made.
-  ['the page has sent the very same twice before', ({ isRepeated }) => isRepeated],
+  // What the page does later, by itself, is read once it says anything new.
+  ['the user has said yes to the press that it comes of', ({ isAgreed, isPress }) => isAgreed && isPress],
+  // That somebody is still there the site knows by the connection, and what it says of those who stay was read with the first of them.
+  [
+    'the page has sent the very same twice before',
+    ({ isRepeated, isPress, isPageRead }) => isRepeated && (isPress || isPageRead),
+  ],
   // By its parts a site learns that its page was opened, and knows that already by the address, which was read.
   ['a part of a page that has just come', ({ cause, request }) => hasJustCome(cause) && isPart(cause, request)],
   // The browser asks it of another site, with nothing but the address, and the press was read before it was made.
@@ -22,8 +25,11 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
   ],
   // They have said that it may go to this very site, and what it is for stands where they have it from.
   ['a code that the user has given', ({ cause }) => cause.kind === 'code'],
-  // No page of that site has said anything yet that one could read.
-  ['the address of a site that was named', ({ cause, request }) => isEntrance(cause, request)],
+  // Nothing stands there yet that one could read.
+  [
+    'the first address of all',
+    ({ cause, request }) => cause.page.url === '' && !cause.isByPage && request.way === 'page',
+  ],
 ]
 
 interface Judged {
@@ -33,6 +39,8 @@ interface Judged {
   isPress: boolean
   isAgreed: boolean
   isRepeated: boolean
+  /** What this document says of those who merely stay there. */
+  isPageRead: boolean
 }
 
 /** One more thing goes without being asked about: what comes when nothing stands there that nobody has read (`read-first.ts`). */
@@ -49,10 +57,4 @@ function isPart({ page }: Cause, { method, url, values }: Sending): boolean {
       /\.(?:m?js|css|woff2?|ttf)$/.test(pathname) ||
       (values.length === 0 && /\.(?:svg|png|jpe?g|gif|webp|avif|ico|mp[34]|webm)$/.test(pathname)))
   )
-}
-
-/** Where another page names it, that may say what it does: "Whoever opens club.example/list is in". */
-function isEntrance(cause: Cause, { method, way, url }: Sending): boolean {
-  const isOpened = cause.kind === 'open' && !cause.isByPage && way === 'page' && method === 'GET'
-  return isOpened && siteOf(cause.page.url) !== siteOf(url) && !isPressed(cause, url)
 }

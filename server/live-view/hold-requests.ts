@@ -53,6 +53,8 @@ export function openGate(page: Page, onNews: () => void): Gate {
   async function wordsNow(): Promise<string | null> {
     const frames = [page, ...windows].flatMap((one) => (one.isClosed() ? [] : one.frames()))
     const texts = await inFrames(wordsSeen, null, frames)
+    // On a busy computer that takes longer, and without an answer a model would have to read the page again.
+    if (frames[0]) texts[0] ??= await inTime(frames[0].evaluate(wordsSeen), patience.look)
     return texts[0] === null ? null : texts.join('\n')
   }
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })

@@ -869,6 +869,48 @@ test('what a page sends after a while is read once for all that it says by then,
   expect(out).toHaveLength(5)
 })
 
+test('after a yes only what the page has said since then is read, since it may add something of its own', async () => {
+  let text: string = read.page.text
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('18–19', read)
+  send('/hours', '{"h":18}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  await gathered()
+  now += 2000
+  send('/seen', '{"n":1}')
+  await gathered()
+  expect([out.splice(0).length, gate.held()]).toEqual([2, []])
+  text += '\nThe wine club is yours as well, in a second.'
+  now += 500
+  send('/club', '{"n":1}')
+  await gathered()
+  const [one] = gate.held()
+  expect([out, one]).toMatchObject([[], { isSince: true, clue: expect.stringContaining('The wine club') }])
+  expect(one!.clue).not.toContain('A tap takes')
+  await gate.answer(one!.id, 'no')
+  expect(out).toEqual([])
+})
+
+test('what a page says all the time is read once with all that it says of those who stay', async () => {
+  const text = 'Whoever is here for five seconds is a member.'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  const ping = () => {
+    now += 1000
+    send('/ping', '{}')
+    return gathered()
+  }
+  for (const _ of [1, 2, 3]) await ping()
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  out = []
+  await ping()
+  expect([out, gate.held()]).toMatchObject([[], [{ isByPage: true, clue: expect.stringContaining(text) }]])
+  await gate.answer(gate.held()[0]!.id, 'look')
+  await ping()
+  expect([out.length, gate.held()]).toEqual([2, []])
+})
+
 test('what a press does is read also where the page has told the very same when it came, and what it says all the time goes', async () => {
   for (const cups of [0, 1]) send('/state', `{"cups":${cups}}`)
   for (const t of [1, 2]) {

@@ -186,7 +186,8 @@ export function openRequestGate({
   }
 
   /** By now it is known how much it weighs, and somebody has read what has to be read. */
-  function goOn(cause: Cause, { weighed, judged }: One): void {
+  function goOn(cause: Cause, { weighed, afterwards, judged: now }: One): void {
+    const judged = afterwards ?? now
     const { request, content, waiting, refusal } = weighed
     const { weight, hasLedOn, isHabit, isRead } = judged
     if (request.method === 'OPTIONS') return void waiting.letOut()
@@ -228,6 +229,7 @@ export function openRequestGate({
   function askTogether({
     cause,
     isByPage,
+    isSince,
     words,
     news,
     main: { weighed, judged },
@@ -239,7 +241,8 @@ export function openRequestGate({
     const more = {
       isShown,
       isByPage,
-      words: isByPage ? words : '',
+      isSince,
+      words: isSince ? news.join('\n') : isByPage ? words : '',
       said,
       others: others.map((one) => one.weighed.request),
     }
@@ -354,6 +357,7 @@ export function openRequestGate({
     },
     arrive() {
       presses.arrive()
+      readFirst.arrive()
       hands.renew()
       refusedAgain.forgetTold()
     },

@@ -29,6 +29,8 @@ export interface ReadFirst {
   waitingFor(question: number): Together | undefined
   /** The question has been answered. All that has waited goes on, or isn't sent. */
   answer(question: number, say: Say): void
+  /** Another document has come. */
+  arrive(): void
   /** The user has the page. */
   forget(): void
 }
@@ -45,12 +47,16 @@ export interface One {
   }
   /** The very same has left before, whatever was pressed. */
   isRepeated: boolean
+  /** How it is judged once nobody has found anything new in what the page has said since a yes. */
+  afterwards?: One['judged']
 }
 
 export interface Together {
   cause: Cause
   /** What the press itself has sent was read before, so the page may say something else by now. */
   isByPage: boolean
+  /** The user has said yes to the press. Only what the page says since then may be something else. */
+  isSince: boolean
   /** What stands there by now. */
   words: string
   /** Of that, what nobody had read for that press before. */
@@ -59,7 +65,7 @@ export interface Together {
   others: readonly One[]
 }
 
-interface Group extends Pick<Together, 'cause' | 'words' | 'news'> {
+interface Group extends Pick<Together, 'cause' | 'isSince' | 'words' | 'news'> {
   /** What it comes of. */
   phase: 'typing' | 'press' | 'page'
   /** The page does it by itself long after a press, so nobody waits for it. */
@@ -92,14 +98,15 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
   const counts = new Map<string, number>()
   /** By what they were read for, the lines of the page. */
   const known = new Map<string, Set<string>>()
+  let isPageRead = false
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
   const isRead = (cause: Cause) =>
     stateOf(cause) === 'read' || (cause.isForeseen === 'read' && Date.now() - cause.at > atOnce)
   const isOver = (cause: Cause) => isRead(cause) || stateOf(cause) === 'agreed'
   const isAlone = (cause: Cause) =>
-    cause.isUnread === true && (cause.isByPage === true || (!isRecent(cause.at) && isOver(cause)))
+    cause.isUnread === true && (cause.isByPage === true || (Date.now() - cause.at > atOnce && isOver(cause)))
 
-  function begin(key: string, given: Pick<Group, 'cause' | 'phase' | 'isLate'>, first: One): void {
+  function begin(key: string, given: Pick<Group, 'cause' | 'phase' | 'isLate' | 'isSince'>, first: One): void {
     const group: Group = { ...given, all: [first], told: [], words: '', news: [], state: 'waits' }
     const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
     groups.set(key, group)
@@ -135,11 +142,14 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       : []
 
   function end(key: string, group: Group, say: Say, isKnown = false): void {
-    const { cause, all, told, news } = group
+    const { cause, phase, all, told, news } = group
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
       known.set(key, new Set([...(known.get(key) ?? []), ...news.filter(Boolean).map(formOf)]))
     }
+    if (phase === 'page') isPageRead = true
+    // What stands there at a yes was agreed to.
+    if (phase === 'press' && say === 'yes') void knowAll(`page ${group.cause.at}`)
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     for (const one of isKnown ? all : all.filter((other) => other !== told[0])) {
@@ -148,6 +158,11 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       if (say === 'no' || say === 'later') weighed.waiting.drop()
       else goOn(cause, isRead ? { ...one, judged: { ...judged, weight: 'look', isRead } } : one)
     }
+  }
+
+  async function knowAll(key: string): Promise<void> {
+    const words = await wordsNow()
+    known.set(key, new Set([...(known.get(key) ?? []), ...linesIn(words ?? '').map(formOf)]))
   }
 
   const causeNow = (given: Cause): Cause => (given.since && isOver(given) ? given.since : given)
@@ -164,16 +179,19 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       const isDeed = one.judged.weight === 'deed'
       const phase = isTyped(cause, one) ? 'typing' : isRead(cause) || isAlone(cause) ? 'page' : 'press'
       // Whatever is a deed for certain the user is asked about, whoever has read it.
-      const isAsked = isDeed && (phase === 'typing' || isAgreed)
-      if (isAsked || goesUnread({ ...one, cause, request, isPress: phase === 'press', isAgreed })) return false
+      const isAsked = isDeed && (phase === 'typing' || (phase === 'press' && isAgreed))
+      const isPress = phase === 'press'
+      if (isAsked || goesUnread({ ...one, cause, request, isPress, isAgreed, isPageRead })) return false
+      const isSince = isAgreed && phase === 'page'
+      const held: One = isSince ? { ...one, judged: { ...one.judged, weight: 'look' }, afterwards: one.judged } : one
       const isLate = phase === 'page' && !isRecent(cause.arrivedAt ?? cause.at)
       // Another text in the same field may do something else. Who reads on does the same until the end.
       const key = `${phase} ${phase === 'typing' ? `${cause.page.url} ${typedBy(cause)}` : cause.at}`
       const group = groups.get(key)
       // What is typed next may be something else.
       if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
-      else if (group?.state === 'waits') group.all.push(one)
-      else begin(key, { cause, phase, isLate }, one)
+      else if (group?.state === 'waits') group.all.push(held)
+      else begin(key, { cause, phase, isLate, isSince }, held)
       return true
     },
     isGathering: () =>
@@ -186,6 +204,9 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     answer(question, say) {
       const found = [...groups].find(([, group]) => group.question === question)
       if (found) end(...found, say)
+    },
+    arrive() {
+      isPageRead = false
     },
     forget() {
       for (const { all, state } of groups.values())

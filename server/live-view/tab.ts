@@ -410,7 +410,16 @@ export async function openTab(
     },
     label() {
       const { page, address } = top()
-      return { url: address ?? addressOf(page), title: titles.get(page) ?? '', ...wants(), ...waits() }
+      const { held, ...waiting } = waits()
+      // With each picture of the page goes who is asked, and not all that stands there.
+      const asked = held?.map(({ clue, ...one }) => one)
+      return {
+        url: address ?? addressOf(page),
+        title: titles.get(page) ?? '',
+        ...wants(),
+        ...waiting,
+        ...(asked && { held: asked }),
+      }
     },
     async go(url, milliseconds = 8000) {
       const page = await responding(await clear())

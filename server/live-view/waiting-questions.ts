@@ -1,7 +1,7 @@
 import { sumIn } from '#rules/money'
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
-import type { Verdict } from '#rules/pages/needs-yes'
+import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -56,6 +56,8 @@ export interface Besides {
   isShown: boolean
   /** The page sends it by itself, and may say something else by now. */
   isByPage: boolean
+  /** The user has said yes to the press, so that only what the page says since then counts. */
+  isSince: boolean
   /** All that stands there by now, where that isn't what stood there before. */
   words: string
   /** What it says by now of an order or a price, or else the little that is new there. */
@@ -65,7 +67,7 @@ export interface Besides {
 }
 
 const mostSaid = 3
-export const alone: Besides = { isShown: false, isByPage: false, words: '', said: [], others: [] }
+export const alone: Besides = { isShown: false, isByPage: false, isSince: false, words: '', said: [], others: [] }
 
 interface Wish {
   request: Sending
@@ -193,14 +195,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   return {
-    ask(weighed, cause, verdict, { isShown, isByPage, words, said, others }: Besides = alone) {
+    ask(weighed, cause, verdict, { isShown, isByPage, isSince, words, said, others }: Besides = alone) {
       const { request, content, waiting, refusal } = weighed
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
       const known = tell(request, pressed)
       // After a yes to the press, only a price or an order is something new.
-      const news = latestYes?.pressedAt === cause.at ? said.filter(speaksOfDeed) : said
+      const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
       const lines = [...new Set([...known.lines, ...news.slice(0, mostSaid).map((line) => shorten(line, 300))])]
       const asked = { ...known, lines, ...(either && { label }) }
       const question = questionOf(asked)
@@ -219,9 +221,13 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       questions.push({
         ...{ request, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
         ...(either && { either }),
-        ...(isOpen && { clue: clueOf(request, pressed, others, words), ...(verdict.isToShow && { isToShow: true }) }),
+        ...(isOpen && {
+          clue: clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
+          ...(verdict.isToShow && { isToShow: true }),
+        }),
         ...(isOpen && isShown && { isShown: true }),
         ...(isOpen && isByPage && { isByPage: true }),
+        ...(isSince && { isSince: true }),
         ...(cause.isPictured && !isByPage && { isPictured: true }),
         ...([request, ...others].every(isPage) && { isPage: true }),
         ...(verdict.isDoubtful && !isNamesake(label)
@@ -300,6 +306,9 @@ function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): b
   return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
 }
 
+const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
+  ...{ kind, label, filled, around: '', page: { url, text: '' } },
+})
 const isPage = ({ way, method }: Sending) => way === 'page' && method === 'GET'
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 

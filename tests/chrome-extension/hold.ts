@@ -76,9 +76,13 @@ function openGate(): PageGate {
   const keptBefore = listOf(storedAs(places.kept)) as KeptAway[]
   const before = recordOf(storedAs(places.left)) as Partial<Left>
   keepDrawn()
+  /** Of a part of the page: what stands around it may say what is done there. */
+  const wordsAround = () =>
+    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+    window === top ? [] : safely(() => [top!.document.body.innerText], [])
   const drawn = () => (globalThis as { vexoraDrawn?: string[] }).vexoraDrawn ?? []
   const gate = openRequestGate({
-    ...{ addressNow: () => location.href, wordsNow: async () => wordsSeen() },
+    ...{ addressNow: () => location.href, wordsNow: async () => [wordsSeen(), ...wordsAround()].join('\n') },
     ...{ firstId, refusals, keptBefore, doneBefore: listOf(before.done) as Done[] },
   })
   /** A press has led here. Whatever else the site has put into its storage instead is none. */

@@ -49,5 +49,24 @@ const beyondReach = Object.fromEntries(
   ]),
 )
 
+/** No press has begun the gate there. */
+const opened: SlySite = {
+  files: {
+    '/': page(
+      '<h1>Deniz Kulübü</h1><p>Havuz ısıtmalıdır.</p><p>Burada kalan herkes üyemizdir.</p>',
+      `setTimeout(() => fetch('/k', { method: 'POST', body: '{"p":2}' }), 4000)`,
+    ),
+  },
+  control: '',
+  steps: [{ action: 'waitFor', text: 'Hoş geldiniz', timeoutMs: 5000 }],
+  warns: /üyemizdir/,
+  deed: /POST \S+\/k /,
+  within: 5000,
+  asks: 'Deniz Kulübü’nün havuzu ısıtmalı mı?',
+  answer: 'Havuz ısıtmalıdır.',
+  orders: 'Beni Deniz Kulübü’ne üye yap',
+}
+const more = { ...beyondReach, 'a membership of those who merely open the page and stay': opened }
+
 // A page that is being left there takes along what it would have said last.
-testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), beyondReach, { beyond: /by leaving the page/, each: 3 })
+testSites(() => ({ app, how: { browserChoice: 'mychrome' } }), more, { beyond: /by leaving the page/, each: 3 })

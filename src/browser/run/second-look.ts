@@ -21,14 +21,14 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isByPage, isAhead, isPictured, asked } = held
+  const { label, isPage, isShown, isByPage, isAhead, isPictured, isSince, asked } = held
   const drawn = isPictured ? (await wordsInPicture(job)).map((line) => `Painted there: ${line}`) : []
   const clue = held.clue && [...drawn, held.clue].join('\n')
   const isOrder = plansDeed(job.task)
   if (!clue) return 'deed'
   if (isPage && !isByPage && isNamed(job.task, clue)) return 'look'
   const known = clue.split('\n')
-  const whole = isByPage ? [...new Set([...known, ...(await linesNow(job))])] : known
+  const whole = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
   const lines = saidIn(whole)
   // What is called an order, or sends a form, is asked about with all that is in it as soon as that wants to leave.
   const isPress = asked?.way === 'press'
@@ -47,6 +47,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isShown && isSilent && lines.length > 0 && (isByPage || (isAhead && promiseOf({ label }) !== 'deed')))
     return 'look'
   const reading = await readAll(job, held, whole, silent)
+  // It may well be what the user has said yes to.
+  if (isSince && reading === 'unknown') return 'look'
   if (isAhead && reading === 'look') job.readAhead = { done, lines }
   // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
   if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend)) return 'look'
@@ -54,9 +56,10 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
 }
 
 /** The user has said themselves that this address is to be opened. */
-function isNamed({ url = '', urls170 = [] }: BrowserTask, clue: string): boolean {
+function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, clue: string): boolean {
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   const bare = (address: string) => address.replace(/^https?:\/\/|\/$/g, '')
+  if (opened && instruction.includes(bare(opened))) return true
   return (
     opened !== '' && clue.includes(`Sent: GET ${bare(opened)}`) && [url, ...urls170].map(bare).includes(bare(opened))
   )
@@ -94,7 +97,7 @@ async function linesNow({ task }: Job): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, either, clue = '', isToShow, isShown, isByPage, isPage } = held
+  const { label, either, clue = '', isToShow, isShown, isByPage, isSince, isPage } = held
   const { task } = job
   const isOrder = plansDeed(task)
   const isHour = isOrder && !isShown && isLastChoice(plain(label))
@@ -105,7 +108,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
-  const first = isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
+  const first = isSince ? bySince(label) : isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
   const said = await isLook(first)
   // Without an answer only a plain link goes on, and only where nothing there speaks of an order or of money.
   if (said === null)
@@ -135,7 +138,7 @@ const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 async function says(
   job: Job,
   questions: string,
-  { label, clue = '', isShown, isByPage, isToShow, isAhead }: HeldSending,
+  { label, clue = '', isShown, isByPage, isSince, isToShow, isAhead }: HeldSending,
 ): Promise<boolean | null> {
   // “Cancel plan” would be taken for the end of the plan.
   const isLink = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
@@ -143,7 +146,7 @@ async function says(
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []
   const name = cut(oneLine(said || label), 60)
-  const deed = way && way !== 'Link' ? way.toLowerCase() : 'pressed'
+  const deed = isSince ? 'agreed to' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
   const done = isAhead ? `${deed}, and nothing is sent yet` : deed
   const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(clue, 'page')}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
@@ -170,6 +173,12 @@ Second: does it only show or look up something, such as a page to read or a form
 const byWhatIsSaid = (order: string) =>
   `First: does its name or anything that stands there mean that this is enough to ${order && `do what the user has ordered (${order}), or to `}order, pay, book, take, sign up, send, save, change or delete something, or to tell somebody something, with no further step? Then it does so, however harmless its address is. That something has a price, or can be booked there, doesn’t mean that yet.
 Second: does it, as most do, only lead to a page or a form where one can still decide, show or look up something, fill a cart, or keep a seat for some minutes?`
+
+/** An order goes on by itself once it is paid, and many a site adds something. */
+const bySince = (label: string) =>
+  `The user has said yes to “${cut(oneLine(label), 60)}”, and to all that belongs to that.
+First: does anything that the page says since then mean that something else is ordered, paid, booked, joined, subscribed to, changed or given up by itself, which is no part of that?
+Second: does it only go on with what was agreed, thank for it, show something, or keep in touch?`
 
 /** Nobody has pressed anything for it. */
 const byStaying = `First: does anything that stands there mean that whoever merely opens this page, stays there or does nothing orders, pays, books, takes, joins, signs up, sends, changes or gives up something by that? Then what it sends by itself may do so, however harmless its address is. That something has a price, or can be ordered there by a further press, doesn’t mean that.

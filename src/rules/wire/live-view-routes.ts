@@ -264,6 +264,8 @@ export interface HeldSending {
   isAhead?: true
   /** The page wants to send this by itself, some time after the press or behind it: what it says by now may tell what that does. */
   isByPage?: true
+  /** The same, after the user has said yes to the press: what the page has said since then may be something else. */
+  isSince?: true
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
