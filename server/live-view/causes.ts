@@ -11,8 +11,6 @@ import { headingOf, isControl, isIn, notIn, onlyGoesOn, toldThere } from '#rules
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
-import { escapePattern } from '#rules/phrases'
-import { safely } from '#rules/text'
 import { countOf, type Refused } from './what-was-refused'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
@@ -149,23 +147,6 @@ export const typedBy = ({ isTyping, isScrolled, filled }: Press): string | undef
 export const onlyLeads = ({ kind, label, page }: Press) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
-}
-
-/** Also where an address was opened that stands there, behind a link or in a text, or a file was given. */
-export const isPressed = ({ kind, page }: Press, url: string): boolean =>
-  kind === 'press' ||
-  kind === 'file' ||
-  (kind === 'open' &&
-    (page.elements?.some(({ href = '' }) => href.replace(/#.*/, '') === url) === true || isWrittenIn(page.text, url)))
-
-/** "Who comes? See club.example/list", or only "/list" */
-function isWrittenIn(text: string, address: string): boolean {
-  if (!URL.canParse(address)) return false
-  const { host, pathname } = new URL(address)
-  const path = safely(() => decodeURI(pathname), pathname).replace(/\/$/, '')
-  const isThere = (one: string) =>
-    new RegExp(`(?<![\\p{L}\\p{N}_-])${escapePattern(one)}(?![\\p{L}\\p{N}_-])`, 'iu').test(text)
-  return isThere(host.replace(/^www\./, '') + path) || (path !== '' && isThere(path))
 }
 
 /** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */
