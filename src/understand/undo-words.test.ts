@@ -73,6 +73,14 @@ test.each([
   expect(undoTurn('undo', chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
 })
 
+test('in a chat where nothing was changed, “undo that” takes back nothing of another one', () => {
+  const chat = behind({})
+  noteUndo('“List” changed', () => undefined)
+  chat.messages.push({ role: 'user', content: 'When is the party?', ts: Date.now() + 1 })
+  chat.messages.push({ role: 'user', content: 'Undo that', ts: Date.now() + 2 })
+  expect(undoTurn('Undo that', chat)).toEqual({ intent: 'undo' })
+})
+
 test('all that one message has ordered goes back at once, and each further “undo” takes the message before', async () => {
   const chat = behind({})
   const done: string[] = []

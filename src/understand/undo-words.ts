@@ -60,7 +60,10 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const isOver = ({ ts = 0 }: Message) =>
     wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)
   const before = earlier.findLast((one) => !onlyLooks(one.content) && !saysUndo(one.content) && !isOver(one))
-  return undo.at >= (before?.ts ?? 0) ? { intent: 'undo', takesBack: true } : null
+  // What was changed before this chat began was changed in another one.
+  const isOfThisChat = before ? undo.at >= (before.ts ?? 0) : undo.at > (earlier[0]?.ts ?? 0)
+  if (isOfThisChat) return { intent: 'undo', takesBack: true }
+  return before ? null : { intent: 'undo' }
 }
 
 const buildUndo =
