@@ -173,6 +173,15 @@ test('a question can be answered from the notification, unless its page is looke
   expect(notification.actions.map(({ title }: { title: string }) => title)).toEqual(['Erlauben', 'Nicht erlauben'])
 })
 
+test('what is longer than a notification shows can be refused there, and is allowed in its chat alone', async () => {
+  const { ask, subscribe } = open()
+  const device = await subscribe('phone')
+  await ask('push/approval', { approvalId: 'p3', detail: `Send it to Ada? ${'Dear Ada! '.repeat(40)}`, chatId: 'c1' })
+  await pass(second)
+  const { notification } = await ask(`push/fetch?t=${device.got[0]!.t}`)
+  expect(notification.actions.map(({ action }: { action: string }) => action)).toEqual(['deny'])
+})
+
 test.each([['http://push.example/x'], ['no address'], [undefined]])('%s is no subscription', async (endpoint) => {
   const { ask } = open()
   const { keys } = pushedDevice('x').subscription

@@ -13,6 +13,8 @@ export interface News {
 
 /** A push may hold four thousand bytes, and a sign takes up to three of them. */
 const longestText = 600
+/** Many a phone shows no more than that, and nobody is to allow what they can't read. The chat has all of it. */
+const longestAllowed = 300
 
 export function notificationFor({ what, text, chatId = '', approvalId }: News, language: string): Notification {
   const say = serverSays(language)
@@ -24,7 +26,7 @@ export function notificationFor({ what, text, chatId = '', approvalId }: News, l
     ...(approvalId && {
       approvalId,
       actions: [
-        { action: 'allow', title: say('push.allow') },
+        ...(text.length <= longestAllowed ? [{ action: 'allow', title: say('push.allow') }] : []),
         { action: 'deny', title: say('push.deny') },
       ],
     }),

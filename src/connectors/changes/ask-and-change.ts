@@ -235,7 +235,8 @@ async function chosen(
       ...new Set([...(row.takesMedia ? ['text', 'file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)]),
     ].flatMap((name) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
   )
-  const lines = valueLines(sent, inTarget, labelOf, (text) => words.retell('card', text)).join('\n')
+  const phrase = (text: string) => words.retell('card', text)
+  const lines = valueLines(sent, inTarget, labelOf, phrase, (count) => words('write.longer', { count })).join('\n')
   const text = [
     words('write.ask', { change: words.retell('card', row.name), service: label }),
     // Markdown has lines and formulas that nobody sees, and a stranger may have written them.

@@ -1,9 +1,9 @@
+import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 
 interface Shown {
   label: string
   names: readonly string[]
-  most?: number
   /** One of a few words, and nobody's own. */
   isFixed?: true
 }
@@ -22,7 +22,7 @@ const shown: readonly Shown[] = [
   { label: 'Assignees', names: ['assignees'] },
   { label: 'Merge as', names: ['merge_method'] },
   { label: 'Replace with', names: ['replaceText'] },
-  { label: 'Contents', names: ['content'], most: 2000 },
+  { label: 'Contents', names: ['content'] },
   { label: 'Notes', names: ['notes'] },
   { label: 'Due', names: ['due'] },
   { label: 'Review', names: ['action'] },
@@ -32,38 +32,52 @@ const shown: readonly Shown[] = [
   { label: 'Base', names: ['base'] },
 ]
 
-/** What is sent, line by line. */
+/** A chat keeps each of its questions. */
+const longest = 50_000
+
+/** What is sent, line by line. `hidden` says how much of a text is not shown. */
 export function valueLines(
   values: Readonly<Record<string, unknown>>,
   inTarget: readonly string[],
   labelOf: (name: string) => string,
   phrase: (english: string) => string = (english) => english,
+  hidden: (count: number) => string = String,
 ): string[] {
   const left = new Map(
     Object.entries(values)
       .filter(([name]) => !inTarget.includes(name))
-      .map(([name, value]) => [name, value === true ? phrase('yes') : inWords(value)]),
+      .map(([name, value]) => [name, typeof value === 'boolean' ? phrase(value ? 'yes' : 'no') : inWords(value)]),
   )
   // To people it is what they read.
   const isCommit = 'path' in values || 'files' in values
-  const known = shown.flatMap(({ label, names, most = Number.POSITIVE_INFINITY, isFixed }) =>
+  const whole = (text: string) =>
+    text.length > longest ? `${cut(text, longest)} ${hidden(text.length - longest)}` : text
+  const known = shown.flatMap(({ label, names, isFixed }) =>
     names.flatMap((name) => {
       const given = left.get(name)
       const text = given && isFixed ? phrase(given) : given
       left.delete(name)
       const called = name === 'message' && !isCommit ? 'Text' : label
-      return text ? `${phrase(called)}: ${text.length > most ? `${cut(text, most)}…` : text}` : []
+      return text ? `${phrase(called)}: ${whole(text)}` : []
     }),
   )
-  const others = [...left].flatMap(([name, text]) => (text ? `${phrase(labelOf(name))}: ${text}` : []))
+  const others = [...left].flatMap(([name, text]) => (text ? `${phrase(labelOf(name))}: ${whole(text)}` : []))
   return [...known, ...others]
 }
 
 function inWords(value: unknown): string {
-  if (value === false) return ''
   if (!Array.isArray(value)) return textOf(value)
   const isTable = value.some(Array.isArray)
+  const isOfFiles = value.some((one) => recordOf(one).content !== undefined)
   return value
-    .map((one) => (Array.isArray(one) ? one.map(textOf).join(' | ') : textOf(one?.path ?? one)))
-    .join(isTable ? '\n' : ', ')
+    .map((one) =>
+      Array.isArray(one) ? one.map(textOf).join(' | ') : isOfFiles ? fileIn(one) : textOf(one?.path ?? one),
+    )
+    .join(isTable || isOfFiles ? '\n' : ', ')
+}
+
+/** Its name alone would say nothing of what is published in it. */
+function fileIn(file: unknown): string {
+  const { path, content } = recordOf(file)
+  return `${textOf(path)}\n${textOf(content)}\n`
 }

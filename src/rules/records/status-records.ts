@@ -15,6 +15,8 @@ export interface Approval {
   decidedAt: number
   /** Allowed when nobody waited for the answer any more, so nothing was done. */
   late?: true
+  /** It says more than stands here. */
+  isCut?: true
 }
 
 const outcomes = ['delivered', 'deferred', 'failed', 'ran', 'skipped', 'paused', 'missed'] as const
@@ -39,18 +41,22 @@ export interface Watch {
   alertedAt: number
 }
 
+const longestDetail = 2000
+
 export function normApproval105(raw: unknown, now: number): Approval {
-  const { id, kind, chatId, title, detail, at, status, decidedAt, late } = recordOf(raw)
+  const { id, kind, chatId, title, detail, at, status, decidedAt, late, isCut } = recordOf(raw)
+  const isLong = textOf(detail).length > longestDetail
   return {
     id: textOf(id),
     kind: textOf(kind) || 'ask',
     chatId: textOf(chatId),
     title: approvalTitle185(kind, title),
-    detail: cut(textOf(detail), 2000),
+    detail: cut(textOf(detail), longestDetail),
     at: timeOf(at) || now,
     status: status === 'allowed' || status === 'denied' ? status : 'pending',
     decidedAt: timeOf(decidedAt),
     ...(late === true && { late }),
+    ...((isLong || isCut === true) && { isCut: true }),
   }
 }
 

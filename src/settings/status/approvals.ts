@@ -18,8 +18,10 @@ export function drawApprovals(): Markup {
 }
 
 function waitingRow(approval: Approval): Markup {
-  const { id, title, chatId, at } = approval
-  const buttons = [entryButton('Allow', 'allow', id, 'primary'), entryButton('Deny', 'deny', id)]
+  const { id, title, chatId, at, isCut } = approval
+  // Nobody allows what they can't read to its end.
+  const [word, press, of] = isCut ? (['Read it all', 'openChat', chatId] as const) : (['Allow', 'allow', id] as const)
+  const buttons = [entryButton(word, press, of, 'primary'), entryButton('Deny', 'deny', id)]
   return entryRow({
     key: id,
     title,
