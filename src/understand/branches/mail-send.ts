@@ -9,6 +9,7 @@ import { gmail } from '#connectors/operations/gmail'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126, schedSendRefused126 } from '#rules/records/mails'
@@ -64,7 +65,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers)
+  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers) || quotesShown(chat, draft.body, asked.text)
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
@@ -88,6 +89,13 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
 function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mails = [] }: Message): boolean {
   const isQuoting = [readFrom, sources, pasted].some(({ length }) => length > 0)
   return isQuoting || (outsideText === true && mails.length === 0)
+}
+
+/** A model at home has read the mails that were shown, so its text may hold a code of theirs. What the user has said does not. */
+function quotesShown({ messages }: Chat, body: string, text: string): boolean {
+  const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]{3,}/gu) ?? []
+  const own = wordsIn(text)
+  return messages.some(({ mails = [] }) => mails.length > 0) && !wordsIn(body).every((word) => own.includes(word))
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {
