@@ -93,11 +93,12 @@ function chatsFor(chatId: string): Readonly<Record<string, Chat>> {
 async function listChats(_: Record<string, unknown>, chatId: string): Promise<ToolReport> {
   for (const { id } of listChats103(chatsFor(chatId))) await wholeChat(id)
   const rows = listChats103(chatsFor(chatId))
-  // Whoever has shared a chat has given it its title.
-  takeOver(
-    chatId,
-    rows.flatMap(({ id }) => (state.chats[id] && cameFromOthers(state.chats[id]) ? id : [])),
-  )
+  // Whoever has shared a chat has given it its title, and where a mail was read, the model that names it had read that.
+  const titledByOthers = rows
+    .flatMap(({ id }) => state.chats[id] ?? [])
+    .some((one) => cameFromOthers(one) || holdsOthersWords(one))
+  const chat = state.chats[chatId]
+  if (chat && titledByOthers) chat.othersRead = true
   const lines = rows.map(
     ({ id, title, messages, archived }, index) =>
       `${index + 1}. ${title} (id: ${id}, ${messages} messages${archived ? ', archived' : ''})`,

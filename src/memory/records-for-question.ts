@@ -4,6 +4,7 @@ import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
+import { isOfOthers, type Told } from '#memory/of-others'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -48,7 +49,22 @@ function* records(): Generator<Kept> {
   }
   for (const { text, name, nextTs } of openReminders())
     yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment.format(nextTs) : '', text: '' }
+  // All others are told in every chat.
+  for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
 }
+
+/** What a model may be told of in other chats: the names of records also where it could change one. */
+export function toldElsewhere(): Told {
+  const named = Array.from(records()).flatMap(({ kind, title, text }): [string, string][] => {
+    const isLong = title.trim().split(/\s+/).length >= leastWords
+    return [[`${kind} ${title}`, `${title}\n${text}`], ...(isLong ? [[title, title] as [string, string]] : [])]
+  })
+  // A space is named in each of its chats.
+  const spaces = Object.values(state.projects).flatMap(({ name }) => name ?? [])
+  return new Map([...named, ...[...spaces, ...state.facts].map((text) => [text, text] as const)])
+}
+/** "Delete all notes" */
+const leastWords = 3
 
 const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 

@@ -45,6 +45,8 @@ interface Saved {
   ideas105: ListOf<Idea>
   meetings105: ListOf<Meeting>
   translationGlossary76: { source: string; translated: string }[]
+  /** Of what is kept, the records with words of strangers, by how models are told of them. */
+  keptOfOthers: string[]
 }
 
 declare module '#core/state' {
@@ -70,6 +72,7 @@ export const fields: Fields<Saved> = {
   ideas105: listed(emptyList(), 'list', emptyIdea),
   meetings105: listed(emptyList(), 'list', emptyMeeting),
   translationGlossary76: rows,
+  keptOfOthers: { ...words, reset: true, changesByItself: true },
 }
 
 const readTaste = shape(() => emptyFeed().taste)

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { coreMemory } from '#memory/memory'
+import { isOfOthers } from '#memory/of-others'
 import { cut, oneLine } from '#rules/text'
 import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -23,7 +24,10 @@ const mostOwed = 5
  * true or was to be forgotten is gone at once.
  */
 export function toldOf(chat: Chat | null): Told {
-  const now = [...coreMemory().split('\n').slice(1), ...state.facts].filter((line) => !holdsSecret(line))
+  // What a mail or a page has told is looked up where a question speaks of it.
+  const now = [...coreMemory().split('\n').slice(1), ...state.facts].filter(
+    (line) => !holdsSecret(line) && !isOfOthers(line),
+  )
   const known = chat && firstTold.get(chat)
   if (known?.every((line) => now.includes(line)) && now.length - known.length <= mostSince) {
     return { known, since: [...now.filter((line) => !known.includes(line)), ...owedBy(chat)] }

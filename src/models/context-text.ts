@@ -2,7 +2,8 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isTemporary } from '#core/temporary'
 import { formerForQuestion85, recallFactsGET72 } from '#memory/facts-for-question'
-import { keptFor } from '#memory/records-for-question'
+import { noteReadOfOthers } from '#memory/of-others'
+import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { toldOf } from '#memory/told-to-models'
 import { limitsLine } from '#models/abilities'
 import { nowNote, type Occasion, rulesFor } from '#models/context-lines'
@@ -29,6 +30,13 @@ const takesMessages = ['tokenharbor', 'zai', 'gemini']
  * others get no more than the question. Every leg that is not named takes a text, which travels in an address.
  */
 export function serializeFor72(legId: string, context: TurnContext, level: number): Payload | null {
+  const payload = payloadFor(legId, context, level)
+  const told = typeof payload === 'string' ? payload : payload?.map(({ content }) => content).join('\n')
+  if (context.chat && told) noteReadOfOthers(context.chat, told, toldElsewhere)
+  return payload
+}
+
+function payloadFor(legId: string, context: TurnContext, level: number): Payload | null {
   if (takesEverything.includes(legId)) return level === 0 ? context.messagesFull : reduced(context)
   if (takesFiles.includes(legId)) return compact({ ...context, summaryClean: true }, level === 0, true)
   if (takesMessages.includes(legId)) return compact(context, level === 0, false)

@@ -1,15 +1,20 @@
 import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
+import { wordsOfUser } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
+import { noteOfOthers } from '#memory/of-others'
+import { toldElsewhere } from '#memory/records-for-question'
 import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
+import { isAnyIn, tellingIn } from '#turn/as-the-user-named-it'
+import { isSteered } from '#turn/of-own-words'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import type { Intent, Understanding } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
@@ -49,7 +54,9 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const before = lastSaid(chat)
     const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)
+    const known = isSteered(turn) && guard('Looking at what is told elsewhere', toldElsewhere, null)
     const dispatch = await applyUnderstanding20(text, chat, reading, context)
+    if (known) noteOfOthers(known, toldElsewhere(), (line) => isUnsaid(line, chat))
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)
@@ -63,6 +70,13 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     } else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
+}
+
+/** So much that the user hasn't said could order something. */
+const leastUnsaid = 3
+const isUnsaid = (line: string, { messages }: Chat): boolean => {
+  const own = wordsOfUser(messages).join(' ')
+  return tellingIn(line).filter((word) => !isAnyIn([word], own)).length >= leastUnsaid
 }
 
 /** What the user keeps, where an order only shows it. */

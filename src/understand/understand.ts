@@ -7,6 +7,8 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
+import { noteReadOfOthers } from '#memory/of-others'
+import { toldElsewhere } from '#memory/records-for-question'
 import type { Reading, UnderstandDiagnostics } from '#talk/latest-understanding'
 import { setFeedLive83 } from '#talk/progress'
 import { setStatus } from '#talk/status'
@@ -97,6 +99,7 @@ async function askModels(
   if (state.currentChatId === chat.id) setFeedLive83('Thinking…')
   now.there = await guard('Looking up what is there', () => toldBeside(text, chat), [])
   const prompt = understandPrompt(now)
+  noteReadOfOthers(chat, prompt, toldElsewhere)
   const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, generation, diag, services, patience })
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
   let result = await guard('Understanding a message', () => attempt(prompt), failed)

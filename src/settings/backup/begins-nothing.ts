@@ -1,6 +1,7 @@
 import { settleRestored } from '#chats/settle-copy'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State, state } from '#core/state'
+import { allThere } from '#memory/of-others'
 import { pagesHere } from '#relay/pages-here'
 import { listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
@@ -113,6 +114,8 @@ const settled: Settled = {
   genRuns136: ({ list }) => ({ list: list.map(canceled) }),
   r6SubagentJobs20: () => [],
   r6OutboxRows20: () => [],
+  // Anybody may have written the notes of a file, and a model that is told of one takes no orders from it.
+  keptOfOthers: (names, isOwn) => (isOwn ? names : [allThere]),
 }
 
 /** Each model is told which accounts there are and what they permit: in words of the app, and not of a file. */
@@ -137,6 +140,8 @@ function knownOf(all: State['connectors76']): State['connectors76'] {
 
 /** Changes what a file holds before it becomes the saved state. `isOwn` when this device has made it. */
 export function settleBackup(data: Record<string, unknown>, isOwn = false): void {
+  // Former versions didn't note whose words they are.
+  if (Object.hasOwn(data, 'notes74')) data.keptOfOthers ??= []
   for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data, isOwn)
   keepOwnRules(data)
 }

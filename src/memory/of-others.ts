@@ -1,0 +1,50 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+
+// "Remind me of that", said of a mail, keeps a stranger's words. A model that is told of them in another chat, weeks later, would
+// take them for the user's own, and do there what the mail wants. So these records are known by how a model is told of them.
+
+/** By how it is told of, what each record says. */
+export type Told = ReadonlyMap<string, string>
+
+const most = 400
+/** A file has brought them: what is there when it is first looked at is all of others. */
+export const allThere = '*'
+
+/** However it is quoted, cut into lines or begun large. */
+const bare = (text: string): string => (text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
+
+/** `isOfOthers` is asked for each line that wasn't there before. */
+export function noteOfOthers(before: Told, now: Told, isOfOthers: (line: string) => boolean): void {
+  const isNew = ([name, text]: [string, string]) => {
+    const known = before.get(name)?.split('\n') ?? []
+    return text.split('\n').some((line) => !known.includes(line) && isOfOthers(line))
+  }
+  keep(Array.from(now).flatMap((one) => (isNew(one) ? bare(one[0]) : [])))
+}
+
+function keep(names: readonly string[]): void {
+  const all = [...new Set([...state.keptOfOthers, ...names])]
+  if (all.length === state.keptOfOthers.length) return
+  state.keptOfOthers = all.slice(-most)
+  save()
+}
+
+/** `now` is looked at only where a file has come in. */
+function known(now: () => Told): readonly string[] {
+  if (state.keptOfOthers.includes(allThere)) {
+    state.keptOfOthers = state.keptOfOthers.filter((name) => name !== allThere)
+    keep(Array.from(now().keys(), bare))
+  }
+  return state.keptOfOthers
+}
+
+export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes(bare(name))
+
+/** Called with all that a model is about to read in this chat. */
+export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {
+  if (chat.othersRead || state.keptOfOthers.length === 0) return
+  const text = ` ${bare(told)} `
+  if (known(now).some((name) => text.includes(` ${name} `))) chat.othersRead = true
+}
