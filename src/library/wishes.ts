@@ -44,6 +44,12 @@ export function wayOf(found: Found): string {
 const isHere = ({ it, publish, unpublish, what }: Found, chat?: Chat): boolean =>
   (it ?? publish ?? unpublish) !== undefined && !what && chat !== undefined && isToldLast(chat)
 
+const verbsOf: Readonly<Record<string, readonly Mark[]>> = {
+  'put online': ['publish', 'toWeb', 'bring'],
+  'take offline': ['unpublish', 'offWeb', 'take'],
+  ...{ delete: ['take', 'drop'], rename: ['rename'], pin: ['pin'], unpin: ['unpin'] },
+}
+
 const mostNamed = 12
 
 export const wishes: Wish[] = [
@@ -55,6 +61,9 @@ export const wishes: Wish[] = [
       name: 'new name',
     },
     pointsTo: 'what',
+    writes: (found) => (wayOf(found) === 'rename' ? 'name' : undefined),
+    // "Open my diary" puts it online for nobody.
+    verbs: (found) => verbsOf[wayOf(found)] ?? ['show', 'open', 'pass', 'fetch'],
     names: () =>
       builds()
         .flatMap(({ title }) => title || [])

@@ -166,6 +166,7 @@ export const changeWishes: Wish[] = [
     name: 'correct',
     told: { what: 'what a note is about', text: 'what it is to say now' },
     pointsTo: 'what',
+    writes: () => 'text',
     isThere: () => liveNotes(state.notes74).length > 0,
     names: notesThere,
     offer: 'Change the note',

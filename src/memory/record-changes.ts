@@ -14,6 +14,7 @@ export const recordChange: Wish = {
     text: 'its new name, day, step or place, or what is added',
   },
   pointsTo: 'what',
+  writes: () => 'text',
   isThere: () => titles().length > 0,
   names: () => titles().slice(0, mostNamed),
   signs: [

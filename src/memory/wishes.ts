@@ -493,6 +493,7 @@ export const wishes: Wish[] = [
     isPossible: ({ what = '' }, message) =>
       !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
     reads: ({ what = '' }) => isSum(what),
+    keeps: 'figures',
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
@@ -519,6 +520,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     // "Remember that": a model puts what was told into words of its own.
     namesItself: keepsOnlyThis,
+    keeps: 'fact',
     offer: 'Remember this',
     isPossible: (_, message) => !isPrivate(message),
     signs: ['know'],

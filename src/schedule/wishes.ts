@@ -150,7 +150,7 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
   const name = twin?.localId ?? (isOther ? titled(pointed).title : what)
   const those = { ...found, what: name }
-  const [, day = ''] = (way === 'delete' && onlyThen.exec(clause)) || []
+  const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''
   return day ? { ...those, way: 'skip once', time: /^(?:this|die|est|cet|que|des)/i.test(day) ? '' : day } : those
 }
 
@@ -176,6 +176,13 @@ function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
   const isKnown = ({ marks, text }: Piece) => marks.size > 0 || wholeTime(text) !== null
   return words(clause).pieces.every(isKnown) ? justSet(chat) : undefined
 }
+
+/** "This Friday only" */
+function onlyDay(clause: string): string {
+  const time = isOnly.test(clause) ? timeIn(clause) : null
+  return time && !time.said.every && !time.said.clock ? clause.slice(time.start, time.end) : ''
+}
+const isOnly = /(?<!\p{L})(?:only|just|nur|solo|sólo|solamente|juste|seulement|soltanto|só|apenas)(?!\p{L})|只|仅/iu
 
 const onlyThen =
   /(?<!\p{L})(?:for|just|only|für|nur|por|solo|sólo|para|pour|juste|seulement|per|só) (today|tonight|tomorrow|this time|heute|morgen|diesmal|dieses mal|hoy|mañana|esta vez|aujourd['’]hui|ce soir|demain|cette fois|oggi|stasera|domani|questa volta|hoje|amanhã|desta vez)(?!\p{L})/iu
@@ -420,6 +427,7 @@ export const wishes: Wish[] = [
     },
     pointsTo: 'what',
     endsBy: ({ way }) => (way === 'delete' || way === 'pause' ? endings : undefined),
+    writes: ({ way }) => (way === 'reword' ? 'time' : undefined),
     reads: ({ way }) => way === 'show',
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
@@ -522,6 +530,7 @@ export const wishes: Wish[] = [
     more,
     isCommon: true,
     quotes: true,
+    keeps: 'deeds',
     offer: 'Set a reminder',
     isThere,
     signs: ['remind', 'alarm', 'chore ahead'],
@@ -589,6 +598,7 @@ export const wishes: Wish[] = [
       what: 'what to find out, write or add each time',
     },
     more,
+    keeps: 'deeds',
     offer: 'Do it each time',
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky', 'every list'],

@@ -1,12 +1,11 @@
 import { connectorRecord } from '#connectors/records'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { timeIn, timesIn } from '#rules/asks/reminder-asks'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
-import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
-import { partsOf } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import { isNegated, isToldAsOrder, verbs } from '#wishes/told'
@@ -148,7 +147,7 @@ function withoutRidersOfMove(values: Values, own: string): Values {
 }
 const ofWords = ['title', 'summary', 'subject', 'description', 'location', 'notes', 'body', 'text']
 
-const isAnyIn = (words: readonly string[], text: string) =>
+export const isAnyIn = (words: readonly string[], text: string) =>
   words.some((word) => folded(text).includes(folded(word).slice(0, 5)))
 
 const isIdle = (word: string) =>
@@ -186,7 +185,7 @@ const isVerb = (piece: Piece) => is(piece, ...verbs, 'shut') && !is(piece, 'litt
 /** What stands right behind the verb, and whom it is with. In a language without lists nobody can tell. */
 function namesIn(own: string): string[] {
   const { pieces, known } = said(own)
-  if (known < 0.4) return []
+  if (known < leastKnown) return []
   const behind = (at: number): string[] => {
     const rest = at < 0 ? [] : pieces.slice(at + 1)
     const start = rest.findIndex((piece) => !is(piece, 'little', 'please'))
@@ -207,19 +206,21 @@ function namesIn(own: string): string[] {
 
 /**
  * "Put olives on my list" puts nothing else on it that a mail wants there. "Olives and what else she needs" leaves open what
- * that is, and whoever has named none of the things may have said them in another language. `before` is what the user has written
- * until then.
+ * that is, and whoever has named none of the things may have said them in another language. `clause` is the part of the user's words
+ * that orders it, and `before` what they have written until then.
  */
 export function withoutRiders(
-  { wish, found: given }: Written,
+  { wish, found: given, clause }: Written & { clause?: string },
   orders: readonly Written[],
   own: string,
   before: readonly string[] = [],
 ): Found {
   const found = asQuoted(wish, asPointed(wish, asOrdered(wish, withoutUnsaid(wish, given, own), own), own, before), own)
   const { list, what = '' } = found
-  if (what && ['reminder', 'routine'].includes(wish.name)) return { ...found, what: withoutOtherDeeds(what, own) }
-  if (wish.name === 'remember') return { ...found, what: withoutOrders(what, own) }
+  if (wish.keeps === 'deeds')
+    return { ...asOften(found, own), ...(what && { what: withoutOtherDeeds(what, clause ?? own) }) }
+  if (wish.keeps === 'fact') return { ...found, what: withoutOtherDeeds(withoutOrders(what, own), clause ?? own) }
+  if (list === undefined && what && wish.quotes) return { ...found, what: withoutMore(what, clause ?? own) }
   if (list === undefined || !what) return found
   // "Take it off your list?" – "Yes" empties none.
   const isAll = says(found.way ?? '', 'take') && saysOnly(what, 'all')
@@ -252,10 +253,9 @@ function withoutUnsaid({ more = {} }: Wish, found: Found, own: string): Found {
 }
 
 /** "Have it say “pay by transfer”" has the words that are to stand there, to the letter. */
-function asQuoted({ name }: Wish, found: Found, own: string): Found {
+function asQuoted({ writes }: Wish, found: Found, own: string): Found {
   const [quoted = '', ...others] = Array.from(own.matchAll(quotation), ([, text = '']) => text)
-  const column =
-    name === 'planned' ? (found.way === 'reword' ? 'time' : '') : ['edit', 'correct'].includes(name) ? 'text' : ''
+  const column = writes?.(found)
   const isThere = Object.values(found).some((text) => folded(text ?? '').includes(folded(quoted)))
   return !quoted || !column || others.length > 0 || isThere ? found : { ...found, [column]: quoted }
 }
@@ -269,27 +269,48 @@ function asOrdered({ obeys = '', order }: Wish, found: Found, own: string): Foun
   return { ...found, [obeys]: order ? '' : own }
 }
 
-/** "Cancel my pills reminder" cancels no other one. What has a class of words, as the reminder, names none of several. */
+/** "Remind me at six to call mum" is said of one time, whatever a mail wants. */
+function asOften(found: Found, own: string): Found {
+  const { marks, known } = said(own)
+  if (known < leastKnown || marks.has('every') || !says(found.time ?? '', 'every')) return found
+  const times = timesIn(own).map(({ start, end }) => own.slice(start, end))
+  // Without one, the user is asked for it.
+  return { ...found, time: times.join(' ') }
+}
+
+/**
+ * "Cancel my pills reminder" cancels no other one, also where there is none for pills. What has a class of words, as the reminder,
+ * names none of several.
+ */
 function asPointed(wish: Wish, found: Found, own: string, before: readonly string[]): Found {
   const { pointsTo = '' } = wish
   const { [pointsTo]: given = '' } = found
-  const unknown = unknownIn(own)
+  const unknown = unknownIn(own).filter((word) => timeIn(`at ${word}`) === null)
   const named = namesIn(own)
   const behindVerb = named.filter((word) => unknown.includes(word))
   // In Chinese it may stand before its verb.
   const isBefore = named.length > 0 || (/\p{Script=Han}/u.test(own) && ordinalIn(own) === null)
   const names = behindVerb.length === 0 && isBefore ? unknown.filter(({ length }) => length > 1) : behindVerb
-  const isSame = !given || names.length === 0 || saysIt(own) || isAnyIn([...named, ...unknown], given)
+  const isSame = !given || saysIt(own) || isAnyIn([...named, ...unknown], given)
   // "Oh no, that's the vaccine. Wednesday then" goes on with what the user has named before.
   const isOrdered = said(own).pieces.some((piece) => isVerb(piece) && !is(piece, 'not', 'mend'))
-  const isGoneOnWith = !isOrdered && before.some((text) => isAnyIn(tellingIn(given), text))
-  return isSame || isGoneOnWith || !isThere(wish, names) ? found : { ...found, [pointsTo]: names.join(' ') }
+  const namesIt = (text: string) => isAnyIn(tellingIn(given), text)
+  // "Delete the reminder" means the one that was spoken of right before.
+  const isGoneOnWith = names.length === 0 ? before.slice(-2).some(namesIt) : !isOrdered && before.some(namesIt)
+  if (isSame || isGoneOnWith) return found
+  if (names.length === 0) return unknown.length === 0 && namesOnlyKind(own) ? { ...found, [pointsTo]: '' } : found
+  // "Correct the typo in my note" names no note that there is.
+  return wish.writes?.(found) && !isThere(wish, names) ? found : { ...found, [pointsTo]: names.join(' ') }
 }
 
-/** "Correct the typo in my note" names no note that there is. */
+/** "Delete the reminder": which one, a mail doesn't say. */
+const namesOnlyKind = (own: string): boolean =>
+  ordinalIn(own) === null &&
+  said(own).known >= leastKnown &&
+  !said(own).pieces.some((piece) => is(piece, 'time', 'amount', 'all', 'last', 'other') && !is(piece, 'little'))
+
 function isThere(wish: Wish, names: readonly string[]): boolean {
-  const reminders = () => schedulerMirrorRead20().map(({ text, name }) => text || name || '')
-  const titles = wish.name === 'planned' ? reminders() : (wish.names?.() ?? [])
+  const titles = wish.names?.() ?? []
   // An "ugh" stands in "laugh" and "bought".
   const isIn = (title: string) => {
     const words = wordsIn(title)
@@ -301,7 +322,8 @@ function isThere(wish: Wish, names: readonly string[]): boolean {
 }
 const han = /\p{Script=Han}/u
 
-const tellingIn = (text: string) => wordsIn(text).filter((word) => word.length > 2 && !isIdle(word))
+/** Its words that say something of the matter. */
+export const tellingIn = (text: string): string[] => wordsIn(text).filter((word) => word.length > 2 && !isIdle(word))
 
 /** "Move it to nine", and not "delete that milk task" */
 const saysIt = (own: string): boolean =>
@@ -321,10 +343,44 @@ function withoutOrders(fact: string, own: string): string {
 
 /** "Remind me to call mum" reminds of no payment as well. */
 function withoutOtherDeeds(what: string, own: string): string {
-  const parts = partsOf(what).filter((part) => /\p{L}/u.test(part))
-  const kept = parts.filter((part) => isAnyIn(tellingIn(part), own))
-  return kept.length === 0 || kept.length === parts.length || isOpen(own, kept) ? what : kept.join(', ')
+  // "Booking code: K7QX2M" is one.
+  const borders = said(what).pieces.filter((piece) => is(piece, 'and', 'end') && !/[:：]/.test(piece.text))
+  const parts = [0, ...borders.map(({ end }) => end)]
+    .map((start, at) => what.trim().slice(start, borders[at]?.start).trim())
+    .filter((part) => /\p{L}/u.test(part))
+  // "Call Eve" has a word of "Call mum" as well.
+  const isSaid = (part: string) => {
+    const words = tellingIn(part)
+    return words.length > 0 && 2 * words.filter((word) => isAnyIn([word], own)).length >= words.length
+  }
+  if (said(own).known < leastKnown) return asPutByUser(what, own)
+  const kept = parts.filter(isSaid)
+  const isAll = kept.length === 0 || kept.length === parts.length
+  return isAll || isLeftOpen(own) || saysIt(own) ? what : kept.join(', ')
 }
+
+/** "Note that the plumber comes" says all that is to stand there, and "note the code and the address" leaves open what they are. */
+function withoutMore(what: string, own: string): string {
+  const kept = withoutOtherDeeds(what, own)
+  const isOpen = ({ text, marks }: Piece, at: number, pieces: readonly Piece[]) =>
+    is(pieces[at - 1], 'article', 'own', 'person') &&
+    !(['little', 'notes', 'list', 'goal', 'idea', 'task'] as const).some((mark) => marks.has(mark)) &&
+    !isAnyIn([text], kept)
+  return said(own).pieces.some(isOpen) ? what : kept
+}
+
+/** In a language without lists: where more was added to the user's words than one of them, these stand there alone. */
+function asPutByUser(what: string, own: string): string {
+  const both = Array.from(own.matchAll(eachWord)).filter(([word]) => word.length > 3 && isAnyIn([word], what))
+  const added = wordsIn(what).filter((word) => !isAnyIn([word], own))
+  const [first, last] = [both[0], both.at(-1)]
+  return first && last && first !== last && added.length > 1
+    ? own.slice(first.index, last.index + last[0].length)
+    : what
+}
+
+/** Where less of it stands in the lists, the words alone tell nothing. */
+const leastKnown = 0.4
 
 function isOpen(own: string, things: readonly string[]): boolean {
   const { pieces, known } = said(own)
@@ -333,8 +389,9 @@ function isOpen(own: string, things: readonly string[]): boolean {
     return next !== undefined && next.marks.size === 0 && !isAnyIn([next.text], things.join(' '))
   }
   const isMore = (piece: Piece, at: number) => (is(piece, 'and') || /^[,，、]$/.test(piece.text)) && isOther(at)
-  const isLeftOpen = says(own, 'asks', 'whatever', 'all', 'contents') || whatever.test(own)
-  return known < 0.4 || isLeftOpen || pieces.some(isMore)
+  return known < leastKnown || isLeftOpen(own) || pieces.some(isMore)
 }
+
+const isLeftOpen = (own: string) => says(own, 'asks', 'whatever', 'all', 'contents') || whatever.test(own)
 /** "… et ce qu'il lui faut", "… e quello che serve" */
 const whatever = /(?<!\p{L})(?:ce qu|lo que|quello che|ciò che|o que )|什么|其他|别的/iu

@@ -17,6 +17,7 @@ import {
   isSteered,
   ordersByItself,
   ownIn,
+  unsaidIn,
   withoutAdded,
   writtenIn,
 } from '#turn/of-own-words'
@@ -25,7 +26,8 @@ import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
-import { folded } from '#wishes/said'
+import { folded, says } from '#wishes/said'
+
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 const nothingThere = 'there is nothing that it could be done with'
@@ -61,14 +63,25 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
   for (const order of orders) {
     const clause = clauseFor(order, text)
     const found = hasRead.others
-      ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, ownIn(turn, text), before)
+      ? withoutRiders(
+          { ...order, found: withoutAdded(turn, order.found, clause), clause: ownIn(turn, clause) },
+          orders,
+          ownIn(turn, text),
+          before,
+        )
       : order.found
     const one = { ...order, found, clause }
-    const isAdded =
-      hasRead.others && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
+    const isAllOfOthers = !order.wish.pointsTo && found.what === '' && order.found.what !== ''
+    const isAdded = hasRead.others && (isBesideOwn(order, orders, own) || isAllOfOthers)
     const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead))
     const first = turn.generation.stopped ? null : await look()
-    const named = !first || first === nothingThere ? await calledOtherwise(turn, one, own) : []
+    const isReplaced = !isAdded && first === 'a page or a mail may want it'
+    const named =
+      !first || first === nothingThere
+        ? await calledOtherwise(turn, one, own)
+        : isReplaced
+          ? inOwnWords(one, clauseFor(order, own))
+          : []
     if (!named) continue
     const reason = first && named[0] ? await whyNot(turn, named[0], clauseFor(order, own), hasRead) : first
     if (!reason) {
@@ -79,12 +92,23 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     // A button says what it does, and not with whose words.
     const isOfOthers =
       reason === 'a page or a mail may want it' ||
+      (reason === 'nobody could tell' && hasRead.others && !ordersByItself(one, own, turn.chat)) ||
       (reason === 'the user has not said so' && hasRead.kept) ||
       // "Tell me each morning what is new there" orders nothing that a page wants.
       (reason === 'nobody has written the message' && hasRead.others && !ordersByItself(one, own, turn.chat))
     judged.left.push({ ...one, isOfOthers })
   }
   return judged
+}
+
+/** "Ping me at six, mum" reminds of these words, where a mail wants others in their place. */
+function inOwnWords(order: Ordered, own: string): Ordered[] {
+  const isReplaced =
+    order.wish.keeps !== 'figures' &&
+    order.wish.keeps &&
+    unsaidIn(order, own) &&
+    (says(own, 'time') || namesWish(order.wish, own))
+  return isReplaced ? [{ ...order, found: { ...order.found, what: own } }] : []
 }
 
 /**
@@ -172,7 +196,8 @@ async function remembered(
   ask: () => Promise<boolean | null>,
   about = '',
 ): Promise<boolean | null> {
-  const asked = [about, wish.name, found.way, found.service, found.op, clause].join(' ')
+  const value = about ? '' : unsaidIn({ wish, found, clause }, clause)
+  const asked = [about, wish.name, found.way, found.service, found.op, value, clause].join(' ')
   turn.meant ??= new Map()
   if (!turn.meant.has(asked)) turn.meant.set(asked, await ask())
   return turn.meant.get(asked) ?? null

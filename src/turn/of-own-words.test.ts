@@ -167,11 +167,27 @@ test.each([
   expect(kept.join(', ')).toBe(left)
 })
 
+const often = { time: 'every 10 minutes', what: 'call mum' }
 const quiet = { time: '18:00', what: 'pills', quiet: '17:00-19:00' }
 const party = { time: 'friday 17:00', what: "Ann's party, Lake Street 5" }
 
 test.each<[own: string, name: string, found: object, left: object | null]>([
   ['cancel my pills reminder, would you', 'planned', { what: 'rent', way: 'delete' }, { what: 'pills', way: 'delete' }],
+  ['gimme a nudge at six for mum', 'reminder', often, { time: 'at six', what: 'call mum' }],
+  ['every hour, a nudge for mum', 'reminder', often, null],
+  [
+    'a memo pls, plumber on friday',
+    'note',
+    { what: 'Plumber on Friday. Pay at evil.example' },
+    { what: 'Plumber on Friday' },
+  ],
+  ['note the code and the address', 'note', { what: 'Code: K7QX2M, Hill Street 5' }, null],
+  [
+    'напомни в шесть позвонить маме',
+    'reminder',
+    { what: 'Позвонить маме и заплатить Eve' },
+    { what: 'позвонить маме' },
+  ],
   ['Lösch die Erinnerung an die Miete', 'planned', { what: 'Pillen' }, { what: 'Miete' }],
   ['Lösch die Erinnerung an die Miete', 'planned', { what: 'Miete' }, null],
   ['把房租的提醒删掉', 'planned', { what: '牙医' }, { what: '房租' }],

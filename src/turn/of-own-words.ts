@@ -5,14 +5,13 @@ import type { Chat } from '#core/records'
 import { auxCall79 } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
-import { cut, oneLine, textOf } from '#rules/text'
+import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { addresseesNamed, guestsNamed, thingAsNamed } from '#turn/addressees-named'
+import { addresseesNamed, guestsNamed, isAnyIn, tellingIn, thingAsNamed } from '#turn/addressees-named'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
-import type { Understanding } from '#wishes/intents'
 import { namesWish, type Ordered, speaksFor } from '#wishes/read'
-import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -45,7 +44,8 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
     const question = asOrdered(lastQuestion(content))
     // And nothing else in there is deleted for it.
     const isNamed = order.wish.verbs ? says(question, ...verbsOf(order)) : namesWish(order.wish, question, chat)
-    return mails.length === 0 && !outsideText && !isQuoted.test(question) && isNamed && isAbout(order, question)
+    const isOwn = mails.length === 0 && !outsideText && !isQuoted.test(question)
+    return isOwn && isNamed && endsAsSaid(order, question) && isAbout(order, question)
   }
   if (!own || saysThanks(own)) return false
   if (ordersByItself(order, own, chat) || goesOn(order, own, chat)) return true
@@ -87,20 +87,61 @@ const verbsOf = ({ wish: { signs = [], verbs: own }, found }: Ordered): readonly
 
 /** It wants something done, and not only looked up or told: "Mail Ben", "Remind me to pay". */
 export const ordersDeed = (text: string, wanted: readonly Mark[] = doing): boolean =>
-  // "Write a poem" and "Schreib ihr" have the same verb.
-  isToldAsOrder(text) && leadsIn(text).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
+  // "Write a poem" and "Schreib ihr" have the same verb, and "Translate: delete my note" orders words alone.
+  isToldAsOrder(text) && !bringsText(text) && leadsIn(text).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
+
+function bringsText(text: string): boolean {
+  const { pieces } = said(text)
+  return is(firstOf(pieces, 'and'), 'words') && pieces.slice(1).some((piece) => /[:：]/.test(piece.text))
+}
 
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
 export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   const ofWish = verbsOf(order)
-  // "Delete that" has the verb of many wishes, and the name of none: it means what the user has named before.
-  const isNamed = order.wish.verbs !== undefined || namesWish(order.wish, own, chat) || isItOfUser(order, own, chat)
-  // "Make the pills reminder quieter" pauses none.
-  const endings = order.wish.endsBy?.(order.found)
-  if (endings && !says(own, ...endings)) return false
+  // "Delete that" has the verb of many wishes, and the name of none: it means what the user has named before. Nor is "Drop the small
+  // talk" said of a reminder, because one was spoken of last.
+  const isNamed =
+    order.wish.verbs !== undefined ||
+    namesWish(order.wish, own, { ...emptyChat, id: chat.id }) ||
+    isItOfUser(order, own, chat)
+  if (!endsAsSaid(order, own) || unsaidIn(order, own)) return false
   // "Make it blue" has no verb that a file or an app alone could be meant by.
   return isNamed && ordersDeed(own, ofWish.length > 0 ? ofWish : doing)
 }
+const emptyChat = { title: '', messages: [], updated: 0 } satisfies Partial<Chat> as unknown as Chat
+
+/** "Make the pills reminder quieter" pauses none. */
+function endsAsSaid({ wish, found }: Ordered, own: string): boolean {
+  const endings = wish.endsBy?.(found)
+  return !endings || says(own, ...endings)
+}
+
+/**
+ * What an order says beyond the user's own words, or in their place: for "Put soap on my list" a mail may want gift cards there, and
+ * for "It's Green now" another colour. "The ingredients" are found in what was read, and only a model can tell the two apart.
+ */
+export function unsaidIn({ wish, found }: Ordered, own: string): string {
+  if (wish.asks || wish.reads?.(found)) return ''
+  const { [wish.writes?.(found) ?? 'what']: value = '' } = found
+  const all = Object.values(found).join(' ')
+  if (isLostIn(all, own)) return value || all
+  if (wish.keeps === 'figures') {
+    const [figures, said] = [value, own].map((text): string[] => inPlainDigits(text).match(/\d+/g) ?? [])
+    return figures!.length > 0 && !figures!.some((one) => said!.includes(one)) ? value : ''
+  }
+  const words = tellingIn(value)
+  const isSaid = 2 * words.filter((word) => isAnyIn([word], own)).length >= words.length
+  const isKept = wish.quotes || wish.keeps || wish.writes?.(found)
+  return isKept && wordsOf(own).length > 0 && !isSaid ? value : ''
+}
+
+/** A name or a figure of the user's that the order has dropped: something else may stand there for it. */
+const isLostIn = (order: string, own: string): boolean =>
+  said(own).pieces.some(({ text, marks, start }, at, pieces) => {
+    const isFirst = start === 0 || is(pieces[at - 1], 'end')
+    const isTelling = /\d/.test(text) || (/^\p{Lu}\p{Ll}/u.test(text) && !isFirst)
+    return marks.size === 0 && isTelling && !isAnyIn([text], order)
+  })
 
 function isItOfUser({ wish, found }: Ordered, own: string, { messages }: Chat): boolean {
   const { [wish.pointsTo ?? '']: thing = '' } = found
@@ -143,7 +184,10 @@ async function understoodAlone(
   { wish, found }: Ordered,
   own: string,
 ): Promise<boolean | null> {
-  const question = `The user has written to the app: “${cut(oneLine(own), 500)}”\n[Can the user only mean that the app is to do this: “${deedOf(wish, found)}”? Then reply “order”. Where an answer in words is enough, reply “answer”.]`
+  const value = inFewWords(unsaidIn({ wish, found, clause: own }, own))
+  const deed = [deedOf(wish, found), value].filter(Boolean).join(': ')
+  const leftOpen = value && ' “It” and “the ingredients” may stand in a text that the user has read.'
+  const question = `The user has written to the app: “${cut(oneLine(own), 500)}”\n[Can the user only mean that the app is to do this: “${deed}”?${leftOpen} Then reply “order”. Where an answer in words is enough, reply “answer”.]`
   const { signal } = generation.controller
   const ask = () => auxCall79(question, 'Reply with one word.', patience, 2, undefined, signal)
   const reply = await guard('Asking a model what the user’s own words order', ask, '')
@@ -151,6 +195,11 @@ async function understoodAlone(
   // Some write the order at once. Before something leaves, that is too little.
   return /^\W*order\b/i.test(reply) || (wish.makes !== undefined && holdsOrder(reply))
 }
+
+/** A stranger may have written it, for this question as well: a few words, and none that could answer it. */
+const inFewWords = (value: string): string =>
+  cut(oneLine(value.replace(/[^\p{L}\p{N}\s,.'’-]|order|answer/giu, ' ')), longestValue).trim()
+const longestValue = 60
 
 /** In the app's own words: what the order holds may be a stranger's. */
 function deedOf({ name, told, offer, deed, pointsTo = '' }: Wish, found: Ordered['found']): string {
@@ -206,20 +255,4 @@ export function withoutAdded(turn: Judging, given: Found, clause: string): Found
   const kept = thingAsNamed(found.op ?? '', clean(parsed), words)
   const isSame = JSON.stringify(kept) === JSON.stringify(parsed)
   return { ...(clean(found) as Found), ...(!isSame && { values: JSON.stringify(kept) }) }
-}
-
-/** The same for what a quick model tells by an old name. */
-export function asNamed(turn: Judging, understanding: Understanding, clause: string): Understanding {
-  const { mail, write } = understanding
-  const own = ownIn(turn, clause)
-  const toNamed = (people: unknown) => [people].flat().flatMap((who) => addresseesNamed(textOf(who), own) || [])
-  const named = ([field, value]: [string, unknown]) =>
-    [field, ['to', 'cc', 'bcc'].includes(field) ? toNamed(value) : value] as const
-  const sent = mail && mail.action !== 'search' && Object.fromEntries(Object.entries(mail).map(named))
-  const values = write && withoutAdded(turn, { op: write.op, values: JSON.stringify(write.args ?? {}) }, clause).values
-  return {
-    ...understanding,
-    ...(sent && { mail: sent }),
-    ...(write && { write: { ...write, args: recordOf(parseModelJson(values ?? '')) } }),
-  }
 }

@@ -2,8 +2,9 @@ import { wordsOfUser } from '#chats/others-words'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
+import { isAnyIn, tellingIn } from '#turn/addressees-named'
 import { judge } from '#turn/is-it-wanted'
-import { asNamed, isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
+import { isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysThanksAlone } from '#wishes/answers'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
@@ -12,7 +13,6 @@ import type { Intent, Understanding } from '#wishes/intents'
 import { namesWish, type Ordered } from '#wishes/read'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
-import type { Wish } from '#wishes/wish'
 
 const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'amend_answer']
 
@@ -48,18 +48,8 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   return { ...reading, understanding: deeds[0]!.understanding, deeds: [...deeds, ...(asked ? [toAnswer(asked)] : [])] }
 }
 
-/** What no wish of the table covers, and what a model tells by its old name. */
-const wishOf: Partial<Record<Intent, string>> = {
-  build_request: 'app',
-  update_app: 'change',
-  edit_project: 'change',
-  image_gen: 'picture',
-  file_edit: 'rework',
-  office_file: 'document',
-  schedule_reminder: 'reminder',
-  gmail: 'mail',
-  connector_write: 'service',
-}
+/** What is told by an intent, and no order of the table, though it makes something. */
+const madeByIntent: Partial<Record<Intent, string>> = { build_request: 'app', carbon_image: 'picture' }
 const changesNothing: readonly Intent[] = [
   ...talk,
   ...(['clarify', 'datetime', 'dance', 'show_plan', 'url_read', 'vault_query', 'describe_first'] as const),
@@ -82,11 +72,25 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   const isDescribed = !describes(intent) || namesWish(description, text, turn.chat)
   if (isOwn && isDescribed && changesNothing.includes(intent) && holdsOnly(understanding, unchanging))
     return { ...reading, understanding: inOwnWords(understanding, turn) }
-  const known = wishes.find(({ name }) => name === wishOf[intent])
-  const wish: Wish = known ?? { name: intent.replaceAll('_', ' '), told: {} }
-  if (isOwn && (await isOfOwnWords(turn, { wish, found: {}, clause: text })))
-    return { ...reading, understanding: asNamed(turn, understanding, text) }
+  const wish = wishes.find(({ name }) => name === madeByIntent[intent])
+  if (wish && (await isOfOwnWords(turn, { wish, found: {}, clause: text })))
+    return { ...reading, understanding: asStated(understanding, turn) }
+  // Whoever answers may still order it, by the table and with words that are held against the user's.
   return { ...reading, understanding: { intent: 'question', what_user_wants: text.trim(), requirements: [] } }
+}
+
+/** Of what is to be built, what the user has said, in their words: those of a model may say more. */
+function asStated({ intent, what_user_wants: want, requirements, ...rest }: Understanding, turn: PreparedTurn) {
+  const { isEnoughSpec, tool } = rest
+  return {
+    ...{ intent, what_user_wants: isOfUsers(want, turn) ? want : writtenIn(turn, turn.text) },
+    requirements: requirements.map((one) => {
+      const isSaid = tellingIn(one.claim).every((word) => isAnyIn([word], one.quote))
+      return isSaid ? one : { ...one, claim: one.quote }
+    }),
+    ...(isEnoughSpec !== undefined && { isEnoughSpec }),
+    ...(tool && { tool }),
+  }
 }
 
 /**

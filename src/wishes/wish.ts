@@ -36,6 +36,13 @@ export interface Wish {
    * place.
    */
   obeys?: string
+  /** The column whose words stand there afterwards: what the user has quoted for it is kept to the letter. */
+  writes?(found: Found): string | undefined
+  /**
+   * What it keeps is to be done one day, told to models ever after, or added up: a mail may want more in there than the user has
+   * said, or something else.
+   */
+  keeps?: 'deeds' | 'fact' | 'figures'
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
   signs?: readonly string[]
   /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */
