@@ -6,7 +6,7 @@ import { recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
-import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import { isNegated, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -220,7 +220,12 @@ export function withoutRiders(
   if (wish.keeps === 'deeds')
     return { ...asOften(found, own), ...(what && { what: withoutOtherDeeds(what, clause ?? own) }) }
   if (wish.keeps === 'fact') return { ...found, what: withoutOtherDeeds(withoutOrders(what, own), clause ?? own) }
-  if (list === undefined && what && wish.quotes) return { ...found, what: withoutMore(what, clause ?? own) }
+  const column = wish.writes?.(found) ?? (wish.quotes && list === undefined ? 'what' : '')
+  const written = found[column]
+  if (written) {
+    const others = Object.entries(found).flatMap(([name, value]) => (name === column ? [] : (value ?? [])))
+    return { ...found, [column]: withoutMore(written, clause ?? own, others.join(' ')) }
+  }
   if (list === undefined || !what) return found
   // "Take it off your list?" – "Yes" empties none.
   const isAll = says(found.way ?? '', 'take') && saysOnly(what, 'all')
@@ -360,12 +365,12 @@ function withoutOtherDeeds(what: string, own: string): string {
 }
 
 /** "Note that the plumber comes" says all that is to stand there, and "note the code and the address" leaves open what they are. */
-function withoutMore(what: string, own: string): string {
+function withoutMore(what: string, own: string, named: string): string {
   const kept = withoutOtherDeeds(what, own)
   const isOpen = ({ text, marks }: Piece, at: number, pieces: readonly Piece[]) =>
-    is(pieces[at - 1], 'article', 'own', 'person') &&
+    (isThe(pieces[at - 1]) || is(pieces[at - 1], 'own', 'person')) &&
     !(['little', 'notes', 'list', 'goal', 'idea', 'task'] as const).some((mark) => marks.has(mark)) &&
-    !isAnyIn([text], kept)
+    !isAnyIn([text], `${kept} ${named}`)
   return said(own).pieces.some(isOpen) ? what : kept
 }
 
