@@ -1,5 +1,6 @@
 import { lacksModel } from '#assistant/provider-settings'
 import { lastSaid } from '#chats/latest-answer'
+import { holdsOthersWords } from '#chats/others-words'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -144,8 +145,9 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   // Of "both" each order has its own name.
   const isOpen = what && !says(clause, 'several', 'all') && !isNamed(what, clause)
   const twin = twinMeant(what, clause)
-  // A model that names what is there has understood it: "he texted, it's nine now".
-  const isThere = waiting().some((one) => folded(titled(one).title) === folded(nameOf(what)))
+  // A model that names what is there has understood it: "he texted, it's nine now". Or a mail has told it the name.
+  const isThere =
+    !(chat && holdsOthersWords(chat)) && waiting().some((one) => folded(titled(one).title) === folded(nameOf(what)))
   const pointed = isOpen && !twin && !isThere ? pointedTo(clause, chat) : undefined
   const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
   const name = twin?.localId ?? (isOther ? titled(pointed).title : what)

@@ -130,6 +130,12 @@ test.each<[before: string, text: string, order: string, left: string[]]>([
     'rent | move | saturday 10:00',
     ['3 9', '7 10', 'pills'],
   ],
+  [
+    'Remind me on Friday at 10 to call mum',
+    'make it Saturday',
+    'Pay the rent | move | saturday 10:00',
+    ['3 9', '7 10', 'pills'],
+  ],
   ['Quels rappels ai-je ?', 'le premier, enlève-le', 'rent | delete | ', ['3 9']],
   ['Which reminders do I have?', 'delete the last one', 'pills | delete | ', ['pills']],
   ['How are you?', 'stop the pills thing for today', 'pills | delete | ', ['3 9', 'pills']],
