@@ -266,8 +266,16 @@ const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task
 /** Without "my" and "the". */
 export function titleOf(name: string): string {
   const first = said(name).pieces.find((piece) => !isIdle(piece))
-  return begunLarge(name.slice(first?.start ?? 0).replace(toMake, ''))
+  return begunLarge(
+    name
+      .slice(first?.start ?? 0)
+      .replace(toMake, '')
+      .replace(newList, ''),
+  )
 }
+
+/** "New list setlist: …" begins one that is called Setlist. */
+const newList = /^(?:new|neue|nueva|nouvelle|nuova|nova) list[ea]? (?:(?:for|für|para|pour|per) )?(?=\p{L})/iu
 
 /** "Make list for work": it is called by what it is for. A "make-up list" or a "write off list" is called so. */
 const toMake =

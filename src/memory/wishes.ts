@@ -129,6 +129,11 @@ function isOfGoal(text: string): boolean {
 const aims =
   /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
 
+/** "Down to 88 kilos by the end of feb" has its day in words, which a model reads. */
+const untilThen = (what: string) => namesMonth(what) || inShort.test(what)
+const inShort =
+  /(?<!\p{L})(?:by|of|until|ende?|bis|de|fin) (?:jan|feb|mar|apr|jun|jul|aug|sept?|oct|nov|dec|okt|dez)(?!\p{L})/iu
+
 /** What is to be reached, as its own line. */
 export const goalIn = (what: string): string =>
   begunLarge(
@@ -602,6 +607,7 @@ export const wishes: Wish[] = [
     isSure: (found, clause) =>
       !pointsBack(found.what ?? '') &&
       !namesSeveral(clause) &&
+      !untilThen(found.what ?? '') &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
     order({ what = '', until: timeframe }) {
