@@ -136,7 +136,10 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const [text, written] = [withHalves(asked.text), withHalves(order)]
   const says = memorySays(spoken)
   const given = candidateOf(entry)
-  const other = otherThing(entry, written, `${text} ${spoken}`)
+  // "Scrap my run, was a walk" says in another clause what it was.
+  const message = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const whole = withHalves(`${text} ; ${message}`)
+  const other = otherThing(entry, written, whole)
   if (other) return corrected(chat, entry, withCurrency({ ...given, ...other, date: entry.date }), spoken)
   const isSpent = entry.kind === 'budget'
   const known = [numberIn(entry), ...timesIn(entry).map(({ value }) => value)]
@@ -144,8 +147,7 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
     amountsIn(withoutDates(text), isSpent).filter(({ value }) => !known.includes(value))
   const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
   const said = numbersIn(both ? String(both.value) : text)
-  // "The scale stood on the rug, it's 80" may say its number in another clause.
-  const heard = amountsIn(`${text} ; ${withHalves(spoken)}`, isSpent).map(({ value }) => value)
+  const heard = amountsIn(whole, isSpent).map(({ value }) => value)
   // "Add 15 to that" and "half of it" have a model work it out.
   const follows = (value: number) =>
     said.length === 0 ||
