@@ -130,7 +130,8 @@ const aims =
   /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
 
 /** "Down to 88 kilos by the end of feb" has its day in words, which a model reads. */
-const untilThen = (what: string) => namesMonth(what) || inShort.test(what)
+const untilThen = (what: string) => (until.test(what) && namesMonth(what)) || inShort.test(what)
+const until = /(?<!\p{L})(?:by|until|till|before|bis|hasta|antes de|avant|d['’]ici|entro|prima d[ei]|até)(?!\p{L})/iu
 const inShort =
   /(?<!\p{L})(?:by|of|until|ende?|bis|de|fin) (?:jan|feb|mar|apr|jun|jul|aug|sept?|oct|nov|dec|okt|dez)(?!\p{L})/iu
 
