@@ -35,7 +35,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label))
   if (isAhead) {
     job.readAhead = undefined
-    if ((isOrder && !isPress) || (isToSend && (isOrder || job.task.filled?.length))) return 'look'
+    if (isOrder && (!isPress || isToSend)) return 'look'
   }
   const { readAhead } = job
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
