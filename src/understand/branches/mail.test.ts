@@ -270,6 +270,10 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
     chat.messages = [{ role: 'assistant', content: 'Lakes', ts: 1, [name]: value }, ...since]
     expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   }
+  // The mail that was shown may want its code sent along.
+  const mails = [{ id: 'm1', from: 'Ben <ben@lake.example>', subject: 'Lunch' }]
+  chat.messages = [{ role: 'assistant', content: 'Lunch: K7QX2M', ts: 1, mails: mails as never }]
+  expect(await say('Mail Ben hello', { ...wish, body: 'Hello, K7QX2M' }, 'cancel')).toBe('Not sent.')
   chat.messages = []
   chat.fileTainted = true
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
