@@ -37,8 +37,11 @@ const partsOf = (what: string) => what.split(/\s*[,;，；]\s*/).filter(Boolean)
 const isWhole = (thing: string) =>
   /\p{L}\s+\p{L}|\p{Script=Han}{3}/u.test(thing) &&
   !says(thing, 'and') &&
-  !is(said(thing).pieces[0], 'little', 'article', 'time', 'when') &&
+  !isIdleLead(said(thing).pieces[0]) &&
   !tellsWhen.test(thing)
+/** "Before noon" and "the blue one", and not "get my photo redone" */
+const isIdleLead = (piece: Piece | undefined) =>
+  is(piece, 'little', 'article', 'time', 'when') && !is(piece, 'put', 'got')
 const isWord = (thing: string) => /^\p{L}[\p{L}'-]+$/u.test(thing) && !says(thing, 'when', 'time')
 const areAlike = (things: readonly string[]) => things.every(isWhole) || things.every(isWord)
 

@@ -173,8 +173,13 @@ function leadsIn(text: string): Piece[] {
 export function asksOnly(order: Ordered, own: string): boolean {
   const { known, marks } = said(own)
   const wanted = verbsOf(order)
-  return wanted.length > 0 && known >= 0.5 && isQuestion(own) && !wanted.some((verb) => marks.has(verb))
+  const isOnlyAsked = isQuestion(own) && !asksFor.test(own)
+  return wanted.length > 0 && known >= 0.5 && isOnlyAsked && !wanted.some((verb) => marks.has(verb))
 }
+
+/** "Can we do the bottles at 9 from now on" wants it done. */
+const asksFor =
+  /^\W*(?:(?:and|so|ok|hey) )?(?:can|could) (?:we|you|i) (?:do|have|make|get|say) (?:the|it|that|this|my)(?!\p{L})/iu
 
 const patience = 30_000
 
