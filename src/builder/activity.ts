@@ -2,7 +2,7 @@ import type { ActivityRow, BuildJob, WorkKind } from '#builder/job-record'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
-import { progressLine } from '#rules/builds/tasks'
+import { progressLine } from '#rules/notices'
 import { fmtDur } from '#rules/time/durations'
 
 /** The newest lines that a build keeps. */

@@ -9,7 +9,7 @@ import { buildSys20 } from '#builder/system-text'
 import { fenceFor } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { cut, messageOf, textOf } from '#rules/text'
-import { oc2PatchLineCounts130 } from '#tools/commands/helpers'
+import { oc2PatchLineCounts130 } from '#tools/commands/output-and-limits'
 
 /** The first that fits. */
 const classes: readonly (readonly [words: RegExp, code: FailCode, retryable: boolean])[] = [

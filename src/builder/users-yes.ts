@@ -9,7 +9,7 @@ import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { sha256hex20 } from '#rules/hash'
 import { safely } from '#rules/text'
-import { oc2DeriveDescription130 } from '#tools/commands/helpers'
+import { oc2DeriveDescription130 } from '#tools/commands/output-and-limits'
 
 type Plan = { files?: readonly { path: string }[] } | null | undefined
 

@@ -18,7 +18,7 @@ import type { Chat } from '#core/records'
 import { wholeFrom } from '#files/changes/diff-answer'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { cut, messageOf } from '#rules/text'
-import { oc2IsBinary130 } from '#tools/commands/helpers'
+import { oc2IsBinary130 } from '#tools/commands/output-and-limits'
 
 /** What a run knows at the moment in which a file is begun. */
 export interface WriterExtra {

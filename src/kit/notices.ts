@@ -3,8 +3,8 @@ import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { exitTime, matches, wantsLessMotion } from '#kit/screen-size'
 import { createSessionState, type SessionState } from '#rules/answers/stall'
-import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/builds/tasks'
-import { createDisplayState, type DisplayState } from '#rules/media/display'
+import { createDisplayState, type DisplayState } from '#rules/media/one-overlay'
+import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/notices'
 
 export const TOAST_MS77: Record<NotifyType, number> = { done: 4000, action: 5000, fail: 8000 }
 

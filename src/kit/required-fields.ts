@@ -1,4 +1,4 @@
-import type { NotifyType } from '#rules/builds/tasks'
+import type { NotifyType } from '#rules/notices'
 
 type Field = HTMLInputElement | HTMLTextAreaElement
 

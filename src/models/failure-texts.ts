@@ -14,7 +14,7 @@ import { appNames } from '#rules/app-names'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { shorten } from '#rules/text'
 import { errorSummary } from '#rules/wire/model-calls'
-import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
+import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
 
 /** What a walk comes to: its answer, or a failure with one plain sentence that says why there is none. */
 export function close(walk: Walk): Reply {

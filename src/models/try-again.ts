@@ -13,7 +13,7 @@ import { shouldQueue } from '#relay/connection'
 import { pause } from '#relay/deadline'
 import { isFailed } from '#render/failure-answers'
 import { PATIENCE } from '#rules/wire/patience'
-import { groundedToolCtx33 } from '#tools/sections'
+import { groundedToolCtx33 } from '#tools/what-was-found'
 
 /** When the first pass has no answer: passing failures once more, whoever rests, and two plainer questions. */
 export async function recover(walk: Walk): Promise<void> {

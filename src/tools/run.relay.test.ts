@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { runTools } from '#tools/run'
-import { groundedToolCtx33, hasRealToolResults33, sectionStatus33 } from '#tools/sections'
+import { groundedToolCtx33, hasRealToolResults33, sectionStatus33 } from '#tools/what-was-found'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { type OutsideWorld, outsideWorld } from '../../tests/support/outside-world'
 

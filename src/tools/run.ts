@@ -6,7 +6,7 @@ import { guardArgs, guardResult } from '#tools/guard/calls'
 import type { Fact } from '#tools/live/tell-fact'
 import { type FoundPicture, type ToolAnswer, type ToolStatus, toolKinds } from '#tools/look-ups'
 import type { ToolRequest } from '#tools/offers'
-import { sectionStatus33 } from '#tools/sections'
+import { sectionStatus33 } from '#tools/what-was-found'
 
 export interface ToolSection {
   /** The type of the request. */

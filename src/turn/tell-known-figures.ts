@@ -10,7 +10,7 @@ import { namesCurrencies } from '#tools/live/prices-asked'
 import { type Fact, namesDay, type Reader, tellFact, tellMiss } from '#tools/live/tell-fact'
 import type { ToolRequest } from '#tools/offers'
 import type { ToolSection } from '#tools/run'
-import { withoutHeader } from '#tools/sections'
+import { withoutHeader } from '#tools/what-was-found'
 import { read } from '#wishes/read'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 

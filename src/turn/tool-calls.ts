@@ -27,7 +27,7 @@ import {
   type ToolCallRun,
   type ToolOutcome,
 } from '#tools/native'
-import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
+import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
 import { turnSays } from '#turn/says'
 import { besideLine, noteKnown } from '#turn/tell-known-figures'
 import { reachOf } from '#turn/what-models-may-reach'

@@ -15,8 +15,8 @@ import {
   lvTaskSave5,
   newRun,
 } from '#browser/task/task-record'
-import { newJobId107 } from '#browser/task/titles'
 import { allTaken, lastTaken, wantsDeed } from '#browser/task/what-was-seen'
+import { newJobId107 } from '#browser/task/who-began'
 import { lvTaskRecord78 } from '#browser/task-history'
 import type { BrowserTask } from '#chats/browser-cards'
 import { sitesOfOthers } from '#chats/known-addresses'

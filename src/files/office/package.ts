@@ -1,6 +1,6 @@
 import { ArchiveError, bytesOfMember, type Member, openArchive } from '#files/archives/open-archive'
 import { elementsOf } from '#files/xml'
-import { docxError } from '#rules/media/file-errors'
+import { docxError } from '#rules/media/word-file-errors'
 
 export type OfficeKind = 'docx' | 'pptx' | 'xlsx'
 

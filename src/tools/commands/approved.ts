@@ -13,7 +13,7 @@ import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/run-verdict'
 import { refusedIn } from '#tools/commands/check'
 import { followShell, leaveShell, noteRead, noteShell } from '#tools/commands/follow'
-import { bothEnds, settledLines } from '#tools/commands/helpers'
+import { bothEnds, settledLines } from '#tools/commands/output-and-limits'
 import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/commands/place'
 import { newRunId, type RunResult, runInSandbox } from '#tools/commands/run'
 import {

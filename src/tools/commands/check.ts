@@ -1,5 +1,5 @@
 import type { Told } from '#core/says'
-import { oc2SplitCommands130 } from '#tools/commands/helpers'
+import { oc2SplitCommands130 } from '#tools/commands/output-and-limits'
 import { gateRun20 } from '#tools/may-run'
 import { toolsSays } from '#tools/says'
 

@@ -5,7 +5,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { pause } from '#relay/deadline'
-import { settledLines } from '#tools/commands/helpers'
+import { settledLines } from '#tools/commands/output-and-limits'
 import type { ShellRecord } from '#tools/commands/record'
 import {
   interruptShell,

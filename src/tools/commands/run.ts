@@ -14,7 +14,7 @@ import {
   oc2ServerTimeout130,
   oc2TimeoutGuidance130,
   settledLines,
-} from '#tools/commands/helpers'
+} from '#tools/commands/output-and-limits'
 import { sendable, tooLong } from '#tools/commands/place'
 import { secretIn } from '#tools/may-run'
 import { toolsSays } from '#tools/says'

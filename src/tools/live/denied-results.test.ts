@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { denial16, usesResults16 } from '#tools/live/denied-results'
-import { formatToolReply } from '#tools/sections'
+import { formatToolReply } from '#tools/what-was-found'
 
 const news =
   '[TOOL RESULTS — WEB SEARCH — cite the URLs you use]\n1. The lakes are frozen https://lakes.example/a since Monday'

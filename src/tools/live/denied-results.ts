@@ -9,7 +9,7 @@ import { yesOrNo } from '#rules/answers/yes-or-no'
 import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
 import { toolsSays } from '#tools/says'
-import { groundedToolCtx33 } from '#tools/sections'
+import { groundedToolCtx33 } from '#tools/what-was-found'
 
 const denials = [
   /don['’]?t have (?:any )?(?:web |search )?results/i,

@@ -4,7 +4,7 @@ import type { SearchResult } from '#models/routes/listing'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { OutsideName } from '#rules/wire/outside'
-import { oc2SearchOpts130 } from '#tools/commands/helpers'
+import { oc2SearchOpts130 } from '#tools/commands/output-and-limits'
 import { askSource, firstAnswer, type Looked, outside, type Source } from '#tools/outside/sources'
 import { cappedResults, type Query, readQuery, withHostFirst } from '#tools/search/results'
 

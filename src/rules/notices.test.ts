@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { notifyRecord, progressLine } from '#rules/builds/tasks'
+import { notifyRecord, progressLine } from '#rules/notices'
 
 const random = () => 0.999
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createDisplayState } from '#rules/media/display'
+import { createDisplayState } from '#rules/media/one-overlay'
 
 test('one overlay is open at a time', () => {
   const display = createDisplayState()

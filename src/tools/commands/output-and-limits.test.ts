@@ -13,7 +13,7 @@ import {
   oc2SplitCommands130,
   oc2TimeoutGuidance130,
   settledLines,
-} from '#tools/commands/helpers'
+} from '#tools/commands/output-and-limits'
 
 test.each([
   ['5000', 5000, 5000],

@@ -5,7 +5,7 @@ import {
   createToolRegistry,
   toolAllowedForJob,
   validateToolDef,
-} from '#rules/builds/registries'
+} from '#rules/tool-declarations'
 
 const flat = (changes: object = {}) => ({ name: 'read', description: 'Reads.', ...changes })
 const wrapped = (changes: object = {}, type: unknown = 'function') => ({ type, function: flat(changes) })
