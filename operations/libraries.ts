@@ -27,8 +27,8 @@ export const libraries: Record<string, () => Promise<Library>> = {
   r16: () => import('#operations/ui-r16/library'),
   r17: () => import('#operations/ui-r17/library'),
   r18: () => import('#operations/eval/library'),
-  r19: () => import('#operations/integ-r19/library'),
-  r20: () => import('#operations/integ-r20/library'),
+  r19: () => import('#operations/meta-business/library'),
+  r20: () => import('#operations/meta-sdk/library'),
 }
 
 export async function loadLibrary(key: string): Promise<Library | null> {

@@ -1,5 +1,6 @@
 import DOMPurify from 'dompurify'
-import { tooLong } from '#operations/integ-r19/frame'
+import { adapterOf } from '#operations/kit/adapters'
+import { tooLong } from '#operations/meta-business/frame'
 import {
   call,
   clean,
@@ -15,8 +16,7 @@ import {
   type Result,
   ready,
   text,
-} from '#operations/integ-r20/frame'
-import { adapterOf } from '#operations/kit/adapters'
+} from '#operations/meta-sdk/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 /** Chosen once, when the game is built; the core calls it through the adapters. */

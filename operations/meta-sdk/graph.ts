@@ -1,3 +1,4 @@
+import { numberFrom } from '#operations/kit/read'
 import {
   call,
   callR19,
@@ -19,8 +20,7 @@ import {
   text,
   texts,
   unconfirmed,
-} from '#operations/integ-r20/frame'
-import { numberFrom } from '#operations/kit/read'
+} from '#operations/meta-sdk/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 

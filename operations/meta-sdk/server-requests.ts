@@ -1,4 +1,5 @@
-import { digestOf, tooLong } from '#operations/integ-r19/frame'
+import { numberFrom, numberWithin, textFrom } from '#operations/kit/read'
+import { digestOf, tooLong } from '#operations/meta-business/frame'
 import {
   call,
   callR19,
@@ -20,14 +21,13 @@ import {
   sessionFrom,
   text,
   texts,
-} from '#operations/integ-r20/frame'
+} from '#operations/meta-sdk/frame'
 import {
   buildMetaFieldSelectionR20,
   buildSafeMetaDebugRequestR20,
   getMetaInsightsWithActionBreakdownsR20,
   mostCalls,
-} from '#operations/integ-r20/graph'
-import { numberFrom, numberWithin, textFrom } from '#operations/kit/read'
+} from '#operations/meta-sdk/graph'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 /**

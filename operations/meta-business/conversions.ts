@@ -1,3 +1,5 @@
+import { adapterOf } from '#operations/kit/adapters'
+import { numberFrom, textFrom } from '#operations/kit/read'
 import {
   asSent,
   call,
@@ -19,9 +21,7 @@ import {
   unconfirmed,
   wholeId,
   word,
-} from '#operations/integ-r19/frame'
-import { adapterOf } from '#operations/kit/adapters'
-import { numberFrom, textFrom } from '#operations/kit/read'
+} from '#operations/meta-business/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 export const standardEvents = [

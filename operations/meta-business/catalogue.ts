@@ -1,3 +1,4 @@
+import { numberFrom, numberWithin } from '#operations/kit/read'
 import {
   asSent,
   call,
@@ -13,8 +14,7 @@ import {
   unconfirmed,
   wholeId,
   word,
-} from '#operations/integ-r19/frame'
-import { numberFrom, numberWithin } from '#operations/kit/read'
+} from '#operations/meta-business/frame'
 import { listOf, recordOf } from '#rules/record'
 
 const leg = legTo('meta_catalog')

@@ -1,4 +1,6 @@
-import { standardEvents } from '#operations/integ-r19/conversions'
+import { adapterOf, ask } from '#operations/kit/adapters'
+import { numberFrom, numberWithin } from '#operations/kit/read'
+import { standardEvents } from '#operations/meta-business/conversions'
 import {
   call,
   cleanRecord,
@@ -16,9 +18,7 @@ import {
   text,
   texts,
   unconfirmed,
-} from '#operations/integ-r20/frame'
-import { adapterOf, ask } from '#operations/kit/adapters'
-import { numberFrom, numberWithin } from '#operations/kit/read'
+} from '#operations/meta-sdk/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 

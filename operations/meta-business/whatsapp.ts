@@ -1,3 +1,4 @@
+import { numberWithin } from '#operations/kit/read'
 import {
   call,
   cursorFrom,
@@ -15,8 +16,7 @@ import {
   tooLong,
   wholeId,
   word,
-} from '#operations/integ-r19/frame'
-import { numberWithin } from '#operations/kit/read'
+} from '#operations/meta-business/frame'
 import { listOf, recordOf } from '#rules/record'
 
 const leg = legTo('whatsapp')

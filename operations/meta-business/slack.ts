@@ -1,5 +1,5 @@
-import { call, id, invalid, missing, type Operation, ready, text } from '#operations/integ-r19/frame'
 import { adapterOf } from '#operations/kit/adapters'
+import { call, id, invalid, missing, type Operation, ready, text } from '#operations/meta-business/frame'
 import { isRecord, recordOf } from '#rules/record'
 
 const threads = 'Slack thread controls are not connected.'

@@ -19,7 +19,7 @@ import {
   services,
   text,
   verifyGate,
-} from '#operations/integ-r20/frame'
+} from '#operations/meta-sdk/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 const tables = ['worker-operation-table', 'app-leg-table']

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { IntegCoreR20 } from '#operations/integ-r20/library'
 import { scripted } from '#operations/kit/double.fixture'
+import { IntegCoreR20 } from '#operations/meta-sdk/library'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 const yes = { confirmed: true, userGesture: true }

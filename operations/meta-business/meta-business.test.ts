@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { IntegCoreR19 } from '#operations/integ-r19/library'
 import { scripted } from '#operations/kit/double.fixture'
+import { IntegCoreR19 } from '#operations/meta-business/library'
 
 const yes = { confirmed: true, userGesture: true }
 const relay = (answer: unknown = { ok: true }) =>

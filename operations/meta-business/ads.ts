@@ -1,3 +1,5 @@
+import { adapterOf } from '#operations/kit/adapters'
+import { numberFrom, numberWithin, textFrom } from '#operations/kit/read'
 import {
   ads,
   asSent,
@@ -21,9 +23,7 @@ import {
   unconfirmed,
   wholeId,
   word,
-} from '#operations/integ-r19/frame'
-import { adapterOf } from '#operations/kit/adapters'
-import { numberFrom, numberWithin, textFrom } from '#operations/kit/read'
+} from '#operations/meta-business/frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 const initMetaAdsApiR19: Operation = async (given, adapters) => {

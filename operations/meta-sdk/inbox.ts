@@ -1,3 +1,4 @@
+import { numberWithin } from '#operations/kit/read'
 import {
   call,
   has,
@@ -12,8 +13,7 @@ import {
   type Result,
   text,
   unconfirmed,
-} from '#operations/integ-r20/frame'
-import { numberWithin } from '#operations/kit/read'
+} from '#operations/meta-sdk/frame'
 import { recordOf } from '#rules/record'
 
 /** A connector that answers but doesn't show what it can do counts as absent. */
