@@ -32,9 +32,9 @@ import { docxError } from '#rules/media/word-file-errors'
 import * as notices from '#rules/notices'
 import * as pages from '#rules/pages/page-view'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
-import * as channels from '#rules/records/channels'
 import * as eventLog from '#rules/records/event-log'
 import { truncateMemoryValue } from '#rules/records/fact-length'
+import * as spaces from '#rules/records/spaces'
 import * as blob from '#rules/records/stored-state-format'
 import { judgeRunResult } from '#rules/run-verdict'
 import * as paths from '#rules/safety/paths'
@@ -58,7 +58,7 @@ const r2 = {
   ...blob,
   ...build,
   ...builds,
-  ...channels,
+  ...spaces,
   ...connections,
   ...contextFit,
   ...dataEdits,

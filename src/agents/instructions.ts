@@ -3,7 +3,7 @@ import { systemFallback } from '#agents/runtime/system-fallback'
 import type { Agent, Chat } from '#core/records'
 import { state } from '#core/state'
 import { type Deed, isAble } from '#models/abilities'
-import { channelForChat76, channelInstructions76 } from '#rules/records/channels'
+import { channelForChat76, channelInstructions76 } from '#rules/records/spaces'
 import { cut, textOf } from '#rules/text'
 
 declare module '#core/records' {

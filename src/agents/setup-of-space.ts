@@ -1,7 +1,7 @@
 import type { Channel, Chat, Project } from '#core/records'
 import { state } from '#core/state'
 import { isRecord, listOf } from '#rules/record'
-import { channelForChat76 } from '#rules/records/channels'
+import { channelForChat76 } from '#rules/records/spaces'
 import { asLine, textOf } from '#rules/text'
 
 const mostFiles = 11

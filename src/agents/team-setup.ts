@@ -1,9 +1,9 @@
-import { channelName, type NamedProject, namedProjects } from '#chats/projects'
+import { type NamedProject, namedProjects, spaceName } from '#chats/projects'
 import { newId } from '#core/ids'
 import type { Channel, TeamAgent } from '#core/records'
 import { openChat, state } from '#core/state'
 import { type TeamFile, type TeamSetup, teamFileBuild76, teamFileStripSecrets76 } from '#rules/builds/team-files'
-import { channelForChat76 } from '#rules/records/channels'
+import { channelForChat76 } from '#rules/records/spaces'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -37,7 +37,7 @@ export function exportedSetup(): { id: string; text: string; stripped: number } 
   const id = channelForChat76(openChat(), state.projects)
   const target = teamTarget(id)!
   const setup: TeamSetup = {
-    name: 'name' in target ? target.name : `${channelName(id)} team setup`,
+    name: 'name' in target ? target.name : `${spaceName(id)} team setup`,
     instructions: target.instructions ?? '',
     members: target.members ?? [],
     routines: (target.routines ?? []).map(({ name }) => name),

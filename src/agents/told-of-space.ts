@@ -2,7 +2,7 @@ import { skillsInjectionBlock } from '#agents/runtime/skills'
 import { r6TeamFilesForChat20 } from '#agents/setup-of-space'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { channelInstructions76 } from '#rules/records/channels'
+import { channelInstructions76 } from '#rules/records/spaces'
 
 /**
  * What the chat's space tells the model. It stands between marks of its own, since a model would take it for a file

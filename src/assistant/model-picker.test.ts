@@ -30,7 +30,7 @@ beforeEach(() => {
   freshState()
   openPage()
   offered = ['llama3.1:8b', 'qwen2.5-coder:32b', 'nomic-embed-text']
-  state.chats.A = savedChat('A', ['Hi'])
+  state.chats.A = savedChat('A', ['Hi', 'Hello'])
   state.currentChatId = 'A'
   chat = openChat()!
   relaySays({ ...ownRelay, ...Object.fromEntries(notSetUp.map((leg) => [leg, false])) })
@@ -143,13 +143,14 @@ describe('a press', () => {
 
   test('on a preset, has it answer in place of the model for all chats, and a message anew', async () => {
     const again = vi.fn()
-    late.regenWithModel156 = again
+    late.retrySend20 = again
     savePresets159([{ name: 'Quick', model: 'local:llama3.1:8b' }])
     Object.assign(state, { singleModel76: true, preferredModel76: 'openai/gpt-oss-120b' })
     openRegenPicker156(chat.messages[0]!, chat.messages[1])
     press('data-preset="Quick"')
     expect([effectiveModel85({ agentModel: '', chat }), answererOf(chat).name]).toEqual(['local:llama3.1:8b', 'Quick'])
-    expect(again).toHaveBeenCalledWith(chat.messages[0], 'local:llama3.1:8b', chat.messages[1])
+    expect(again).toHaveBeenCalledWith(chat.messages[0])
+    expect(chat).toMatchObject({ model76: 'local:llama3.1:8b', regenTarget177: { id20: chat.messages[1]!.id20 } })
     state.singleModel76 = true
     expect([answererOf(chat).name, chatModelLine(chat)]).toEqual([
       'gpt-oss-120b',
@@ -167,10 +168,11 @@ describe('a press', () => {
 
   test('has a message answered anew', async () => {
     const again = vi.fn()
-    late.regenWithModel156 = again
+    late.retrySend20 = again
     openRegenPicker156(chat.messages[0]!, chat.messages[1])
     pick('openai/gpt-oss-120b')
-    expect(again).toHaveBeenCalledWith(chat.messages[0], 'openai/gpt-oss-120b', chat.messages[1])
+    expect(again).toHaveBeenCalledWith(chat.messages[0])
+    expect(chat).toMatchObject({ model76: 'openai/gpt-oss-120b', regenTarget177: { id20: chat.messages[1]!.id20 } })
   })
 
   test('on a full model tells of it, and the user hears once when it is back', async () => {

@@ -11,6 +11,7 @@ import { presetPresses, presetRows } from '#assistant/preset-rows'
 import { answeringRoute } from '#assistant/provider-settings'
 import { stackedSheet } from '#assistant/stacked-sheet'
 import { tellOfModelsBack } from '#assistant/watched-models'
+import { regenWithModel156 } from '#chats/answer-anew'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -252,7 +253,7 @@ function choose(chat: Chat, id: string): void {
 
 /** With what was chosen, a model or a preset, where a message waits for it. */
 function answerAgain(): void {
-  if (mode === 'regen' && asked) late.regenWithModel156?.(asked.message, choosingFor().model76, asked.answer)
+  if (mode === 'regen' && asked) regenWithModel156(asked.message, choosingFor().model76, asked.answer)
 }
 
 function presetChosen(): void {

@@ -2,7 +2,7 @@ import { type DiffEntry, turnDiff } from '#agents/runtime/diffs'
 import { applyEdit } from '#agents/runtime/edit-match'
 import { createParkedSteps, type ParkedStep } from '#agents/runtime/jobs'
 import { applyPatch, type Hunk, hunkLines, parsePatch, sideOf } from '#agents/runtime/patch'
-import { createTodoList, type TodoStatus } from '#agents/runtime/todo-list'
+import { createStatusList, type TodoStatus } from '#agents/runtime/status-list'
 import { buildLog } from '#builder/activity'
 import type { BuildJob } from '#builder/job-record'
 import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
@@ -158,7 +158,7 @@ export function r6TodoInit20(job: BuildJob): void {
   const paths = job.manifest.map((entry) => textOf(recordOf(entry).path)).filter(Boolean)
   const there = new Set(job.r6Todos20?.map(({ text }) => text))
   if (job.r6Todos20?.length === paths.length && paths.every((path) => there.has(path))) return
-  const list = createTodoList()
+  const list = createStatusList()
   for (const path of paths) list.add(path)
   job.r6Todos20 = [...list.items]
 }

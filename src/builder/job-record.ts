@@ -1,5 +1,5 @@
 import type { Snapshot } from '#agents/runtime/files'
-import type { TodoItem } from '#agents/runtime/todo-list'
+import type { TodoItem } from '#agents/runtime/status-list'
 import type { PendingDestination } from '#builder/delivery/destinations'
 import type { CompiledRecord } from '#builder/delivery/documents'
 import type { HostedOutcome } from '#builder/delivery/hosted-page'

@@ -1,7 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
-import { armRegen177, commitRegenCandidate177 } from '#chats/answer-anew'
+import { armRegen177, commitRegenCandidate177, regenWithModel156 } from '#chats/answer-anew'
 import { showAnswer } from '#chats/answer-versions'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -76,4 +78,14 @@ test.each<[string, () => Message]>([
   const turn = prepare()
   expect(commitRegenCandidate177(chat, says('Wren'), turn)).toBe(false)
   expect(answer.answerVersions71 ?? chat.regenTarget177).toBeUndefined()
+})
+
+test('another model answers the same message in the place of the old answer', () => {
+  Object.assign(state, { chats: { a: chat }, currentChatId: 'a' })
+  const tried: Message[] = []
+  late.retrySend20 = (message) => void tried.push(message)
+  regenWithModel156(question, 'openai')
+  expect([chat.model76, chat.regenTarget177?.id20, tried]).toEqual(['openai', answer.id20, [question]])
+  regenWithModel156(says('gone'), null)
+  expect([chat.model76, tried.length]).toEqual(['openai', 1])
 })

@@ -1,6 +1,10 @@
 import { addAnswer } from '#chats/answer-versions'
 import { messageKey, newMessageId20 } from '#chats/message'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { repaint } from '#core/shows'
+import { openChat } from '#core/state'
+import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
 import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { isFailed, isFailureAnswer177 } from '#render/failure-answers'
@@ -25,6 +29,19 @@ export function armRegen177(chat?: Chat | null, answer?: Message | null, questio
   const turnMsgId20 = (question && messageKey(question)) || null
   chat.regenTarget177 = { id20: answer.id20, content: answer.content ?? '', turnMsgId20, at: Date.now() }
   return true
+}
+
+/** “Regenerate with a different model”: its answer takes the place of the old one. Null stands for Auto. */
+export function regenWithModel156(question: Message, model: string | null, answer?: Message): void {
+  const chat = openChat()
+  const place = chat?.messages.indexOf(question) ?? -1
+  if (!chat || place < 0) return
+  chat.model76 = model
+  const isAnswer = ({ role, narration76 }: Message) => role === 'assistant' && !narration76
+  armRegen177(chat, answer ?? chat.messages.slice(place).find(isAnswer), question)
+  save()
+  repaint()
+  late.retrySend20?.(question)
 }
 
 export function clearRegen177(chat?: Chat | null): void {

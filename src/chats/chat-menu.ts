@@ -3,7 +3,7 @@ import { pinChat, switchChat } from '#chats/chat'
 import { deleteChat } from '#chats/delete-chat'
 import { movePinnedChat164 } from '#chats/pinned-chats'
 import { type MenuEntry, openPointerMenu, type Pressed } from '#chats/pointer-menu'
-import { channelName, moveChatToChannel76, moveChatToProject } from '#chats/projects'
+import { moveChatToChannel76, moveChatToProject, spaceName } from '#chats/projects'
 import { renameChat } from '#chats/titles'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -13,7 +13,7 @@ import { wholeChat } from '#core/whole-chats'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { onPress } from '#kit/page'
-import { channelForChat76 } from '#rules/records/channels'
+import { channelForChat76 } from '#rules/records/spaces'
 
 /** All that can be done with a chat in a list. */
 export function openCtx(pressed: Pressed, id: string): void {
@@ -37,7 +37,7 @@ function entriesFor(chat: Chat): MenuEntry[] {
     { key: 'move', text: 'Move to Project', icon: 'folder', act: () => moveChatToProject(id) },
     {
       key: 'movechan',
-      text: `Move to ${channelName(other)}`,
+      text: `Move to ${spaceName(other)}`,
       icon: 'channel',
       act: () => moveChatToChannel76(id, other),
     },

@@ -9,6 +9,7 @@ import { closeSheet132, confirmDlg132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
+import { channelForChat76 } from '#rules/records/spaces'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -113,13 +114,12 @@ export function moveChatToChannel76(chatId: string, channel: string): void {
 }
 
 /** How many chats are in it, whatever project they belong to. */
-export function countInChannel(channel: string): number {
-  const isWork = ({ channel76 }: Chat) => channel76 === 'work'
-  return Object.values(state.chats).filter((chat) => isWork(chat) === (channel === 'work')).length
+export function countInSpace(channel: string): number {
+  return Object.values(state.chats).filter((chat) => channelForChat76(chat, []) === channel).length
 }
 
 /** "Work", "Personal". */
-export function channelName(id: string): string {
+export function spaceName(id: string): string {
   return id.charAt(0).toUpperCase() + id.slice(1)
 }
 

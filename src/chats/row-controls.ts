@@ -55,7 +55,8 @@ addPresses({
   },
 
   'data-retry-send': ({ message }) => late.retrySend20?.(message),
-  'data-rescue87': ({ element, message }) => void late.rescue87?.(element as HTMLButtonElement, message),
+  'data-rescue87': async ({ element, message }) =>
+    (await import('#chats/try-again-button')).rescue87(element as HTMLButtonElement, message),
 
   'data-pw40-reveal': ({ row, message }) => {
     if (!revealed.delete(message)) revealed.add(message)

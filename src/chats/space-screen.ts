@@ -1,5 +1,5 @@
 import { createChat, switchChat } from '#chats/chat'
-import { channelName, countInChannel } from '#chats/projects'
+import { countInSpace, spaceName } from '#chats/projects'
 import { late } from '#core/late'
 import type { ChannelId } from '#core/records'
 import { repaint } from '#core/shows'
@@ -58,7 +58,7 @@ export function draw(): Markup {
   const chosen = style ?? Object.keys(styles).find((name) => styles[name] === instructions && name !== 'Custom')
   const spaces = (['work', 'personal'] as const).map(
     (id) =>
-      html`<button type="button" data-press="space" data-id="${id}" aria-pressed="${String(id === shown)}">${channelName(id)} <small>${countInChannel(id)}</small></button>`,
+      html`<button type="button" data-press="space" data-id="${id}" aria-pressed="${String(id === shown)}">${spaceName(id)} <small>${countInSpace(id)}</small></button>`,
   )
   const chips = Object.keys(styles).map(
     (name) =>

@@ -1,4 +1,4 @@
-import { channelName, chatsOf, countInChannel, namedProjects } from '#chats/projects'
+import { chatsOf, countInSpace, namedProjects, spaceName } from '#chats/projects'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { actionRow } from '#kit/setting-rows'
@@ -15,8 +15,8 @@ export function projectEntries(): LibraryEntry[] {
 /** Where chats belong together: Work and Personal, then these projects. */
 export function spaceRows(projects: readonly LibraryEntry[]): Markup[] {
   const channels = Object.keys(state.channels76).map((id) => {
-    const about = chats(countInChannel(id))
-    return actionRow({ title: channelName(id), about, value: 'Channel', icon: 'channel', press: 'openChannel', id })
+    const about = chats(countInSpace(id))
+    return actionRow({ title: spaceName(id), about, value: 'Channel', icon: 'channel', press: 'openChannel', id })
   })
   const others = projects.map(({ id, title, about }) =>
     actionRow({ title, about: about(), value: 'Project', icon: 'folder', press: 'openKept', id }),

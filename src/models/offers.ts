@@ -3,7 +3,6 @@ import { offer, onFirstCall } from '#core/late'
 const models = {
   ...onFirstCall(() => import('#models/long-talks/sum-up'), 'runCompactionFold132'),
   ...onFirstCall(() => import('#models/show-last-request'), 'showSent132'),
-  ...onFirstCall(() => import('#models/failure-texts'), 'rescue87'),
   ...onFirstCall(() => import('#models/keyless'), 'providerBroken', 'providerOstrel'),
   ...onFirstCall(() => import('#models/small-calls'), 'askAfterTalk', 'auxCall79'),
 }

@@ -42,7 +42,7 @@ import {
   schedulerMirrorUpdate20,
 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
-import { processTtsRetries117 } from '#schedule/speak-reminders'
+import { processTtsRetries117 } from '#schedule/speech-retries'
 import {
   type Firing,
   firingOfCopy,

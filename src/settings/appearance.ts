@@ -1,5 +1,6 @@
-import { writeDeviceText } from '#core/device-store'
+import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
+import { shows } from '#core/shows'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { whenBack } from '#core/user-is-back'
@@ -45,6 +46,20 @@ export function syncAppearance76(): void {
   markTheme(storedTheme76())
   syncTextSize76()
   syncSettingsTheme76()
+}
+
+const moved = 'vexora_theme_migrated705'
+
+/** Once for each device, everyone begins with the look of the system; a choice made later stays. */
+export function applyStoredTheme(): void {
+  if (readDeviceText(moved) === null) {
+    writeDeviceText(themeKey, 'system')
+    writeDeviceText(moved, '1')
+  }
+  applyTheme76(storedTheme76())
+  shows(syncTextSize76)
+  syncTextSize76()
+  followDeviceTheme()
 }
 
 /** While the system's look is chosen, the page follows the device, also when that has changed in the background. */

@@ -1,7 +1,7 @@
 import { closeSidebar } from '#chats/chat'
 import { writeInComposer } from '#chats/composer'
 import { type MenuEntry, openPointerMenu, type Pressed } from '#chats/pointer-menu'
-import { channelName, namedProjects, openProject } from '#chats/projects'
+import { namedProjects, openProject, spaceName } from '#chats/projects'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { notify20 } from '#kit/notices'
@@ -12,7 +12,7 @@ import { openTab105 } from '#shell/sections'
 /** What few need every day, a press away from the rail, the chats and the drawer: the spaces first. */
 export function openMore(event: Pressed): void {
   const channels = Object.keys(state.channels76).map(
-    (id): MenuEntry => ({ key: id, text: channelName(id), icon: 'channel', act: () => openSpaceChannel175(id) }),
+    (id): MenuEntry => ({ key: id, text: spaceName(id), icon: 'channel', act: () => openSpaceChannel175(id) }),
   )
   const projects = namedProjects().map(
     ({ id, name }): MenuEntry => ({ key: id, text: name, icon: 'folder', act: () => openSpaceProject175(id) }),

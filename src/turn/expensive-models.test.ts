@@ -5,7 +5,7 @@ import type { Message } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { findId } from '#kit/page'
-import { afterChatTurn156, regenWithModel156, wireCapBanner } from '#turn/expensive-models'
+import { afterChatTurn156, wireCapBanner } from '#turn/expensive-models'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -42,17 +42,13 @@ test('a chat follows the model that it was moved to, where that one may be picke
   expect(chat.model76).toBe('openai-fast')
 })
 
-test('another model answers anew in the place of the old answer, and the banner tries with Auto', () => {
-  const said = (role: Message['role'], id20: string): Message => ({ role, content: id20, ts: 1, id20, id: id20 })
-  const chat = newChat('Chat', { id: 'a', messages: [said('user', 'm1'), said('assistant', 'm2')] })
+test('the banner tries with Auto', () => {
+  const question: Message = { role: 'user', content: 'Why?', ts: 1, id20: 'm1', id: 'm1' }
+  const chat = newChat('Chat', { id: 'a', model76: 'openai', messages: [question] })
   Object.assign(state, { chats: { a: chat }, currentChatId: 'a' })
   const tried: Message[] = []
   late.retrySend20 = (message) => void tried.push(message)
-  regenWithModel156(chat.messages[0]!, 'openai')
-  expect([chat.model76, chat.regenTarget177?.id20, tried]).toEqual(['openai', 'm2', [chat.messages[0]]])
-  regenWithModel156(said('user', 'gone'), null)
-  expect([chat.model76, tried.length]).toEqual(['openai', 1])
   wireCapBanner()
   findId('capBannerTry156')!.click()
-  expect([chat.model76, tried.length]).toEqual([null, 2])
+  expect([chat.model76, tried]).toEqual([null, [question]])
 })

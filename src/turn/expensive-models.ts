@@ -1,8 +1,7 @@
-import { armRegen177 } from '#chats/answer-anew'
 import { createChat } from '#chats/chat'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
@@ -67,16 +66,4 @@ function startAnew(): void {
   hideCapBanner156()
   createChat()
   repaint()
-}
-
-/** Answers a message of the user anew with another model; null stands for Auto. The old answer stays until then. */
-export function regenWithModel156(message: Message, model: string | null, answer?: Message): void {
-  const chat = openChat()
-  const place = chat?.messages.indexOf(message) ?? -1
-  if (!chat || place < 0) return
-  pick(chat, model)
-  const isAnswer = ({ role, narration76 }: Message) => role === 'assistant' && !narration76
-  armRegen177(chat, answer ?? chat.messages.slice(place).find(isAnswer), message)
-  save()
-  late.retrySend20?.(message)
 }

@@ -8,8 +8,8 @@ import { pinnedModel76 } from '#models/catalogue'
 import { readsLittle } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
 import { earlierPictures, noteShown, savedPictures, shownWith } from '#models/pictures-shown-before'
+import { usableRecoveryAnswer724 } from '#models/retries'
 import { seesPictures } from '#models/sees-pictures'
-import { usableRecoveryAnswer724 } from '#models/try-again'
 import type { Picture } from '#models/types'
 import {
   answerWithVision,

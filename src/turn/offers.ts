@@ -1,7 +1,7 @@
 import { offer, onFirstCall } from '#core/late'
 import { hideTyping, showTyping } from '#talk/progress'
 import { seenReply } from '#talk/status'
-import { regenWithModel156, showCapBanner156 } from '#turn/expensive-models'
+import { showCapBanner156 } from '#turn/expensive-models'
 import { keepFiles } from '#turn/keep-sent-files'
 import { drainQueuedTurns70 } from '#turn/next-waiting-turn'
 import { resumePending57, resumeSoon } from '#turn/resume-after-reload'
@@ -16,7 +16,6 @@ const turn = {
   flushQueue,
   hideTyping,
   keepFiles,
-  regenWithModel156,
   resumePending57,
   resumeSoon,
   retrySend20,

@@ -3,7 +3,7 @@ import { failureLog } from '#core/guard'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { chatWithFallbacksFor } from '#models/ask'
-import { usableRecoveryAnswer724 } from '#models/try-again'
+import { usableRecoveryAnswer724 } from '#models/retries'
 import { earlierPhoto, photosAsked } from '#photos/versions'
 import {
   isForEditor,

@@ -19,6 +19,7 @@ const voice = {
   ...onFirstCall(() => import('#voice/transcribe/server-form'), 'openEarsForm'),
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/read-aloud'), 'ttsToggle20'),
+  ...onFirstCall(() => import('#voice/podcast/speak-episode'), 'podcastRenderEpisode117'),
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
   /** What the relay had not confirmed when an episode was to be taken off, or a podcast to move. */
   async finishHosting(): Promise<void> {

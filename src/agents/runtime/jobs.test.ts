@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { createParkedSteps, createSubagentJobs, spawnInstructions } from '#agents/runtime/jobs'
 import { createPlanMode } from '#agents/runtime/plan-mode'
 import { buildQuestion, formatQuestionAnswers } from '#agents/runtime/questions'
-import { createTodoList } from '#agents/runtime/todo-list'
+import { createStatusList } from '#agents/runtime/status-list'
 import { failureLog } from '#core/guard'
 
 test('a job that was running can be taken up again, and one that has ended cannot', () => {
@@ -51,7 +51,7 @@ test.each([
 })
 
 test('a list tells how far it is', () => {
-  const list = createTodoList()
+  const list = createStatusList()
   expect(list.summary()).toBe('0/0 done')
   for (const text of ['one', ' two ', 'three']) list.add(text)
   for (const [id, status] of [

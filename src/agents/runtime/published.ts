@@ -18,9 +18,9 @@ import * as prompts from '#agents/runtime/prompts'
 import { buildQuestion, formatQuestionAnswers } from '#agents/runtime/questions'
 import { readSseToEnd } from '#agents/runtime/read-to-end'
 import * as skills from '#agents/runtime/skills'
+import { createStatusList } from '#agents/runtime/status-list'
 import * as steps from '#agents/runtime/steps'
 import { createStopScope } from '#agents/runtime/stop-scope'
-import { createTodoList } from '#agents/runtime/todo-list'
 import * as usage from '#agents/runtime/usage'
 import * as compaction from '#models/long-talks/when-too-long'
 import { VERSION } from '#rules/version'
@@ -53,7 +53,7 @@ export const VexoraR6 = {
   ...usage,
   ...jobs,
   createPlanMode,
-  createTodoList,
+  createTodoList: createStatusList,
   buildQuestion,
   formatQuestionAnswers,
   lineSim130,

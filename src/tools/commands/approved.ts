@@ -11,7 +11,6 @@ import type { Attachment } from '#files/attachment'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/run-verdict'
-import { refusedIn } from '#tools/commands/check'
 import { followShell, leaveShell, noteRead, noteShell } from '#tools/commands/follow'
 import { bothEnds, settledLines } from '#tools/commands/output-and-limits'
 import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/commands/place'
@@ -24,6 +23,7 @@ import {
   type ShellRun,
   sessionStart84,
 } from '#tools/commands/shell'
+import { refusedIn } from '#tools/commands/what-never-runs'
 import { guardResult } from '#tools/guard/calls'
 import { toolsSays } from '#tools/says'
 

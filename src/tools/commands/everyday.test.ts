@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { checkCommand } from '#tools/commands/check'
-import { terminalDanger20 } from '#tools/commands/danger'
+import { terminalDanger20 } from '#tools/commands/needs-a-yes'
+import { checkCommand } from '#tools/commands/what-never-runs'
 
 const lines = (text: string) => text.trim().split(/\n\s*/)
 

@@ -6,7 +6,6 @@ import { relayHeaders65 } from '#relay/headers'
 import { execBase76 } from '#relay/nodes'
 import type { Reach } from '#rules/safety/reach'
 import { cut, textOf } from '#rules/text'
-import { checkCommand } from '#tools/commands/check'
 import {
   oc2CapOutput130,
   oc2ClampTimeout130,
@@ -16,6 +15,7 @@ import {
   settledLines,
 } from '#tools/commands/output-and-limits'
 import { sendable, tooLong } from '#tools/commands/place'
+import { checkCommand } from '#tools/commands/what-never-runs'
 import { secretIn } from '#tools/may-run'
 import { toolsSays } from '#tools/says'
 

@@ -5,12 +5,12 @@ import { execBase76, execNodeFresh24 } from '#relay/nodes'
 import { chartFromTerminal68 } from '#render/charts'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
-import { checkCommand } from '#tools/commands/check'
 import { shellTold } from '#tools/commands/follow'
 import { isSandboxed, whyNoCommands } from '#tools/commands/place'
 import { ownShell } from '#tools/commands/record'
 import { runInSandbox } from '#tools/commands/run'
 import { runSessionCommand84, sessionStop84 } from '#tools/commands/shell'
+import { checkCommand } from '#tools/commands/what-never-runs'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 
 /** A model's own commands run only where nothing of the user's can be reached. */

@@ -15,10 +15,15 @@ import { nothingDone, say } from '#talk/say'
 import { lastUserMessage20, markSendState20 } from '#talk/send-label'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/code-to-command'
 import { runApprovedTerminal20 } from '#tools/commands/approved'
-import { refusedIn } from '#tools/commands/check'
-import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/commands/danger'
+import {
+  deletesNamedFiles,
+  execConsentAlways20,
+  terminalApprovalKey20,
+  terminalDanger20,
+} from '#tools/commands/needs-a-yes'
 import { isSandboxed, whyNoCommands } from '#tools/commands/place'
 import { isLive, sessionGet84 } from '#tools/commands/record'
+import { refusedIn } from '#tools/commands/what-never-runs'
 import { type ToolsSays, toolsSays } from '#tools/says'
 import { skillKey } from '#tools/skill-names'
 import { commandAsked, commandIn } from '#understand/typed-command'

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
-import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/commands/danger'
+import {
+  deletesNamedFiles,
+  execConsentAlways20,
+  terminalApprovalKey20,
+  terminalDanger20,
+} from '#tools/commands/needs-a-yes'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each([

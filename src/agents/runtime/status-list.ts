@@ -21,7 +21,7 @@ export interface StatusList {
 }
 
 /** What a build still has to do. */
-export function createTodoList(): StatusList {
+export function createStatusList(): StatusList {
   const items: TodoItem[] = []
   const count = (status: TodoStatus) => items.filter((item) => item.status === status).length
   return {

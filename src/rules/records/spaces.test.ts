@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { channelForChat76, channelInstructions76, channelsList76 } from '#rules/records/channels'
+import { channelForChat76, channelInstructions76, channelsList76 } from '#rules/records/spaces'
 
 const garden = { id: 'p1', name: 'Garden', instructions: ' Metric units. ' }
 const blank = { id: 'constructor', name: '', instructions: ' ' }
