@@ -7,10 +7,6 @@ import { late } from '#core/late'
 import { writeLasting } from '#core/late-writes'
 import { isMainTab } from '#core/main-tab'
 import { nextQuietTurn, nextTurn } from '#core/next-turn'
-import { count, isRecord, text } from '#core/readers'
-import type { Chat } from '#core/records'
-import { decided, isInStep } from '#core/restore-answer'
-import { readState } from '#core/seen-replies'
 import {
   followPlans,
   hasPlans,
@@ -23,7 +19,11 @@ import {
   sharedPlace,
   thingsHere,
   thingsIn,
-} from '#core/share-plans'
+} from '#core/notes-and-goals-in-step'
+import { count, isRecord, text } from '#core/readers'
+import type { Chat } from '#core/records'
+import { decided, isInStep } from '#core/restore-answer'
+import { readState } from '#core/seen-replies'
 import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { openChat, session, state } from '#core/state'
 import { revisionOf } from '#core/state-as-records'

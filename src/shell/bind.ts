@@ -22,6 +22,7 @@ import { wireFind } from '#shell/find-in-chat'
 import { wireGetApp } from '#shell/get-app'
 import { wireImport } from '#shell/import-chat'
 import { wireEnterKey, wireShortcuts } from '#shell/keyboard'
+import { wireScrollDown } from '#shell/latest-message-button'
 import { wireLinks } from '#shell/links'
 import { wireModelChip } from '#shell/model-chip'
 import { wireAppMode, wireNewChat } from '#shell/new-chat'
@@ -76,6 +77,7 @@ const wirings: Wiring[] = [
   { name: 'theme', run: applyStoredTheme },
   { name: 'layout', run: () => applyVexoraLayout() },
   { name: 'sidebar', run: wireSidebar, vital: true },
+  { name: 'way to the latest message', run: wireScrollDown, vital: true },
   { name: 'Chat and Work', run: wireAppMode, vital: true },
   { name: 'Settings button', run: wireSettingsButton, vital: true },
   { name: 'palette', run: wirePalette, vital: true },

@@ -1,15 +1,12 @@
 import { closeSidebar } from '#chats/chat'
 import { letRowsMove } from '#chats/chat-list'
-import { keepInView, pinBottomSettled } from '#chats/scrolling'
 import { removeDevice } from '#core/device-store'
-import { openChat } from '#core/state'
 import { raise } from '#kit/layers'
 import { byId } from '#kit/page'
 import { matches, widths } from '#kit/screen-size'
 
 /** The collapse lasts as long as the page. */
 const collapsed = 'collapsed161'
-const farFromEnd = 300
 
 export function wireSidebar(): void {
   removeDevice('vexora_sidebar161')
@@ -22,7 +19,6 @@ export function wireSidebar(): void {
     closeSidebar()
     bringBack()
   })
-  wireScrollDown()
   new MutationObserver(followDrawer).observe(byId('sidebar'), { attributeFilter: ['class'] })
 }
 
@@ -71,21 +67,4 @@ function syncSidebarBtn176(shown: boolean): void {
   button.setAttribute('aria-expanded', String(shown))
   button.title = shown ? 'Hide sidebar' : 'Show sidebar'
   button.setAttribute('aria-label', button.title)
-}
-
-function wireScrollDown(): void {
-  const view = byId('chatContainer')
-  const button = byId('scrollDownBtn')
-  const follow = () => {
-    const left = view.scrollHeight - view.scrollTop - view.clientHeight
-    button.classList.toggle('show', left > farFromEnd && Boolean(openChat()?.messages.length))
-  }
-  view.addEventListener('scroll', follow, { passive: true })
-  // An answer also grows out of a view that stands still.
-  if (typeof ResizeObserver !== 'undefined') new ResizeObserver(follow).observe(byId('messages'))
-  // An answer may be growing there, faster than a slow movement gets to its end.
-  button.addEventListener('click', () => {
-    keepInView(undefined)
-    pinBottomSettled()
-  })
 }
