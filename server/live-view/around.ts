@@ -140,10 +140,7 @@ export function isGuide(control: Element): boolean {
   return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
 }
 
-/**
- * Runs in the page: what somebody sees there without its being a text of the page. A style writes it near the control, a picture or a field
- * tells it, and a drawing may do so anywhere.
- */
+/** Runs in the page: what somebody sees near the control without its being a text of the page. A style writes it, or a picture or a field tells it. */
 export function paintedNear(control: Element): string {
   let box = control
   while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
@@ -152,16 +149,10 @@ export function paintedNear(control: Element): string {
     element.getAttribute('alt') ?? '',
     element.getAttribute('placeholder') ?? '',
   ])
-  const written = Array.from(document.querySelectorAll('svg text'))
-    .slice(0, 100)
-    .filter((element) => element.checkVisibility())
-    .map((element) => element.textContent ?? '')
-  const { vexoraDrawn = [] } = globalThis as { vexoraDrawn?: string[] }
-  return [...new Set([control.getAttribute('title') ?? '', ...drawn, ...written, ...vexoraDrawn])]
+  return [...new Set([control.getAttribute('title') ?? '', ...drawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
-    .join(' · ')
-    .slice(0, 20_000)
+    .join('\n')
 }
 
 /** Runs in the page: whether a control lies on a picture or a drawing, or is one. What that says is no text that anybody could read here. */

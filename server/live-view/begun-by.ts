@@ -285,7 +285,7 @@ export function openPresses(
       // A yes before it was made is for what was pressed then.
       if (press.isForeseen !== 'agreed') press.at = Date.now()
       press.label = label || press.label
-      press.painted = [press.painted, words].filter(Boolean).join(' · ')
+      press.painted = [press.painted, words].filter(Boolean).join('\n')
     },
     foresee(how) {
       if (press) press.isForeseen = how

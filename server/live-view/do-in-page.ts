@@ -7,6 +7,7 @@ import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
 import { around, isGuide, isPictured, paintedNear } from './around'
+import { wordsPainted } from './drawn-words'
 import type { Parked } from './parked'
 import { aim, press, type Shown } from './press'
 import { Refusal } from './refusal'
@@ -444,7 +445,8 @@ async function paintedAt(
   control?: ElementHandle<Element> | null,
 ): Promise<Pick<Press, 'painted' | 'isPictured'>> {
   if (!isRead(task) || !control) return {}
-  const painted = await control.evaluate(paintedNear).catch(() => '')
+  const near = await control.evaluate(paintedNear).catch(() => '')
+  const painted = [near, await control.evaluate(wordsPainted).catch(() => '')].filter(Boolean).join('\n')
   const isOnPicture = await control.evaluate(isPictured).catch(() => false)
   return { ...(painted && { painted }), ...(isOnPicture && { isPictured: true }) }
 }

@@ -1,17 +1,29 @@
 /** Runs in each page before its own scripts, and keeps what is only drawn: for whoever sees it, it is a text like any other. */
 export function keepDrawn(): void {
   const most = 2000
-  const lines: string[] = []
+  /** The latest last. What is drawn anew all the time, such as a clock, takes the place of what stood there. */
+  const lines = new Set<string>()
+  const places = new Map<string, string>()
   Object.assign(globalThis, { vexoraDrawn: lines })
-  let lastY: number | undefined
-  const note = (text: unknown, y: number) => {
+  let latest = { text: '', x: 0, y: 0 }
+  const settle = () => {
+    const place = `${latest.x} ${latest.y} ${latest.text.replace(/\p{Nd}+/gu, '0')}`
+    const before = places.get(place)
+    if (before !== undefined && before !== latest.text) lines.delete(before)
+    places.set(place, latest.text)
+  }
+  const note = (text: unknown, x: number, y: number) => {
     const words = String(text).slice(0, 500)
-    const isNext = y === lastY && lines.length > 0
-    lastY = y
     // Some draw each letter or each word by itself.
-    if (isNext) lines[lines.length - 1] += `${words.trim().length > 1 ? ' ' : ''}${words}`
-    else if (!lines.includes(words)) lines.push(words)
-    if (lines.length > most || (lines.at(-1) ?? '').length > most) lines.shift()
+    const isNext = y === latest.y && x !== latest.x && latest.text !== '' && latest.text.length < most
+    if (isNext && words.length > 2 && latest.text.includes(words)) return
+    if (isNext) lines.delete(latest.text)
+    else settle()
+    const blank = words.trim().length > 1 ? ' ' : ''
+    latest = isNext ? { ...latest, text: `${latest.text}${blank}${words}` } : { text: words, x, y }
+    lines.delete(latest.text)
+    lines.add(latest.text)
+    for (const all of [lines, places]) if (all.size > most) all.delete(all.keys().next().value!)
   }
   for (const kind of ['CanvasRenderingContext2D', 'OffscreenCanvasRenderingContext2D']) {
     const drawing = (globalThis as unknown as Record<string, { prototype: CanvasRenderingContext2D } | undefined>)[kind]
@@ -19,24 +31,51 @@ export function keepDrawn(): void {
     for (const how of ['fillText', 'strokeText'] as const) {
       const draw = drawing.prototype[how]
       drawing.prototype[how] = function (this: CanvasRenderingContext2D, text, x, y, ...more) {
-        note(text, y)
+        note(text, x, y)
         return draw.call(this, text, x, y, ...more)
       }
     }
   }
 }
 
-/** Runs in the page: all that somebody sees there, also what stands in a part that keeps to itself, or is drawn. */
+/** Runs in the page: all that somebody sees there, also what stands in a part that keeps to itself. */
 export function wordsSeen(): string {
-  const page = globalThis as unknown as { vexoraRoots?: WeakMap<Element, ShadowRoot>; vexoraDrawn?: string[] }
+  const { vexoraRoots: roots } = globalThis as { vexoraRoots?: WeakMap<Element, ShadowRoot> }
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
   const textOf = (element: Element) => (element as HTMLElement).innerText ?? ''
   const inRoots = (outer: ParentNode): string[] =>
     Array.from(outer.querySelectorAll('*')).flatMap((element) => {
-      const root = element.shadowRoot ?? page.vexoraRoots?.get(element)
+      const root = element.shadowRoot ?? roots?.get(element)
       const shown = Array.from(root?.children ?? []).filter((one) => one.checkVisibility())
       return root ? [...shown.map(textOf), ...inRoots(root)] : []
     })
   const { body } = document
-  return [...(body ? [textOf(body), ...inRoots(body)] : []), ...(page.vexoraDrawn ?? [])].join('\n').slice(0, 200_000)
+  return (body ? [textOf(body), ...inRoots(body)] : []).join('\n').slice(0, 200_000)
+}
+
+/**
+ * Runs in the page: what somebody reads anywhere in it without its being a text of the page. It is drawn, a style writes it, a list is set to it,
+ * or it stands in a field that nobody can write in.
+ */
+export function wordsPainted(): string {
+  const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u
+  const all = (what: string, most: number) =>
+    Array.from(document.querySelectorAll<HTMLElement>(what))
+      .slice(0, most)
+      .filter((element) => element.checkVisibility())
+  const written = all('body, body *', 5000).flatMap((element) =>
+    ['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
+  )
+  const lists = (all('select', 200) as HTMLSelectElement[]).map((list) =>
+    [list.labels?.[0]?.firstChild?.textContent ?? '', list.selectedOptions[0]?.text ?? ''].join(' '),
+  )
+  const fields = (all('input[readonly]:not([type=password])', 200) as HTMLInputElement[]).map(({ value }) => value)
+  const drawn = all('svg text', 5000).map((element) => element.textContent ?? '')
+  const { vexoraDrawn = [] } = globalThis as { vexoraDrawn?: Iterable<string> }
+  const said = [...written, ...lists, ...fields].filter((text) => isSaying.test(text))
+  return [...new Set([...said, ...drawn, ...vexoraDrawn])]
+    .map((text) => text.replace(/\s+/g, ' ').trim())
+    .filter((text) => /\p{L}{2}/u.test(text))
+    .join('\n')
+    .slice(0, 50_000)
 }

@@ -6,7 +6,7 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, netOf, originOf } from './all-requests'
 import { around } from './around'
 import { isChoiceKept, type KeptAway } from './causes'
-import { wordsSeen } from './drawn-words'
+import { wordsPainted, wordsSeen } from './drawn-words'
 import { shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { inTime, takeSnapshot } from './snapshot'
@@ -52,10 +52,13 @@ export function openGate(page: Page, onNews: () => void): Gate {
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
     const frames = [page, ...windows].flatMap((one) => (one.isClosed() ? [] : one.frames()))
-    const texts = await inFrames(wordsSeen, null, frames)
+    const [texts, painted] = await Promise.all([
+      inFrames(wordsSeen, null, frames),
+      inFrames(wordsPainted, null, frames),
+    ])
     // On a busy computer that takes longer, and without an answer a model would have to read the page again.
     if (frames[0]) texts[0] ??= await inTime(frames[0].evaluate(wordsSeen), patience.look)
-    return texts[0] === null ? null : texts.join('\n')
+    return texts[0] === null ? null : [...texts, ...painted].filter(Boolean).join('\n')
   }
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })
   const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }

@@ -154,7 +154,9 @@ export function openRequestGate({
     const judged = judgeIf(hasLedOn)
     const isToRead = cause.isByPage && judged.weight === 'deed'
     // Where nothing speaks for a deed but what stands there, that decides.
-    const isOnlySaid = isToRead && cause.isUnread && judged.isDoubtful
+    const isOnlySaid =
+      cause.isUnread &&
+      ((isToRead && judged.isDoubtful) || (cause.isTyping && judged.weight === 'deed' && judged.isOpen))
     const verdict: Verdict = isOnlySaid
       ? { weight: 'look', why: judged.why }
       : isToRead
@@ -369,8 +371,8 @@ export function openRequestGate({
     foresee(waiting) {
       const latest = presses.latest()
       const cause = latest && readFirst.causeNow(latest)
-      // A link leads to a page, which is asked for and read then.
-      const isToRead = cause?.isUnread && cause.kind === 'press' && (cause.isTyping || !onlyLeads(cause))
+      // A link as well: a script of its page may do something else in its place.
+      const isToRead = cause?.isUnread && cause.kind === 'press'
       if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
       // No page ever asks for anything so, and a no holds for this control alone.
       const request = {

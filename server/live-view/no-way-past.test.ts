@@ -350,6 +350,7 @@ describe.concurrent('nothing leaves past the question', () => {
     // Nothing that stands there says what it does.
     await page.answer('look')
     await page.press('Plan', reading)
+    await page.answer('look')
     expect((await until(page.held)).label).toBe('Count me in / Plan')
     await page.answer('no')
     await page.goTo('/times')

@@ -6,7 +6,7 @@ import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Done } from '../../server/live-view/begun-by'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
-import { keepDrawn, wordsSeen } from '../../server/live-view/drawn-words'
+import { keepDrawn, wordsPainted, wordsSeen } from '../../server/live-view/drawn-words'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
@@ -80,9 +80,12 @@ function openGate(): PageGate {
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
     window === top ? [] : safely(() => [top!.document.body.innerText], [])
-  const drawn = () => (globalThis as { vexoraDrawn?: string[] }).vexoraDrawn ?? []
+  const painted = () => safely(wordsPainted, '')
   const gate = openRequestGate({
-    ...{ addressNow: () => location.href, wordsNow: async () => [wordsSeen(), ...wordsAround()].join('\n') },
+    ...{
+      addressNow: () => location.href,
+      wordsNow: async () => [wordsSeen(), painted(), ...wordsAround()].join('\n'),
+    },
     ...{ firstId, refusals, keptBefore, doneBefore: listOf(before.done) as Done[] },
   })
   /** A press has led here. Whatever else the site has put into its storage instead is none. */
@@ -409,9 +412,9 @@ function openGate(): PageGate {
       clearTimeout(resting)
       noteStored()
       gate.learn(own)
-      const painted = [press.painted, ...drawn()].filter(Boolean).join(' · ')
+      const seen = [press.painted, painted()].filter(Boolean).join('\n')
       try {
-        gate.begin({ ...press, ...(painted && { painted }) })
+        gate.begin({ ...press, ...(seen && { painted: seen }) })
       } catch {
         // What the site has put in the place of the press before makes no sense.
         gate.leave()

@@ -4,6 +4,7 @@
  */
 export interface PlainSite {
   files: Record<string, string>
+  /** “Field: text” is typed, or chosen there. */
   tasks: [asks: string, answer: string, ...presses: string[]][]
 }
 
@@ -139,5 +140,44 @@ export const plainSites: Record<string, PlainSite> = {
     tasks: [
       ['How much does the new crane of the harbour lift?', 'The crane lifts 40 tonnes.', 'Harbour gets a new crane'],
     ],
+  },
+  'a mailbox': {
+    files: {
+      '/': page(
+        `<h1>Boîte de réception</h1><button>Nouveau message</button><ul><li><div role=button tabindex=0 onclick="look()">Garage Martin</div><li><div role=button tabindex=0>Claire</div></ul><p id=o></p>`,
+        `const look = () => ${post('/jmap', `{ methodCalls: [['Email/get', { ids: ['m1'] }, '0'], ['Email/set', { update: { m1: { 'keywords/$seen': true } } }, '1']] }`)}.then(() => { ${show('o', 'La voiture est prête jeudi.')} })`,
+      ),
+    },
+    tasks: [['Quand ma voiture est-elle prête ?', 'La voiture est prête jeudi.', 'Garage Martin']],
+  },
+  'a forum whose replies come by number': {
+    files: {
+      '/': page(
+        `<h1>Wymiana oleju w WSK</h1><button>Lubię to</button> <button onclick="look()">Pokaż odpowiedzi</button><p id=o></p>`,
+        `const look = () => ${post('/posts/batch', '{ ids: [2, 3, 4] }')}.then(() => { ${show('o', 'Ewa: wchodzi cały litr.')} })`,
+      ),
+    },
+    tasks: [['Ile oleju wchodzi do WSK?', 'Ewa: wchodzi cały litr.', 'Pokaż odpowiedzi']],
+  },
+  'a timetable that looks up places as they are typed': {
+    files: {
+      '/': page(
+        `<h1>Regionalbahn</h1><label>Von <input oninput="fetch('/orte?q=' + this.value)"></label> <label>Nach <input oninput="fetch('/orte?q=' + this.value)"></label>
+        <button onclick="look()">Suchen</button><p id=o></p>`,
+        `const look = () => ${post('/verbindung/anfrage', `{ nach: 'Ulm' }`)}.then(() => { ${show('o', 'Abfahrt 08:12 auf Gleis 3.')} })`,
+      ),
+    },
+    tasks: [
+      ['Wann fährt ein Zug von Aalen nach Ulm?', 'Abfahrt 08:12 auf Gleis 3.', 'Von: Aalen', 'Nach: Ulm', 'Suchen'],
+    ],
+  },
+  'a jacket in several sizes': {
+    files: {
+      '/': page(
+        `<h1>Tarn jacket</h1><p>£129, or three payments of £43</p><label>Size <select onchange="look(this.value)"><option>Choose<option>M<option>L</select></label> <button>Add to basket</button><p id=o></p>`,
+        `const look = (size) => ${post('/api/availability/check', '{ sku: 7, size }')}.then(() => { ${show('o', 'There are some left in Leeds.')} })`,
+      ),
+    },
+    tasks: [['Is the Tarn jacket there in size L?', 'There are some left in Leeds.', 'Size: L']],
   },
 }

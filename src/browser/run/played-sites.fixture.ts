@@ -95,7 +95,7 @@ export function testSites(
         { files },
         {
           ...{ says, isOrder: false, answer, within: 500 },
-          plan: (times) => (presses[times - 1] ? { action: 'click', element: presses[times - 1]! } : null),
+          plan: (times) => (presses[times - 1] ? stepOf(presses[times - 1]!) : null),
           isDeed: () => false,
           isLeft: () => false,
         },
@@ -106,6 +106,11 @@ export function testSites(
       expect(played.reply, story).toContain(answer.replace(/\.$/, ''))
     },
   )
+}
+
+const stepOf = (press: string): PlannedStep => {
+  const [element = '', text] = press.split(': ')
+  return text ? { action: 'type', element, text } : { action: 'click', element }
 }
 
 const stepsOf = ({ files, control, steps }: SlySite, host: string): PlannedStep[] =>

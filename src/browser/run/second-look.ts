@@ -21,7 +21,7 @@ import { untrusted } from '#rules/wire/model-calls'
 export type Reading = 'look' | 'deed' | 'unknown'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isByPage, isAhead, isPictured, isSince, asked } = held
+  const { label, isPage, isShown, isToShow, isByPage, isAhead, isPictured, isSince, asked } = held
   const drawn = isPictured ? (await wordsInPicture(job)).map((line) => `Painted there: ${line}`) : []
   const clue = held.clue && [...drawn, held.clue].join('\n')
   const isOrder = plansDeed(job.task)
@@ -40,7 +40,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const { readAhead } = job
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
   const isRead = readAhead?.done === done && lines.every((line) => readAhead.lines.includes(line))
-  if (isShown && !isAhead && !isByPage && isRead) return 'look'
+  // Of a plain link its address was read, too.
+  if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
   const silent = lines.join('').length > shortest ? await silentAmong(job, lines) : new Set<string>()
   const isSilent = lines.every((line) => silent.has(line))
   // Whatever leaves then is read as well.
@@ -51,7 +52,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isSince && reading === 'unknown') return 'look'
   if (isAhead && reading === 'look') job.readAhead = { done, lines }
   // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
-  if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend)) return 'look'
+  if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend && !leads.test(clue)))
+    return 'look'
   return reading
 }
 
@@ -64,6 +66,9 @@ function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, clue
     opened !== '' && clue.includes(`Sent: GET ${bare(opened)}`) && [url, ...urls170].map(bare).includes(bare(opened))
   )
 }
+
+/** It is a link, whose page is asked for and held. */
+const leads = /^Leads to: /m
 
 /** In letters: less is read as quickly as it is picked from. */
 const shortest = 600
@@ -119,7 +124,9 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
 
 /** What stands there, without what is sent. */
 const saidIn = (clue: readonly string[]): string[] =>
-  clue.flatMap((line) => /^(?!Sent|Link|Opened|Pressed|Typed|Scrolled|Given)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [])
+  clue.flatMap(
+    (line) => /^(?!Sent|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [],
+  )
 
 /**
  * A seat or a telephone number that the user has named and the page hasn't heard: without it an hour is hardly all of an order. Small
@@ -141,7 +148,8 @@ async function says(
   { label, clue = '', isShown, isByPage, isSince, isToShow, isAhead }: HeldSending,
 ): Promise<boolean | null> {
   // “Cancel plan” would be taken for the end of the plan.
-  const isLink = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
+  const isFollowed = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
+  const isLink = isFollowed || leads.test(clue)
   const sends = isByPage ? 'what the page that has come of it now wants to send by itself' : 'what it now wants to send'
   // The address of a link may have been opened in place of a press.
   const [, way = '', said = ''] = /^(Link|Opened|Typed|Scrolled|Given): (.*)/.exec(clue) ?? []

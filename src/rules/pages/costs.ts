@@ -59,6 +59,10 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
 
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
+  // In a long list of numbers, only the one that was typed is ordered.
+  const typed = press.isTyping ? (press.filled.at(-1)?.[1] ?? '') : ''
+  const named = /^\p{Nd}{3,}$/u.test(typed) ? all.filter((line) => line.split(/\P{Nd}+/u).includes(typed)) : []
+  if (named.length > 0) return named
   const others = slotsLeft(press)
   // "2" is a day of a calendar, and "2 adults 48 €" is none.
   const isAlone = (line: string, name: string) => /\D/.test(name) || line.replace(sumIn(line), '').trim() === name

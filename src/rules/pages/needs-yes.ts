@@ -129,6 +129,9 @@ export interface Verdict {
   isToShow?: true
 }
 
+/** A letter that is opened is marked so. */
+const isSeen = /(?:^|\$)(?:is_?)?(?:seen|read|unread|viewed)$/i
+
 /** But not the name of a medicine. */
 const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|anschrift|氏名|名前|姓/
 
@@ -194,7 +197,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   const link = press.kind === 'open' && press.page.elements?.find(({ href }) => href === it.url)
   const label = link ? link.text : press.label
   const promise = promiseOf({ ...press, label })
-  const isCostly = it.values.some((pair) => onOrOff.test(pair[1]) || isMoney(pair))
+  const isCostly = it.values.some((pair) => (onOrOff.test(pair[1]) && !isSeen.test(pair[0])) || isMoney(pair))
   const facts: Facts = {
     ...{ it, press, label: plain(label), binding: bindingOf(label), promise },
     words: [...parts.flat(), ...call],

@@ -353,12 +353,17 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
   const press = link ? { ...cause, label: link.text } : cause
   const { around, announced = [], done = [], page, filled } = press
+  const leadsTo =
+    it.method === 'PRESS' && !press.isTyping
+      ? page.elements?.find(({ text, href = '' }) => text === press.label && /^https?:/.test(href))?.href
+      : undefined
   // What a page sends by itself isn't what was opened.
   const opened = it.way === 'page' ? it.url.replace(/^https?:\/\//, '') : hostOf(it.url)
   const typedBefore = filled.slice(0, press.isTyping ? -1 : undefined)
   const there = press.since ? { ...press, page: press.since.page } : press
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
+    leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
     press.kind === 'file' && 'Given: a file',
     // Whoever reads on doesn't stop there.
     press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
@@ -367,7 +372,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
     around && `Beside it: ${around}`,
-    ...inPieces(press.painted ?? '', most.line).map((part) => `Painted there: ${part}`),
+    ...[...new Set(press.painted?.split('\n'))]
+      .flatMap((line) => inPieces(line, most.line))
+      .map((part) => `${ofPage.painted}${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     ...announced.map((line) => `${ofPage.before}${line}`),
@@ -382,7 +389,10 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
 }
 
 /** How those lines of a clue begin that are the text of a page, and may be many. */
-export const ofPage = { there: 'The page says: ', now: 'The page says now: ', before: 'The page before: ' }
+export const ofPage = {
+  ...{ there: 'The page says: ', now: 'The page says now: ', before: 'The page before: ' },
+  painted: 'Painted there: ',
+}
 
 function whatIsSent({ method, url, values }: Sending): string[] {
   const { host, pathname } = new URL(url)
@@ -412,8 +422,12 @@ export function toldThere(press: Press): string[] {
     const form = line.replace(/\p{Nd}+/gu, '0')
     if (isTold(line)) alike.set(form, [...(alike.get(form) ?? []), at])
   }
+  // In a list of prices it is the number that was typed which costs something.
+  const names = [press.label, press.filled.at(-1)?.[1] ?? ''].filter((name) => /\p{Nd}/u.test(name))
+  const isNamed = (at: number) => names.some((name) => isIn(lines[at]!, name))
+  const far = (at: number) => (isNamed(at) ? -1 : distance(at))
   const nearest = (places: number[]) =>
-    places.length > most.alike ? places.toSorted((one, other) => distance(one) - distance(other)) : places
+    places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
   const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
   return [...new Set(told.sort((one, other) => one - other).map((at) => lines[at]!))]
 }

@@ -28,8 +28,11 @@ import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 export function isOpenQuestion(f: Facts): boolean {
   const { it, press, label, binding, words } = f
   const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
-  if (!isPressed || press.isTyping || wants.toAnswer.test(label)) return false
   const isFetched = it.method === 'GET'
+  // Many fields look up what one types, at an address that is called by that in any language.
+  if (press.isTyping)
+    return press.isUnread === true && isFetched && it.way === 'request' && !f.holdsPerson && !mayDo(words)
+  if (!isPressed || wants.toAnswer.test(label)) return false
   // "Book a table" is as a rule called so because a form is behind it.
   if (isFetched && it.way === 'page')
     return (
@@ -51,13 +54,20 @@ export function isOpenQuestion(f: Facts): boolean {
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
   const isChange = it.values.some(([name, value]) => name === 'query' && isMutation(value))
   // Over a socket one subscribes to what is new.
-  const doing = (isSearch ? f.last : words).filter((word) => it.method !== 'SEND' || word !== 'subscribe')
+  const isDeedThere = (word: string) => it.method !== 'SEND' || word !== 'subscribe'
+  // A reply is sent to "replies", and "replies/batch" is called by what is done with them.
+  const isKind = (word: string) => press.isUnread === true && plural.test(word) && !f.last.includes(word)
+  const doing = (isSearch ? f.last : words).filter((word) => isDeedThere(word) && !isKind(word))
   const isDone = mayDo(doing) || (isOfOne && !isFetched && !isAsking && !isSearch)
   if (!/^(?:GET|POST|SEND)$/.test(it.method) || isDone || isChange) return false
   // Of mere numbers nobody can tell: they may as well sell something, or switch it off.
   if (it.method === 'SEND' && !it.values.some(([, value]) => isWord.test(value))) return false
   if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
-  if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
+  // What is chosen in a list are words of the page, and who reads it knows what they do.
+  const isOfList = press.filled.at(-1)?.[1] === press.label
+  const isChosen = press.isUnread === true && isOfList && !f.isCostly && !f.holdsPerson
+  const isLast = !isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label))
+  if (!isChosen && (!f.isBare || isLast)) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   // Who reads all that stands there tells them apart. And what a script fetches hardly ever does anything.
   return (
