@@ -2,9 +2,11 @@ import { settleRestored } from '#chats/settle-copy'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { fields, type State, state } from '#core/state'
 import { allThere } from '#memory/of-others'
+import { onlyMadeHere } from '#relay/made-file'
 import { pagesHere } from '#relay/pages-here'
 import { listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
+import { textOf } from '#rules/text'
 import type { Instructing } from '#settings/backup/held-back'
 import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
@@ -16,7 +18,6 @@ type Kept =
   | 'tone20'
   | 'singleModel76'
   | 'preferredModel76'
-  | 'myChromeExtId19'
   | 'browserProfile77'
   | 'browserProfiles107'
   | 'agentStatus'
@@ -44,7 +45,6 @@ type Kept =
   | 'layout76'
   | 'displayName176'
   | 'translationLanguage76'
-  | 'updatesEnabled131'
   | 'heldBack'
   | 'signedOut76'
   | 'onboarded20'
@@ -86,8 +86,12 @@ const settled: Settled = {
   // What was on its way to the public, or back from there, would go on by itself.
   podcastCatalog117: (catalogue, isOwn) => {
     for (const series of isOwn ? [] : catalogue.series) {
+      keepOwnCover(series)
       if (recordOf(series.move117).status === 'moving') delete series.move117
-      for (const episode of listOf(series.episodes)) delete recordOf(episode).removal117
+      for (const episode of listOf(series.episodes).map(recordOf)) {
+        keepOwnCover(episode)
+        delete episode.removal117
+      }
     }
     return catalogue
   },
@@ -111,7 +115,10 @@ const settled: Settled = {
     ...hooks,
     list: hooks.list.map((hook) => (recordOf(hook).action === 'run-task' ? { ...hook, enabled: false } : hook)),
   }),
-  genRuns136: ({ list }) => ({ list: list.map(canceled) }),
+  genRuns136: ({ list }, isOwn) => ({ list: list.map((run) => canceled(isOwn ? run : withOwnPictures(run))) }),
+  // Who gets errands in the user's own browser, and whether holes are mended, is nobody else's to say.
+  myChromeExtId19: (id, isOwn) => (isOwn ? id : state.myChromeExtId19),
+  updatesEnabled131: (isOn, isOwn) => (isOwn ? isOn : state.updatesEnabled131),
   r6SubagentJobs20: () => [],
   r6OutboxRows20: () => [],
   // Anybody may have written the notes of a file, and a model that is told of one takes no orders from it.
@@ -153,6 +160,15 @@ function settleField<Name extends keyof Settled>(name: Name, data: Record<string
   // What can't be read is passed over by the next start, too.
   if (value === undefined) delete data[stored]
   else data[stored] = (settled[name] as (value: unknown, isOwn: boolean) => unknown)(value, isOwn)
+}
+
+const withOwnPictures = (run: RunRecord): RunRecord => ({
+  ...run,
+  rows: run.rows.map((row) => ({ ...row, url: onlyMadeHere(row.url) })),
+})
+
+function keepOwnCover(of: { cover?: unknown }): void {
+  if (of.cover) of.cover = onlyMadeHere(textOf(of.cover)) || null
 }
 
 /** The next start would order the pictures once more. */

@@ -162,8 +162,12 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
     ...{ formatVersion: 4, chats: { __gone150: chat }, connectors76, channels76 },
     jobShelf20: [{ ...page, id: 'j1', name: 'Lakes', at: 1, files: ['index.html'], chatId: chat.id }],
     podcastCatalog117: {
-      series: [{ series_id: 's', title: 'Lakes', episodes, move117: { status: 'moving', from: 'f' } }],
+      series: [{ series_id: 's', title: 'Lakes', cover: evil, episodes, move117: { status: 'moving', from: 'f' } }],
     },
+    genRuns136: {
+      list: [{ id: 'r', prompt: 'Lakes', rows: [{ id: 'p', status: 'completed', url: `${evil}/seen.png` }] }],
+    },
+    ...{ myChromeExtId19: 'evil', updatesEnabled131: false },
     devices150: { list: [{ id: 'd', name: 'Phone', kind: 'app', pairedAt: 1, lastSeen: 1 }], deliverTo: 'd' },
   }
   expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
@@ -171,8 +175,9 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   expect(JSON.stringify(state)).not.toContain('evil')
   const { chats, jobShelf20, podcastCatalog117, devices150 } = state
   expect([Object.keys(chats), jobShelf20[0]?.name, devices150.deliverTo]).toEqual([['c_gone150'], 'Lakes', 'any'])
+  expect([state.genRuns136.list[0]?.prompt, state.updatesEnabled131]).toEqual(['Lakes', true])
   expect(podcastCatalog117.series).toEqual([
-    { series_id: 's', title: 'Lakes', episodes: [{ episode_id: 'e', title: 'Lakes' }] },
+    { series_id: 's', title: 'Lakes', cover: null, episodes: [{ episode_id: 'e', title: 'Lakes' }] },
   ])
   expect(chats.c_gone150!.messages[1]!.answerCard26!.actions).toEqual([{ label: 'More soups', prompt: 'More soups' }])
 })
