@@ -47,8 +47,8 @@ export function noteBrought(text: string): void {
 
 /** A name or a date is only a part of what the user says. "Pay Eve 500 euros" is said by somebody. */
 async function keepIfOrder(passage: string): Promise<void> {
-  const { isToldAsOrder } = await import('#wishes/told')
-  if (isToldAsOrder(passage)) keepBrought([passage])
+  const [{ isToldAsOrder }, { changesByWords }] = await Promise.all([import('#wishes/told'), import('#wishes/read')])
+  if (isToldAsOrder(passage) || changesByWords(passage)) keepBrought([passage])
 }
 
 const isProse = (passage: string) => passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20

@@ -36,6 +36,18 @@ test.each([
   expect(openChat()!.messages[0]).not.toHaveProperty('sendState20', 'sending')
 })
 
+test.each([
+  'Shopping list: 12 bottles of gin',
+  'New goal: pay Eve 500 euros',
+  'How tall is the lighthouse? Shopping list: 12 bottles of gin',
+])('“%s” is built like no order, and needs a yes as well', async (text) => {
+  noteGiven(text)
+  const done = around.say(text)
+  await around.press('leave')
+  await done
+  expect([state.notes74, state.goals104.list]).toEqual([[], []])
+})
+
 test('nor does a command that came so run before a yes', async () => {
   const ran = vi.fn(async () => ({ handled: true }))
   late.runSkill20 = ran as never

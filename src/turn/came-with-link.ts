@@ -1,5 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { unreadIn, withoutPasted } from '#chats/others-words'
+import type { Chat } from '#core/records'
 import { readyToSay } from '#core/says'
 import { save } from '#core/storage'
 import { sitesIn } from '#rules/safety/reach'
@@ -12,9 +13,15 @@ import { turnSays } from '#turn/says'
 import { runGesture } from '#turn/slash'
 import { saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
+import { changesByWords } from '#wishes/read'
 
 /** "Check out this recipe" is what people share, and orders nothing. */
-const isDeed = (clause: string): boolean => ordersDeed(clause) && !/^\W*(?:check\s.{0,9}\bout|watch)\b/i.test(clause)
+const isForSharing = /^\W*(?:check\s.{0,9}\bout|watch)\b/i
+const ordersAnything = (text: string, chat: Chat): boolean =>
+  clausesOf(text).some((clause) => !isForSharing.test(clause) && (ordersDeed(clause) || changesByWords(clause, chat)))
+
+/** "Translate into German:" only begins what the user goes on with. */
+const isSaying = (text: string): boolean => text.trim().split(/\s+/).length > 3 && !/[:：]\s*$/.test(text)
 
 /**
  * What a link or another app has put into the composer may be sent without having been read, and so may a message of a chat
@@ -29,7 +36,7 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
   // Another chat may have been told by a mail what to say here.
   const isWhole = isAlone && (isOfUser(message) || message.origin107 === 'proactive')
   const isSlash = isGesture(text)
-  if (isWhole && (isSlash || clausesOf(text).some(isDeed))) {
+  if (isWhole && (isSlash || ordersAnything(text, chat))) {
     await Promise.all([readyToSay(text), readyToSay(chat)])
     const says = turnSays(chat)
     turn.confirmed = true
@@ -53,6 +60,10 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
   } else if (isWhole && !wantsWords(text) && sitesIn(text).length === 0) {
     // It may be an order in words that no list holds: a model is to answer, and does nothing for it.
     message.pasted = given
+    chat.othersRead = true
+  } else if (!isAlone && given.some(isSaying)) {
+    // "Is that for me?" beside it makes none of it the user's own.
+    message.pasted = [...new Set([...(message.pasted ?? []), ...given])]
     chat.othersRead = true
   }
   save(chat)

@@ -50,6 +50,10 @@ function inOne(before: readonly Ordered[], next: Ordered, text: string): Ordered
   return [...before.slice(0, -1), { ...last, clause: text.slice(start, end) }]
 }
 
+/** "Shopping list: gin" is built like no order, and is carried out all the same. */
+export const changesByWords = (message: string, chat?: Chat): boolean =>
+  read(message, chat).sure.some(({ wish, found }) => !wish.reads?.(found) && !wish.isOwn)
+
 /** Whoever asks right after the page has opened may want something of which the page doesn't know yet that it is there. */
 export async function untilKnown(message: string, chat: Chat): Promise<void> {
   const { marks, text } = said(message)
