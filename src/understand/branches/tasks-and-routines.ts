@@ -12,6 +12,7 @@ import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
 import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { literal } from '#rules/language/literal'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -534,7 +535,10 @@ async function enable(asked: Asked, task: Task, enabled: boolean): Promise<Dispa
   if (enabled && isWaiting) return comeBack(asked, task)
   const changed = await enableTask(task, enabled)
   if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
-  return say(chat, tell(enabled ? 'resumed' : 'halted'), task.copy ? { reminderId: task.copy.localId } : {})
+  const { localId, text = '' } = task.copy ?? {}
+  // Somebody else's file may have brought it, with more in it than its name tells.
+  const whole = enabled && task.copy && isWork(task.copy) && text ? `\n\n> ${literal(text)}` : ''
+  return say(chat, tell(enabled ? 'resumed' : 'halted') + whole, localId ? { reminderId: localId } : {})
 }
 
 /** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
