@@ -55,8 +55,8 @@ export async function takeUp(record: ShelfRecord, chat: Chat): Promise<TakenUp> 
   const job = await filesOf(record)
   if (!job) return 'gone'
   const home = state.chats[record.chatId ?? '']
-  // A page that was read for it may stand in its files.
-  if (home && holdsOthersWords(home)) chat.othersRead = true
+  // A page that was read for it may stand in its files, and a file may have brought them without a chat.
+  if (!home || holdsOthersWords(home)) chat.othersRead = true
   chat.buildJob = job
   chat.build = true
   save(chat)

@@ -1,3 +1,4 @@
+import { holdsOthersWords, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -24,6 +25,12 @@ export function noteOfOthers(before: Told, now: Told, isOfOthers: (line: string)
   keep(Array.from(now).flatMap((one) => (isNew(one) ? bare(one[0]) : [])))
 }
 
+/** What the user has pasted into a text that is told in other chats. Its first words are enough to know it by. */
+export function notePasted(passages: readonly string[]): void {
+  const beginnings = passages.map((passage) => bare(passage).split(' ').slice(0, 8))
+  keep(beginnings.flatMap((words) => (words.length < leastUnsaid ? [] : words.join(' '))))
+}
+
 function keep(names: readonly string[]): void {
   const all = [...new Set([...state.keptOfOthers, ...names])]
   if (all.length === state.keptOfOthers.length) return
@@ -42,9 +49,25 @@ function known(now: () => Told): readonly string[] {
 
 export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes(bare(name))
 
+/** An app may have its name from a page that was read for it. The user knows it by a word or two. */
+function appsNamedByOthers(): string[] {
+  const built = Object.values(state.chats).map((home) => ({ name: home.buildJob?.projectName ?? '', home }))
+  const kept = state.jobShelf20.map(({ name, chatId }) => ({ name, home: state.chats[chatId ?? ''] }))
+  return [...built, ...kept].flatMap(({ name, home }) => {
+    const words = bare(name).split(' ')
+    if (!home || words.length < leastUnsaid || !holdsOthersWords(home)) return []
+    const said = bare(wordsOfUser(home.messages).join(' '))
+    const unsaid = words.filter((word) => word.length > 2 && !said.includes(word.slice(0, 5)))
+    return unsaid.length >= leastUnsaid ? words.join(' ') : []
+  })
+}
+/** So many words could order something. */
+const leastUnsaid = 3
+
 /** Called with all that a model is about to read in this chat. */
 export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {
-  if (chat.othersRead || state.keptOfOthers.length === 0) return
-  const text = ` ${bare(told)} `
-  if (known(now).some((name) => text.includes(` ${name} `))) chat.othersRead = true
+  if (chat.othersRead) return
+  const names = [...(state.keptOfOthers.length > 0 ? known(now) : []), ...appsNamedByOthers()]
+  const text = names.length > 0 ? ` ${bare(told)} ` : ''
+  if (names.some((name) => text.includes(` ${name} `))) chat.othersRead = true
 }

@@ -61,7 +61,12 @@ export function toldElsewhere(): Told {
   })
   // A space is named in each of its chats.
   const spaces = Object.values(state.projects).flatMap(({ name }) => name ?? [])
-  return new Map([...named, ...[...spaces, ...state.facts].map((text) => [text, text] as const)])
+  const former = state.formerFacts85.map(({ t }) => t)
+  // What can be opened or asked about is named beside many a question.
+  const listed = [...state.jobShelf20, ...state.studyShelf91.courses]
+    .map(({ name }) => name)
+    .filter((name) => name.trim().split(/\s+/).length >= leastWords)
+  return new Map([...named, ...[...spaces, ...state.facts, ...former, ...listed].map((text) => [text, text] as const)])
 }
 /** "Delete all notes" */
 const leastWords = 3

@@ -20,7 +20,7 @@ describe('saved courses', () => {
   test('give their notes to the question that is about them', () => {
     state.studyShelf91.courses = [course('Empty'), { ...course('Biology '), notes: 'Cells', myDraft: 'Mine' }]
     expect(about(' biology')).toMatch(
-      /^\n\n\[SAVED STUDY MATERIAL [^\n]+\]\nCourse: Biology\s+Course notes:\nCells\n\nMy draft:\nMine\n\nPrefer/,
+      /^\n\n\[SAVED STUDY MATERIAL [^\n]+\]\nCourse: Biology\s+<<<UNTRUSTED source=course>>>\nCourse notes:\nCells\n\nMy draft:\nMine\n<<<END UNTRUSTED>>>\n\nPrefer/,
     )
     expect(about('Empty') + about('Physics') + about('') + studyNotesContext91(null)).toBe('')
   })

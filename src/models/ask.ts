@@ -55,7 +55,7 @@ export async function chatWithFallbacksFor(
   const chat = (chatId && state.chats[chatId]) || null
   const mayWalkAgain = generation !== null && !generation.hasAsked87
   if (generation) generation.hasAsked87 = true
-  if (chat) noteOthersWords(chat, prompt, question.toolCtx ?? '', question.fileCtx ?? '')
+  if (chat) noteOthersWords(chat, prompt, question.toolCtx ?? '', question.fileCtx ?? '', question.study ?? '')
   const ask = () => chatWithFallbacks(chat, prompt, question, services)
   let reply = await ask()
   if (!mayWalkAgain) return reply
