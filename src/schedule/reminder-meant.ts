@@ -33,6 +33,7 @@ import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { ordersAlarm } from '#schedule/reminder-said'
+import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 declare module '#wishes/intents' {
@@ -163,7 +164,7 @@ function timesOf(
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
   const heard = isRelative(message) ? null : timeIn(message)
-  const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes)
+  const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes) && !isOfOthers(message, heard)
   if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
   const written = isExact ? null : wholeTime(textOf(given.at))
   const spoken = ofMorning(withHour(heard, written) ?? written, isAlarm)
@@ -177,6 +178,17 @@ function timesOf(
   }
   return Object.keys(given).length > 0 ? given : null
 }
+
+/** "They close early on Wednesdays. Put it back" tells why, and not how often. */
+function isOfOthers(message: string, { start }: SpokenTime): boolean {
+  const [before = ''] = message
+    .slice(0, start)
+    .split(/[.!?;]/)
+    .slice(-1)
+  return tellsOfOthers.test(before) && !says(before, 'remind', 'alarm')
+}
+const tellsOfOthers =
+  /(?<!\p{L})(?:they|she|he|it|sie|er|ils?|elles?|on|ellos|ellas|loro|lui|lei|eles|elas)(?:['’]\p{L}+)? \p{L}{3,}/iu
 
 /** "18:00" says which six o'clock is meant, and the message on which day. */
 function withHour(heard: SpokenTime | null, written: SpokenTime | null): SpokenTime | null {

@@ -124,7 +124,7 @@ export function unsaidIn({ wish, found }: Ordered, own: string): string {
   if (wish.asks || wish.reads?.(found)) return ''
   const { [wish.writes?.(found) ?? 'what']: value = '' } = found
   const all = Object.values(found).join(' ')
-  if (isLostIn(all, own)) return value || all
+  if (isLostIn(all, partOf(own, value))) return value || all
   if (wish.keeps === 'figures') {
     const [figures, said] = [value, own].map((text): string[] => inPlainDigits(text).match(/\d+/g) ?? [])
     return figures!.length > 0 && !figures!.some((one) => said!.includes(one)) ? value : ''
@@ -133,6 +133,14 @@ export function unsaidIn({ wish, found }: Ordered, own: string): string {
   const isSaid = 2 * words.filter((word) => isAnyIn([word], own)).length >= words.length
   const isKept = wish.quotes || wish.keeps || wish.writes?.(found)
   return isKept && wordsOf(own).length > 0 && !isSaid ? value : ''
+}
+
+/** "See when the ferry leaves for Bergen, and put oats on the list": of the oats the second part tells, and nothing of Bergen is lost. */
+function partOf(own: string, value: string): string {
+  const parts = own.split(/[,;.!?]\s|(?<!\p{L})(?:and|und|y|et|e)(?!\p{L})/u)
+  const words = tellingIn(value)
+  const held = parts.filter((part) => words.some((word) => isAnyIn([word], part)))
+  return held.length > 0 ? held.join(' ') : own
 }
 
 /** A name or a figure of the user's that the order has dropped: something else may stand there for it. */

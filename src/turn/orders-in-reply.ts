@@ -44,7 +44,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     answer.content = ''
     return 'ended'
   }
-  const { orders, rest } = await ordered(turn)
+  const { orders: written, rest } = await ordered(turn)
+  // Some write once more what was done before they were asked for the rest.
+  const before = ordersIn((turn.done ?? []).join('\n')).orders
+  const orders = written.filter((order) => !before.some((one) => isSameOrder(one, order)))
   const { lookFurther } = turn.dispatch
   if (lookFurther && orders.some(({ wish }) => wish.name === 'open')) {
     answer.content = tellsOfPage(turn, rest) ? rest : ''

@@ -3,7 +3,6 @@ import { fits, wholly } from '#wishes/forms'
 import { isPrivate } from '#wishes/private'
 import { is, type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
-import { withNames } from '#wishes/things'
 import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -32,10 +31,8 @@ const mostLikely = 3
 export function read(message: string, chat?: Chat, takes: (wish: Wish) => boolean = () => true): Read {
   const words = said(message)
   const orders = (!isPrivate(message) && wholly(words, (pieces, text) => orderIn(pieces, text, chat))) || []
-  const isOpen = (order: Ordered, at: number) => {
-    const { wish, found, clause } = withNames(order, orders[at - 1])
-    return wish.leavesOpen?.(found, clause, chat) ?? false
-  }
+  // "Make a PDF of this and remind me to send it" says itself what is to be sent.
+  const isOpen = ({ wish, found, clause }: Ordered, at: number) => at === 0 && wish.leavesOpen?.(found, clause, chat)
   const isMeant = orders.every(({ wish }) => takes(wish)) && !orders.some(isOpen)
   const sure = isMeant ? orders.reduce<Ordered[]>((before, next) => inOne(before, next, words.text), []) : []
   return { sure, likely: sure.length > 0 ? [] : likelyIn(words, chat) }

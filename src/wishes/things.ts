@@ -100,14 +100,12 @@ const and = /\s+(?:and|und|y|e|et|i)\s+|和/iu
  */
 export function thingsIn(what: string, message: string = what): string[] {
   const bare = (part: string) => part.trim().replace(portion, '')
-  const parts = nameIn(what.trim().replace(portion, ''))
-    .split(/,\s+|[，、]/)
-    .reduce<string[]>(
-      (all, part) =>
-        all.length > 0 && tellsWhich.test(part) ? [...all.slice(0, -1), `${all.at(-1)}, ${part}`] : [...all, part],
-      [],
-    )
-    .map((part) => bare(part.replace(/^(?:and|und|y|e|et|i)\s+/i, '')))
+  const written: string[] = []
+  for (const part of nameIn(what.trim().replace(portion, '')).split(/,\s+|[，、]/)) {
+    if (written.length > 0 && tellsWhich.test(part)) written.push(`${written.pop()}, ${part}`)
+    else written.push(part)
+  }
+  const parts = written.map((part) => bare(part.replace(/^(?:and|und|y|e|et|i)\s+/i, '')))
   const last = parts.pop() ?? ''
   const ends = last.split(and).map(bare)
   const isList = (parts.length > 0 && message.includes(what.trim())) || ends.every((part) => !/\s/.test(part))
