@@ -19,6 +19,8 @@ const known = new Set(
       .flatMap((path) => read(join(part, path)).match(/[\w$]+/g) ?? []),
   ),
 )
+/** What somebody sees, and the file of each. */
+const where = readdirSync(join(root, 'docs/where')).map((name) => `docs/where/${name}`)
 const commands = Object.keys(JSON.parse(read('package.json')).scripts)
 
 /** In characters: what is told of one thing is one line, however long it is. */
@@ -30,7 +32,7 @@ test.each([...rooms, 'operations/README.md'])('%s fits on one screen', (page) =>
   expect(Math.max(...text.split('\n').map((line) => line.length))).toBeLessThanOrEqual(longest.line)
 })
 
-test.each(['README.md', 'operations/README.md', 'server/README.md', 'docs/settings.md', ...rooms])(
+test.each(['README.md', 'operations/README.md', 'server/README.md', 'docs/settings.md', ...where, ...rooms])(
   '%s names only what is there',
   (page) => {
     const text = read(page).replace(/^[\s\S]*?(?=\n## Contribute|$)/, (users) => (page === 'README.md' ? '' : users))
