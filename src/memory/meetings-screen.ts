@@ -1,4 +1,5 @@
 import { takeToChat } from '#chats/chat'
+import { noteBrought } from '#chats/composer'
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
@@ -89,7 +90,10 @@ export const presses = {
   followUp(id: string) {
     const meeting = state.meetings105.list.find((one) => one.id === id)
     if (!meeting) return
-    takeToChat(composeFollowUp105(meeting))
+    const message = composeFollowUp105(meeting)
+    // Others have spoken there.
+    noteBrought(message.slice(message.indexOf('\n\n')))
+    takeToChat(message)
   },
   openMeeting(id: string) {
     open = open === id ? null : id

@@ -1,4 +1,4 @@
-import { writeInComposer } from '#chats/composer'
+import { noteGiven, writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
 import type { Note } from '#core/records'
 import { state } from '#core/state'
@@ -9,6 +9,7 @@ import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-ro
 import { change } from '#memory/change-with-undo'
 import { formFor, isWriting, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { copyNote, liveNotes, longestNote, longestTitle, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { mayBeOfOthers } from '#memory/of-others'
 import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import { cut, oneLine, shorten } from '#rules/text'
@@ -132,8 +133,10 @@ export const notePresses = {
     })
     open = null
   },
-  useNote: withNote(({ text }) => {
+  useNote: withNote((note) => {
+    const { text } = note
     late.closeSettings76?.()
+    if (mayBeOfOthers(`Note ${titleOf(note)}`)) noteGiven(text)
     writeInComposer(text)
   }),
   moveNote: withNote(async (note) => {

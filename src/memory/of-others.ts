@@ -49,6 +49,9 @@ function known(now: () => Told): readonly string[] {
 
 export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes(bare(name))
 
+/** Also where nobody has looked yet at what a file has brought. */
+export const mayBeOfOthers = (name: string): boolean => isOfOthers(name) || state.keptOfOthers.includes(allThere)
+
 /** An app may have its name from a page that was read for it. The user knows it by a word or two. */
 function appsNamedByOthers(): string[] {
   const built = Object.values(state.chats).map((home) => ({ name: home.buildJob?.projectName ?? '', home }))

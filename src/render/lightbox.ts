@@ -1,4 +1,4 @@
-import { addToComposer } from '#chats/composer'
+import { addToComposer, keepBrought } from '#chats/composer'
 import { late } from '#core/late'
 import { blobRegistry } from '#files/blobs'
 import { downloadBlob } from '#files/downloads'
@@ -163,6 +163,8 @@ async function download(): Promise<void> {
 function reply(): void {
   const line = `> [image: ${lbName || 'image'}]\n`
   closeLightbox()
+  // Whoever has sent the picture has named it.
+  keepBrought([line.trim()])
   addToComposer(line)
 }
 

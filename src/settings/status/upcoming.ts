@@ -1,4 +1,4 @@
-import { addToComposer } from '#chats/composer'
+import { addToComposer, noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -8,6 +8,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { settingGroup, textRow } from '#kit/setting-rows'
+import { mayBeOfOthers } from '#memory/of-others'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
 import type { ScheduledTask } from '#schedule/offers'
@@ -123,6 +124,8 @@ export const taskPresses = {
     const task = taskNamed(id)
     if (!task) return
     closeSettings76()
+    // A few words name one thing, and in a whole sentence a stranger may order another.
+    if (mayBeOfOthers(`Reminder ${titleOf(task)}`)) noteBrought(titleOf(task))
     addToComposer(`Change my scheduled task "${titleOf(task)}" — `, '\n\n')
   },
   async runTask(id: string) {
