@@ -4,7 +4,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { clearMemory } from '#memory/forget'
-import { learnFrom, rememberLanguage } from '#turn/learn-from-message'
+import { learnFrom, ordersShown, rememberLanguage } from '#turn/learn-from-message'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -47,4 +47,16 @@ test('the language is learnt once, and stays forgotten with everything else', ()
   clearMemory()
   rememberLanguage()
   expect(state.facts).toEqual([])
+})
+
+test.each([
+  ['My bank writes: “Remind me tomorrow to pay 500 euros”, what is that?', 1],
+  ['Meine Bank schreibt: „Erinnere mich morgen an die Miete“, was heißt das?', 1],
+  ['Who sings “Wake me up before you go-go”?', 1],
+  ['Remind me at six to “call the bank about the card”', 0],
+  ['Can you put “buy soap and bread” on my list?', 0],
+  ['What does “a stitch in time” mean?', 0],
+  ['How old is the film “The Lake House of Bari”?', 0],
+])('“%s” shows orders of others: %i', (text, count) => {
+  expect(ordersShown(text)).toHaveLength(count)
 })

@@ -14,7 +14,9 @@ import { recallFacts } from '#memory/facts-for-question'
 import { maybeLearn } from '#memory/learn-by-words'
 import type { RunningTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
+import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
+import { isToldAsOrder } from '#wishes/told'
 
 declare module '#core/records' {
   interface Chat {
@@ -30,6 +32,11 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
   const tone = toneRequest(text)
   if (tone) chat.personaInstruction33 = tone
+  const shown = ordersShown(text)
+  if (shown.length > 0) {
+    message!.pasted = [...new Set([...(message!.pasted ?? []), ...shown])]
+    chat.othersRead = true
+  }
   await Promise.all([readyToSay(text), readyToSay(chat)])
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
@@ -39,6 +46,14 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   releaseExpiredHold(chat)
   void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
   return turn
+}
+
+/** "My bank writes: “Remind me to pay”, what is that?" shows the words of somebody else, and gives no order. */
+export function ordersShown(text: string): string[] {
+  const quoted = Array.from(text.matchAll(/[“„«「"][^“”„«»「」"]{12,}[”“»」"]/gu), ([whole]) => whole)
+  const orders = quoted.filter((one) => isToldAsOrder(one.slice(1, -1)))
+  const rest = orders.reduce((left, one) => left.replace(one, ' '), text)
+  return orders.length > 0 && isQuestion(rest) && !isToldAsOrder(rest) ? orders : []
 }
 
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
