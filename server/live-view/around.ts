@@ -146,10 +146,9 @@ export function paintedNear(control: Element): string {
   while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
   const drawn = [box, ...Array.from(box.querySelectorAll('*')).slice(0, 200)].flatMap((element) => [
     ...['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
-    element.getAttribute('alt') ?? '',
-    element.getAttribute('placeholder') ?? '',
+    ...['title', 'alt', 'placeholder'].map((name) => element.getAttribute(name) ?? ''),
   ])
-  return [...new Set([control.getAttribute('title') ?? '', ...drawn])]
+  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', ...drawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join('\n')

@@ -8,7 +8,8 @@ import { type Look, type LookedElement, look } from './read-page'
 
 const longestText = 200_000
 const mostElements = 400
-const mostFrames = 12
+/** Many a page has a dozen films and maps before the part that says something. */
+const mostFrames = 50
 /** A page whose scripts run without an end doesn't answer. */
 const patience = 8_000
 /** Nor does a frame whose content was refused or is still on its way. */

@@ -6,6 +6,8 @@ import {
   readParams,
   streamActions,
 } from '#browser/chrome/actions'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { answer, attend, listenToHeld, mayPress, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
@@ -341,10 +343,16 @@ const handlers: Handlers = {
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const seen: Seen = await inPage('describe', tabId, { ...where, isKey, isTyping }, around)
+    // What a part of the page says holds for the controls around it, too.
+    const { frames } = reads
+      ? await handlers.readFrames({ tabId }, around).catch(() => ({ frames: [] }))
+      : { frames: [] }
+    const texts = [seen.page.text, ...frames.map((frame) => textOf(recordOf(frame).text))]
+    const page = { ...seen.page, text: texts.filter(Boolean).join('\n') }
     const typed = filled.map(([field = '', text = '']) => [field, text] as const)
     const how = kind === 'code' || kind === 'file' || kind === 'open' ? kind : 'press'
     await shut(tabId!, {
-      ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen },
+      ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen, page },
       ...(isListed && { isListed }),
       ...(isScrolled && { isScrolled }),
       ...(reads && { isUnread: reads }),
