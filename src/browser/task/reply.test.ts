@@ -160,19 +160,10 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'On Friday 19.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
-    'what a page shows of a slip in this browser alone is no deed',
+    'what a page says of a slip is told, since what it has only fetched may have done it',
     'what do eggs cost?',
     {
       ...{ status: 'completed', answer: 'They cost 7.50 dollars.', found14: ['Eggs 7.50'], ...page },
-      came: [{ ...came('+', 'Your box: 45.50 dollars', true), url: 'https://shop.example/days' }],
-    },
-    'They cost 7.50 dollars.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
-  ],
-  [
-    'but in one’s own Chrome a worker may have sent it',
-    'what do eggs cost?',
-    {
-      ...{ status: 'completed', answer: 'They cost 7.50 dollars.', found14: ['Eggs 7.50'], mcMode19: true, ...page },
       came: [{ ...came('Add', 'Your box: 45.50 dollars', true), url: 'https://shop.example/days' }],
     },
     'Please check: I pressed “Add”, and shop.example now says: “Your box: 45.50 dollars”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nThey cost 7.50 dollars.',

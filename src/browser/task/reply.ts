@@ -27,15 +27,14 @@ import { oneLine } from '#rules/text'
  * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore, mcMode19 } = task
+  const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore } = task
   const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
   const all = before ? [] : cameOf(task)
-  // What a page shows in this browser alone may look like a deed, and answers nothing. In the user's own Chrome nobody sees what a
-  // site's workers send, and what only seemed to count visits may have been more.
-  const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || (mcMode19 && one.hasDone))
+  // What a page shows in this browser alone answers nothing. Where it says that something was done, what it has only fetched may have done it.
+  const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || one.hasDone)
   const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
   const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
   const shown = saidBy(lvHost102(task.finalSnapUrl21 ?? '') || (task.host ?? ''), lines, task, words)
@@ -66,7 +65,7 @@ export function replyOf(task: BrowserTask): string {
   const isOver = status === 'failed' || done.length === 0
   const isUnsent = isDeed && left.length === 0 && !before
   // Where the page alone has the word, it may thank for what its site hasn't heard of.
-  const isIdle = came.length === 0 && (isDeed ? isUnsent : left.length === 0 && all.some(({ hasDone }) => hasDone))
+  const isIdle = came.length === 0 && isUnsent
   const hasLeft = left.some((one) => one.isTaken || !one.status) || came.some((one) => isDeed || one.hasDone)
   // Nobody has refused it, and its site has heard more than is known.
   const mayBeDone = isDeed && task.hasSaidMore && !task.declined?.length
