@@ -1,9 +1,11 @@
 import type { Chat } from '#core/records'
+import { userZone } from '#core/zone'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { numberIn, sharedWords } from '#memory/life-sums'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
-import { withoutDates } from '#rules/time/periods'
+import { partsIn } from '#rules/time/calendar'
+import { periodIn, withoutDates } from '#rules/time/periods'
 import { isQuestion } from '#wishes/answers'
 import { folded, is, isFiller, isThe, type Piece, said, says } from '#wishes/said'
 
@@ -25,7 +27,7 @@ const nameOf = (entry: LifeEntry): string =>
 export const entriesThere = (): string[] =>
   latestEntries()
     .slice(0, mostTold)
-    .map((entry) => `${nameOf(entry)} ${numberIn(entry)}`.trim())
+    .map((entry) => `${nameOf(entry) || ('metric' in entry ? entry.metric : entry.kind)} ${numberIn(entry)}`.trim())
 const mostTold = 8
 
 /**
@@ -63,6 +65,10 @@ export function entryCalled(text: string, among: readonly LifeEntry[] = latestEn
   const weighed = among.map((entry) => ({ entry, weight: weightOf(entry) }))
   const most = Math.max(1, ...weighed.map(({ weight }) => weight))
   const alike = weighed.filter(({ weight }) => weight === most)
+  // "Yesterday's weight" is none of today's.
+  const then = periodIn(text, partsIn(Date.now(), userZone()))
+  const ofThen = alike.find(({ entry }) => then && entry.date >= then.from && entry.date <= then.to)
+  if (ofThen && !isFirst.test(text)) return ofThen.entry
   // "The first coffee", of those of one day.
   const ofDay = alike.filter(({ entry }) => entry.date === alike[0]!.entry.date)
   return (isFirst.test(text) ? ofDay.at(-1) : alike[0])?.entry

@@ -43,7 +43,11 @@ const isWhole = (thing: string) =>
 const isIdleLead = (piece: Piece | undefined) =>
   is(piece, 'little', 'article', 'time', 'when') && !is(piece, 'put', 'got')
 const isWord = (thing: string) => /^\p{L}[\p{L}'-]+$/u.test(thing) && !says(thing, 'when', 'time')
-const areAlike = (things: readonly string[]) => things.every(isWhole) || things.every(isWord)
+/** "Reregister the power, mail order, clear the cellar" too, where most are whole. */
+const areAlike = (things: readonly string[]) =>
+  things.every(isWhole) ||
+  things.every(isWord) ||
+  (things.filter(isWhole).length > 1 && things.every((thing) => isWhole(thing) || isWord(thing)))
 
 /** "Bins, call Gran, taxes" are three things to do, and "Call Mum, Dad" is one: a model tells. */
 export function mayBeSeveral(what: string): boolean {

@@ -250,7 +250,10 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
     ...(isHourAlone ? hours : []).map((is) => waiting().filter(is)),
   ]
   const then = (all.find(({ length }) => length > 0) ?? []).map(titled)
-  return then.length > 0 ? then : named
+  if (then.length > 0 || named.length > 0 || !isHourAlone || hour) return then.length > 0 ? then : named
+  // "Wednesday's reminder"
+  const day = dayOfList(name.replace(/['’]?s(?= |$)/u, ''))
+  return day ? waiting().flatMap((one) => (comesOn(day, one.rule) === null ? [] : titled(one))) : []
 }
 
 /** "Which reminders do I have in March?", and not "Can I set reminders for every other Monday?" */

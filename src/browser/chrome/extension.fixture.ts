@@ -16,7 +16,11 @@ export function playExtension(answers: Record<string, unknown> = {}): PlayedExte
   const gone: (() => void)[] = []
   const played: PlayedExtension = {
     sent: [],
-    answers: { getStatus: { ok: true, status: { connected: true, paused: false } }, ...answers },
+    answers: {
+      getStatus: { ok: true, status: { connected: true, paused: false } },
+      attend: { ok: true },
+      ...answers,
+    },
     runtime: {
       sendMessage(_, message, heard) {
         const command = message as PlayedExtension['sent'][number]
