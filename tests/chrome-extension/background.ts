@@ -344,7 +344,7 @@ const handlers: Handlers = {
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
     const seen: Seen = await inPage('describe', tabId, { ...where, isKey, isTyping }, around)
     // What a part of the page says holds for the controls around it, too.
-    const { frames } = reads
+    const { frames = [] } = reads
       ? await handlers.readFrames({ tabId }, around).catch(() => ({ frames: [] }))
       : { frames: [] }
     const texts = [seen.page.text, ...frames.map((frame) => textOf(recordOf(frame).text))]
