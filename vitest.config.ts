@@ -47,9 +47,9 @@ const page = {
 
 export default defineConfig({
   test: {
-    // One more than there are processors: what runs in a browser waits a third of its time. A single one would run the files
-    // of a project in one page, where the mocks of one meet the next.
-    maxWorkers: availableParallelism() + 1,
+    // What runs in a browser waits a third of its time, but more at once would make all of them slower. A single one would run the
+    // files of a project in one page, where the mocks of one meet the next.
+    maxWorkers: Math.max(2, availableParallelism()),
     sequence: { sequencer: InOrder },
     projects: [
       'vitest.journeys.config.ts',

@@ -93,7 +93,7 @@ async function openGeneral(page: Page): Promise<void> {
 
 /** What a backup holds, without its times and what names the device that it was made on. */
 function contentOf(backup: string): Record<string, unknown> {
-  const { writes: _writes, t: _time, devices150: _devices, madeHere: _device, ...content } = JSON.parse(backup)
+  const { writes, t, devices150, madeHere, keptOfOthers, ...content } = JSON.parse(backup)
   return content
 }
 

@@ -115,9 +115,12 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
   const isLikely = isToShow === true && !isHour
   const first = isSince ? bySince(label) : isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
   const said = await isLook(first)
-  // Without an answer only a plain link goes on, and only where nothing there speaks of an order or of money.
-  if (said === null)
-    return isPage && isLikely && ![label, ...saidIn(clue.split('\n'))].some(speaksOfDeed) ? 'look' : 'unknown'
+  // Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.
+  if (said === null) {
+    const isOpened = (isByPage || /^Opened: /.test(clue)) && !isSince
+    const isPlain = (isPage && isLikely) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
+    return isPlain && ![label, ...saidIn(clue.split('\n'))].some(speaksOfDeed) ? 'look' : 'unknown'
+  }
   if (said === isLikely || job.run.stopped) return said ? 'look' : 'deed'
   return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'
 }
