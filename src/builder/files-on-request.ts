@@ -173,13 +173,18 @@ export async function serveBuildDelete99(chat: Chat, job: BuildJob, ask: FileAsk
     await postAssistant20(chat, notThere(chat, job, want))
     return
   }
+  await unlessBuilding(chat, () => remove(chat, job, [path, ...others]))
+}
+
+/** Changes files while nothing else does. Where something is being built, the user is told to stop that first. */
+async function unlessBuilding(chat: Chat, change: () => Promise<void>): Promise<void> {
   const release = await takeBuild(chat.id)
   if (!release) {
     await postAssistant20(chat, builderSays(chat)('file.stopFirst'))
     return
   }
   try {
-    await remove(chat, job, [path, ...others])
+    await change()
   } finally {
     release()
     buildRefresh(chat.id)
@@ -240,12 +245,7 @@ async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: Fi
     await postAssistant20(chat, hindrance)
     return
   }
-  const release = await takeBuild(chat.id)
-  if (!release) {
-    await postAssistant20(chat, builderSays(chat)('file.stopFirst'))
-    return
-  }
-  try {
+  await unlessBuilding(chat, async () => {
     const before = job.files!
     const led = afterMove(new Map(Object.entries(before)), path, to)
     const nameNow = (one: string) => (one === path ? to : one)
@@ -262,10 +262,7 @@ async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: Fi
     buildLog(job, '✎', `Renamed ${path} to ${to}`)
     await deliverBuild(chat, job, { said: movedLine(words, path, to, others) })
     save(chat)
-  } finally {
-    release()
-    buildRefresh(chat.id)
-  }
+  })
 }
 
 /** A name that is only nearly right deletes nothing: the user picks the file. */
