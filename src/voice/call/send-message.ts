@@ -9,6 +9,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import type { Failure } from '#models/types'
+import { pause } from '#relay/deadline'
 import { whyNoMaker } from '#studio/makers'
 import { notMade, studioSays } from '#studio/says'
 import type { RunRecord } from '#studio/types'
@@ -151,7 +152,7 @@ export class CallTurn {
   private async keepSound(): Promise<void> {
     const { pieces } = this
     this.pieces = []
-    await new Promise((goOn) => setTimeout(goOn, fileAfterMs))
+    await pause(fileAfterMs)
     const message = this.message()
     if (!message) return
     if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
