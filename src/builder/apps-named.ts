@@ -52,10 +52,9 @@ export function namedIn(text: string): Named[] {
 export const nearIn = (text: string): Named[] =>
   findNearOrAny(builds(), text, inWhichChat).map((build) => ({ ...build, isDoubtful: true }))
 
-/** What that chat is called. */
+/** What the chat is called in which it was built. */
 export const inWhichChat = ({ id }: Named): string => homeOf(id)?.title ?? ''
 
-/** In which chat it was built. */
 const homeOf = (id: string) =>
   state.chats[state.jobShelf20.find((record) => record.id === id)?.chatId ?? ''] ??
   Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)

@@ -239,9 +239,9 @@ export const wishes: Wish[] = [
     sure: ['build/make what', 'what build/make what?', '*'],
     isSure({ build, make, what = '' }, clause, chat) {
       if (wantsWords(clause)) return false
-      // "Create a landing page" may mean another page of the project that is there.
       // "Make the garden app a lighter green" is said of one that is there.
       if (!build && isThe(said(what).pieces[0]) && builds().length > 0) return false
+      // "Create a landing page" may mean another page of the project that is there.
       if (build ?? make) return isApp(what, build !== undefined) && !(hasProject(chat) && pages.test(what))
       return isAskedFor(clause, chat) && !saysThanks(clause)
     },
