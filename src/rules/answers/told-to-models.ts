@@ -1,5 +1,6 @@
 import { cut, oneLine, safely, shorten, textOf } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
+import { remembered } from '#rules/worked-out-once'
 
 /** How every model is told to call the user. */
 const ADDRESS = 'by name'
@@ -13,31 +14,21 @@ export function timeLine(now: number, zone: string, setsReminders = true): strin
 
 /** The date with its weekday, and the time with its zone. */
 export function clockTexts(now: number, zone: string): { date: string; time: string } {
-  const shown = (form: keyof typeof clockForms, part?: Intl.DateTimeFormatPartTypes) =>
+  const shown = (form: 'date' | 'time' | 'zone', part?: Intl.DateTimeFormatPartTypes) =>
     safely(() => {
-      const parts = clockFormatter(form, zone || DEFAULT_ZONE).formatToParts(now)
+      const parts = clockForms(zone || DEFAULT_ZONE)[form].formatToParts(now)
       return parts.map(({ type, value }) => (!part || type === part ? value : '')).join('')
     }, '')
   const date = shown('date') || utcDay(now)
   return { date, time: [shown('time'), shown('zone', 'timeZoneName')].filter(Boolean).join(' ') }
 }
 
-const clockForms = {
-  date: ['en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric' }],
-  time: ['en-GB', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' }],
-  zone: ['en-US', { timeZoneName: 'short' }],
-} as const
-
-const clockFormatters = new Map<string, Intl.DateTimeFormat>()
-
-/** Making one takes a phone longer than all the rest of a prompt. */
-function clockFormatter(form: keyof typeof clockForms, timeZone: string): Intl.DateTimeFormat {
-  const [locale, options] = clockForms[form]
-  const key = `${form} ${timeZone}`
-  const formatter = clockFormatters.get(key) ?? new Intl.DateTimeFormat(locale, { ...options, timeZone })
-  clockFormatters.set(key, formatter)
-  return formatter
-}
+/** Making them takes a phone longer than all the rest of a prompt. */
+const clockForms = remembered((timeZone) => ({
+  date: new Intl.DateTimeFormat('en-US', { weekday: 'long', month: 'long', day: 'numeric', year: 'numeric', timeZone }),
+  time: new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit', hourCycle: 'h23', timeZone }),
+  zone: new Intl.DateTimeFormat('en-US', { timeZoneName: 'short', timeZone }),
+}))
 
 function utcDay(now: number): string {
   return safely(() => new Date(now).toISOString().slice(0, 10), 'unknown date')
