@@ -230,7 +230,9 @@ const formOf = (line: string) => line.replace(/(?<![\d.,:])0(?![.,:]?\d)/g, 'no'
 /** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
 export function tellingIn(news: readonly string[]): string[] {
   const forms = news.map(formOf)
-  const own = news.filter((line) => forms.filter((form) => form === formOf(line)).length === 1)
+  const counts = new Map<string, number>()
+  for (const form of forms) counts.set(form, (counts.get(form) ?? 0) + 1)
+  const own = news.filter((_, at) => counts.get(forms[at]!) === 1)
   const said = own.filter(speaksOfDeed)
   return said.length > 0 || own.length > mostTold ? said : own
 }
