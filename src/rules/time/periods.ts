@@ -69,12 +69,14 @@ export function namesMonth(text: string): boolean {
 }
 
 function allMonths(): { text: string; mo: number }[] {
-  return languages.flatMap((language) =>
-    Array.from({ length: 12 }, (_, place) => {
-      const form = new Intl.DateTimeFormat(language, { month: 'long', timeZone: 'UTC' })
-      return { text: plain(form.format(Date.UTC(2024, place, 1))), mo: place + 1 }
-    }).filter(({ text }) => !/\d/.test(text)),
-  )
+  return languages.flatMap((language) => {
+    const form = new Intl.DateTimeFormat(language, { month: 'long', timeZone: 'UTC' })
+    const names = Array.from({ length: 12 }, (_, place) => ({
+      text: plain(form.format(Date.UTC(2024, place, 1))),
+      mo: place + 1,
+    }))
+    return names.filter(({ text }) => !/\d/.test(text))
+  })
 }
 
 /** Single blanks between words and at both ends, so that a phrase is found as a whole. */
