@@ -157,24 +157,26 @@ function matchingChats(words: readonly string[], chats: readonly Chat[]): Memory
     title: titleOf(chat),
     excerpts: rows
       .toSorted((one, other) => one.excerpt.at - other.excerpt.at)
-      .map(({ message, excerpt: { role, text, at }, held }) => ({
-        role,
-        text: around(text, held[0]!),
-        at,
-        msgId: messageKey(message),
-        answer: rows.some((row) => row.message === answerTo(message, chat)) ? '' : answerIn(message, chat),
-      })),
+      .map(({ message, excerpt: { role, text, at }, held }) => {
+        const answer = answerTo(message, chat)
+        const isShown = rows.some((row) => row.message === answer)
+        return {
+          role,
+          text: around(text, held[0]!),
+          at,
+          msgId: messageKey(message),
+          answer: isShown ? '' : shortened(searchableMsg103(answer)?.text ?? '', MAX_EXCERPT103),
+        }
+      }),
   }))
 }
 
 /** The next that was said, unless the user went on. */
 function answerTo(message: Message, { messages }: Chat): Message | undefined {
+  if (message.role !== 'user') return undefined
   const next = messages.slice(messages.indexOf(message) + 1).find((one) => searchableMsg103(one))
-  return message.role === 'user' && next?.role === 'assistant' ? next : undefined
+  return next?.role === 'assistant' ? next : undefined
 }
-
-const answerIn = (message: Message, chat: Chat) =>
-  shortened(searchableMsg103(answerTo(message, chat))?.text ?? '', MAX_EXCERPT103)
 
 /** "Boilers" speaks of the boiler. */
 const isSameWord = (one: string, other: string) =>
