@@ -7,6 +7,8 @@ export interface InfoTile {
 }
 
 const noInterface = (name: string) => `${name} has no public API — Vexora cannot connect to it yet.`
+const partnersOnly = (name: string) =>
+  `${name} only opens its API to signed partners — there is no key to paste here. Follow-on: a partner account.`
 
 export const infoTiles113: Readonly<Record<string, InfoTile>> = {
   replit: {
@@ -57,28 +59,13 @@ export const infoTiles115: Readonly<Record<string, InfoTile>> = {
     colour: '#0071CE',
     letter: 'W',
   },
-  agoda: {
-    name: 'Agoda',
-    desc: 'Agoda only opens its API to signed partners — there is no key to paste here. Follow-on: a partner account.',
-    colour: '#5392F9',
-    letter: 'A',
-  },
+  agoda: { name: 'Agoda', desc: partnersOnly('Agoda'), colour: '#5392F9', letter: 'A' },
   despegar: { name: 'Despegar', desc: noInterface('Despegar'), colour: '#7A1FA2', letter: 'D' },
   easyjet: { name: 'easyJet', desc: noInterface('easyJet'), colour: '#FF6600', letter: 'e' },
-  expedia: {
-    name: 'Expedia',
-    desc: 'Expedia only opens its API to signed partners — there is no key to paste here. Follow-on: a partner account.',
-    colour: '#101C3B',
-    letter: 'E',
-  },
+  expedia: { name: 'Expedia', desc: partnersOnly('Expedia'), colour: '#101C3B', letter: 'E' },
   justpark: { name: 'JustPark', desc: noInterface('JustPark'), colour: '#00C389', letter: 'J' },
   kavak: { name: 'Kavak', desc: noInterface('Kavak'), colour: '#1F8A4C', letter: 'K' },
-  opentable: {
-    name: 'OpenTable',
-    desc: 'OpenTable only opens its API to signed partners — there is no key to paste here. Follow-on: a partner account.',
-    colour: '#DA3743',
-    letter: 'O',
-  },
+  opentable: { name: 'OpenTable', desc: partnersOnly('OpenTable'), colour: '#DA3743', letter: 'O' },
   ryanair: { name: 'Ryanair', desc: noInterface('Ryanair'), colour: '#073590', letter: 'R' },
   zocdoc: { name: 'Zocdoc', desc: noInterface('Zocdoc'), colour: '#FFD400', letter: 'Z' },
 }
