@@ -189,14 +189,26 @@ async function pickedAmongAll(write: Write, name: string, like: readonly Event[]
   return thoseMeant(write.chat, name, [...like, ...others], lineOf, true)
 }
 
+/** What is coming is gone through by the name, for what is like it, and by a model. */
+function eachOnce(read: Write['read']): Write['read'] {
+  const answers = new Map<string, ReturnType<Read>>()
+  return (...asked) => {
+    const key = JSON.stringify(asked)
+    const answer = answers.get(key) ?? read(...asked)
+    answers.set(key, answer)
+    return answer
+  }
+}
+
 const mostOffered = 5
 
 /** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
 export async function findEvent(
-  write: Write,
+  order: Write,
   reader: Listener,
   calendar?: Thing,
 ): Promise<Event | string | null | undefined> {
+  const write = { ...order, read: eachOnce(order.read) }
   const { values, said, chat, service, words } = write
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
