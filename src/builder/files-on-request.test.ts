@@ -3,7 +3,7 @@ import { buildCall, buildCallPlan } from '#builder/ask-model'
 import { transitionConversationState20 } from '#builder/conversation'
 import { serveFileAsk } from '#builder/files-on-request'
 import { type BuildJob, emptyJob } from '#builder/job-record'
-import { isBuilding } from '#builder/lock'
+import { isBuilding, takeBuild } from '#builder/lock'
 import { pendingDeleteReply100 } from '#builder/pending-delete'
 import { isToldLast } from '#builder/project-at-hand'
 import { late } from '#core/late'
@@ -63,6 +63,19 @@ test.each([
   })
   await serveFileAsk(chat, job, { type: 'missing', path: null, want: '' })
   expect(said().at(-1)!.content).toBe('No file is missing. The files are: index.html, app.js.')
+})
+
+test.each([
+  ['deleted', { type: 'delete', path: 'index.html', want: 'index.html' }, []],
+  ['renamed', { type: 'rename', path: 'index.html', want: 'index.html', to: 'home.html' }, ['home.html']],
+] as const)('a file is %s once nothing is being built any more', async (_, ask, names) => {
+  const release = await takeBuild(chat.id)
+  await serveFileAsk(chat, job, ask)
+  expect(said().at(-1)!.content).toBe('The build is still running — stop it first, then I can change its files.')
+  expect(job.files).toEqual({ 'index.html': page })
+  release!()
+  await serveFileAsk(chat, job, ask)
+  expect([Object.keys(job.files!), isBuilding(chat)]).toEqual([names, false])
 })
 
 test('a file that can’t be written is not said to be there', async () => {
