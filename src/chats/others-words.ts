@@ -49,6 +49,12 @@ export function noteOthersWords(chat: Chat, ...texts: string[]): void {
   if (texts.some((text) => marked.test(text))) chat.othersRead = true
 }
 
+/** Of what the user has sent, these passages are somebody else's. */
+export function markPasted(chat: Chat, message: Message, passages: readonly string[]): void {
+  message.pasted = [...new Set([...(message.pasted ?? []), ...passages])]
+  chat.othersRead = true
+}
+
 const wordIn = /\p{Script=Han}|[\p{L}\p{N}]+/gu
 /** So many words in a row are no accident, and four such rows hold a sentence. */
 const row = 4

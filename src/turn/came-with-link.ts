@@ -1,5 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
-import { unreadIn, withoutPasted } from '#chats/others-words'
+import { markPasted, unreadIn, withoutPasted } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { readyToSay } from '#core/says'
 import { save } from '#core/storage'
@@ -59,12 +59,10 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
     if (isSlash && (await runGesture(chat, text, message))) return 'ended'
   } else if (isWhole && !wantsWords(text) && sitesIn(text).length === 0) {
     // It may be an order in words that no list holds: a model is to answer, and does nothing for it.
-    message.pasted = given
-    chat.othersRead = true
+    markPasted(chat, message, given)
   } else if (!isAlone && given.some(isSaying)) {
     // "Is that for me?" beside it makes none of it the user's own.
-    message.pasted = [...new Set([...(message.pasted ?? []), ...given])]
-    chat.othersRead = true
+    markPasted(chat, message, given)
   }
   save(chat)
   return turn

@@ -1,5 +1,5 @@
 import { releaseExpiredHold } from '#builder/conversation'
-import { surelyOwn } from '#chats/others-words'
+import { markPasted, surelyOwn } from '#chats/others-words'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -33,10 +33,7 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   const tone = toneRequest(text)
   if (tone) chat.personaInstruction33 = tone
   const shown = ordersShown(text)
-  if (shown.length > 0) {
-    message!.pasted = [...new Set([...(message!.pasted ?? []), ...shown])]
-    chat.othersRead = true
-  }
+  if (shown.length > 0) markPasted(chat, message!, shown)
   await Promise.all([readyToSay(text), readyToSay(chat)])
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
