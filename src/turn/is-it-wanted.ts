@@ -27,7 +27,6 @@ import { holdsOrder, isFree, isProven, shareSaid, type Written } from '#wishes/b
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { folded, says } from '#wishes/said'
-
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 const nothingThere = 'there is nothing that it could be done with'
@@ -89,13 +88,13 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
       continue
     }
     note(turn, one, reason)
+    const isOpen = reason === 'nobody could tell' || reason === 'nobody has written the message'
     // A button says what it does, and not with whose words.
     const isOfOthers =
       reason === 'a page or a mail may want it' ||
-      (reason === 'nobody could tell' && hasRead.others && !ordersByItself(one, own, turn.chat)) ||
       (reason === 'the user has not said so' && hasRead.kept) ||
       // "Tell me each morning what is new there" orders nothing that a page wants.
-      (reason === 'nobody has written the message' && hasRead.others && !ordersByItself(one, own, turn.chat))
+      (isOpen && hasRead.others && !ordersByItself(one, own, turn.chat))
     judged.left.push({ ...one, isOfOthers })
   }
   return judged
