@@ -250,7 +250,8 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
     ...(isHourAlone ? hours : []).map((is) => waiting().filter(is)),
   ]
   const then = (all.find(({ length }) => length > 0) ?? []).map(titled)
-  if (then.length > 0 || named.length > 0 || !isHourAlone || hour) return then.length > 0 ? then : named
+  if (then.length > 0) return then
+  if (named.length > 0 || hour) return named
   // "Wednesday's reminder"
   const day = dayOfList(name.replace(/['’]?s(?= |$)/u, ''))
   return day ? waiting().flatMap((one) => (comesOn(day, one.rule) === null ? [] : titled(one))) : []
