@@ -115,13 +115,14 @@ const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
 
 /** "Glass of water", beside "Glasses of water", is one more of them. */
 function calledBefore(metric: string): string {
+  if (measureOf(metric)) return metric
   const words = wordsOf103(folded(metric))
   const isSame = (name: string) => {
     const others = wordsOf103(folded(name))
     return others.length === words.length && words.every((word, at) => isInflected(word, others[at]!))
   }
   const known = lifeLog98List().findLast((one) => one.kind === 'health' && !measureOf(one.metric) && isSame(one.metric))
-  return known?.kind === 'health' && !measureOf(metric) ? known.metric : metric
+  return known?.kind === 'health' ? known.metric : metric
 }
 
 const withCurrency = (given: Candidate): Candidate =>
