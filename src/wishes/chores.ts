@@ -22,22 +22,8 @@ const infinitive = /^(?:to|zu|de|d'|di)$/i
  * itself to do, and "Call the function every night" for a program.
  */
 const saysMore: readonly Mark[] = [
-  ...(['fresh', 'sky', 'price', 'share', 'read', 'page', 'code'] as const),
-  ...([
-    'tells',
-    'asks',
-    'not',
-    'no',
-    'past',
-    'remind',
-    'alarm',
-    'planned',
-    'list',
-    'notes',
-    'mail',
-    'reply',
-    'site',
-  ] as const),
+  ...(['fresh', 'sky', 'price', 'share', 'read', 'page', 'code', 'reply'] as const),
+  ...(['tells', 'asks', 'not', 'no', 'past', 'remind', 'alarm', 'planned', 'list', 'notes', 'mail', 'site'] as const),
 ]
 
 /** "…, and at six feed the cat": an hour and a chore of its own. "Don't forget: at six …" only names it. */
