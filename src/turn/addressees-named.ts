@@ -222,6 +222,8 @@ export function withoutRiders(
   if (wish.keeps === 'fact') return { ...found, what: withoutOtherDeeds(withoutOrders(what, own), clause ?? own) }
   const column = wish.writes?.(found) ?? (wish.quotes && list === undefined ? 'what' : '')
   const written = found[column]
+  // What takes the place of a whole note isn't cut short: the rest of that would be gone. `unsaidIn` has it judged.
+  if (written && replacesText(wish, found)) return found
   if (written) {
     const others = Object.entries(found).flatMap(([name, value]) => (name === column ? [] : (value ?? [])))
     return { ...found, [column]: withoutMore(written, clause ?? own, others.join(' ')) }
@@ -243,6 +245,22 @@ export function withoutRiders(
   const things = thingsIn(what)
   const kept = things.filter(isSaid)
   return kept.length === things.length ? found : { ...found, what: kept.join(', ') }
+}
+
+/** "Correct the note" and "call it …", and not "add … to it" */
+export const replacesText = (wish: Wish, found: Found): boolean =>
+  wish.writes?.(found) !== undefined && found.way !== 'add'
+
+/** Of a longer text the parts that the user hasn't said. */
+export function unsaidParts(text: string, own: string): string {
+  const isUnsaid = (part: string) => {
+    const words = tellingIn(part)
+    return words.length > 0 && 2 * words.filter((word) => isAnyIn([word], own)).length < words.length
+  }
+  return text
+    .split(/(?<=[,;.!?])\s+|(?<=[，；。！？])/)
+    .filter(isUnsaid)
+    .join(' ')
 }
 
 /**

@@ -7,7 +7,15 @@ import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { addresseesNamed, guestsNamed, isAnyIn, tellingIn, thingAsNamed } from '#turn/addressees-named'
+import {
+  addresseesNamed,
+  guestsNamed,
+  isAnyIn,
+  replacesText,
+  tellingIn,
+  thingAsNamed,
+  unsaidParts,
+} from '#turn/addressees-named'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import { namesWish, type Ordered, speaksFor } from '#wishes/read'
@@ -125,6 +133,7 @@ export function unsaidIn({ wish, found }: Ordered, own: string): string {
   const { [wish.writes?.(found) ?? 'what']: value = '' } = found
   const all = Object.values(found).join(' ')
   if (isLostIn(all, partOf(own, value))) return value || all
+  if (replacesText(wish, found)) return unsaidParts(value, own)
   if (wish.keeps === 'figures') {
     const [figures, said] = [value, own].map((text): string[] => inPlainDigits(text).match(/\d+/g) ?? [])
     return figures!.length > 0 && !figures!.some((one) => said!.includes(one)) ? value : ''
