@@ -6,7 +6,7 @@ import * as layout from '#operations/ui-r16/layout'
 import { createBulkActionSelectionR16, createDateRangeHistoryFilterR16 } from '#operations/ui-r16/lists'
 import * as overlays from '#operations/ui-r16/overlays'
 import * as resources from '#operations/ui-r16/resources'
-import * as surfaces from '#operations/ui-r16/surfaces'
+import * as shortcutsAndAccount from '#operations/ui-r16/shortcuts-and-account'
 import * as themeControl from '#operations/ui-r16/theme-control'
 import { importCustomThemeR16 } from '#operations/ui-r16/theme-files'
 import { createToastServiceR16 } from '#operations/ui-r16/toasts'
@@ -50,7 +50,7 @@ export const UiCoreR16 = {
   ...tokens,
   ...css,
   ...resources,
-  ...surfaces,
+  ...shortcutsAndAccount,
   importCustomThemeR16,
   createToastServiceR16,
   createDateRangeHistoryFilterR16,
