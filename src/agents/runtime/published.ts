@@ -22,7 +22,7 @@ import { createStatusList } from '#agents/runtime/status-list'
 import * as steps from '#agents/runtime/steps'
 import { createStopScope } from '#agents/runtime/stop-scope'
 import * as usage from '#agents/runtime/usage'
-import * as compaction from '#models/long-talks/when-too-long'
+import * as compaction from '#models/long-talks/summary-prompt'
 import { VERSION } from '#rules/version'
 
 /**

@@ -4,7 +4,7 @@ import { formatCustomCommand, parseCustomCommand, skillsInjectionBlock } from '#
 import { createStopScope } from '#agents/runtime/stop-scope'
 import { budgetStatus, fetchBudgets, sessionStats } from '#agents/runtime/usage'
 import { failureLog } from '#core/guard'
-import { compactionNeeded, SUMMARY_PROMPT, scheduleBackgroundSummary } from '#models/long-talks/when-too-long'
+import { compactionNeeded, SUMMARY_PROMPT, scheduleBackgroundSummary } from '#models/long-talks/summary-prompt'
 
 test('Stop reaches each listener once, and again when something was just starting', async () => {
   vi.spyOn(failureLog, 'report').mockImplementation(() => undefined)

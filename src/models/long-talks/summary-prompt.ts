@@ -1,7 +1,10 @@
 import { messageOf, textOf } from '#rules/text'
 import { clampInt } from '#rules/whole-number'
 
-/** In characters: from where on a conversation is summed up, and how much of its end stays as it was said. */
+/**
+ * In characters, for callers from outside: from where on a text is summed up, and how much of its end stays as it was said.
+ * A chat goes by `old-messages.ts`.
+ */
 export const COMPACTION = { thresholdChars: 60_000, reserveChars: 12_000, tailChars: 8_000 } as const
 
 export function compactionNeeded(
