@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paintNow } from '#core/shows'
 import { session, state } from '#core/state'
-import { type Attachment, attachedFiles } from '#files/attachment'
+import { type Attachment, attachedFiles, withoutPassword } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 import { readers } from '#files/readers/table'
 import { fileStore20 } from '#files/store'
@@ -85,6 +85,14 @@ test('in a German chat, files without a word are acknowledged in German', () => 
   expect(rest.join('\n')).toBe(
     '**a.bin** konnte ich nicht lesen. Schick die Datei, wenn es geht, in einem anderen Format.\n\nWas soll ich damit machen?',
   )
+})
+
+test.each([
+  ['en', 'What can you do for me?', /needs a password. Attach it again, and type that/],
+  ['de', 'Was kannst du alles für mich tun?', /braucht ein Passwort. Häng es noch einmal an/],
+])('whoever sends a locked PDF without a word is told how it opens (%s)', (_, question, way) => {
+  const chat = savedChat('c1', [question, '…', ''])
+  expect(ingestAck40([{ ...withoutPassword, name: 'lease.pdf', size: 5 } as Attachment], [], chat)).toMatch(way)
 })
 
 test('a name can neither hide what the file is nor be missing', async () => {

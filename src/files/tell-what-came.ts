@@ -141,7 +141,8 @@ export function ingestAck40(read: readonly Attachment[], failed: readonly Attach
   // English tells more of what was found in them.
   if (says.tongue !== 'en') {
     const unread = failed.map(({ name, isRefused }) => says('sent.unreadable', { name: literal(name), isRefused }))
-    return [...read.map((file) => fileCard(file, says)), ...unread, '', question].join('\n')
+    const cards = read.map((file) => `${fileCard(file, says)}${file.pdfPassword65 ? ` — ${says('sent.locked')}` : ''}`)
+    return [...cards, ...unread, '', question].join('\n')
   }
   const found = inspectSummary73(read)
   const processed = attachmentProcessedBlock65(read)
@@ -219,7 +220,7 @@ function heardOf({ text, audioFailed65, audioError117, audioTranscribing117 }: A
 function whyNoText({ name, pdfPassword65, warn }: Attachment): string {
   if (!isPdf(name) && warn) return warn
   return pdfPassword65
-    ? 'This PDF needs a password — attach a copy without one, or paste the text.'
+    ? filesSays('')('sent.locked')
     : "I could not extract text from this PDF (it may be scanned or encrypted), so I can't inspect its contents."
 }
 
