@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { wishes } from '#voice/wishes'
 import { read } from '#wishes/read'
 
 const chat = newChat('Soup', {
@@ -70,4 +71,15 @@ test('“write this down” with a recording may want its words, and is no note'
   const sent = newChat('Memo', { messages: [{ role: 'user', content: text, ts: 1, files: [memo] }] })
   const { sure, likely } = read(text, sent, ({ takesFiles }) => takesFiles === true)
   expect([sure, likely.map(({ name }) => name)]).toEqual([[], expect.arrayContaining(['transcript'])])
+})
+
+test.each([
+  ['Unpublish my episode', 'unpublish', 'unpublish'],
+  ['Nimm die Folge offline', 'remove', 'unpublish'],
+  ['Take my episode off the web', 'delete', 'unpublish'],
+  ['Delete my episode', 'remove', 'delete'],
+  ['Lösch die Folge', 'delete', 'delete'],
+])('“%s”, ordered as “%s”, is to %s the episode', (text, way, action) => {
+  const podcast = wishes.find(({ name }) => name === 'podcast')!
+  expect(podcast.order!({ way }, text)).toMatchObject({ podcast117: { action } })
 })

@@ -26,10 +26,18 @@ const ways: Readonly<Record<string, PodcastAction>> = {
     begin: 'create_series',
     make: 'create_episode',
     publish: 'publish',
-    remove: 'unpublish',
+    unpublish: 'unpublish',
+    delete: 'delete',
+    remove: 'delete',
     play: 'play',
     list: 'list',
   },
+}
+
+/** Many a model calls it removing, and what is only to go offline must not be deleted. */
+function actionOf(way: string, clause: string): PodcastAction {
+  const action = ways[way.split(' ', 1)[0]!] ?? 'create_episode'
+  return action === 'delete' && says(clause, 'unpublish', 'offWeb') ? 'unpublish' : action
 }
 
 /** The longest name of a series that a message holds. */
@@ -90,7 +98,7 @@ export const wishes: Wish[] = [
     name: 'podcast',
     takesFiles: true,
     told: {
-      way: 'make, publish, remove, play, list, or begin a series',
+      way: 'make, publish, unpublish, delete, play, list, or begin a series',
       what: 'title of the episode, or what it is to be about. Empty: this conversation',
     },
     more: {
@@ -101,12 +109,13 @@ export const wishes: Wish[] = [
     signs: ['podcast'],
     makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
     offer: ({ way = '' }) =>
-      way === 'publish' ? 'Publish it' : way === 'remove' ? 'Take it down' : 'Make the episode',
+      ({ publish: 'Publish it', unpublish: 'Take it down', delete: 'Delete it', remove: 'Delete it' })[way] ??
+      'Make the episode',
     // "Publish it", "An episode about bees for Morning Bees"
     isNear: (chat, message) => Boolean(latestAnswer(chat)?.episode117) || seriesSaid(message) !== '',
     reads: ({ way }) => way === 'list',
     order({ way = '', what = '', script: given = '', series: named = '', voice = '' }, clause) {
-      const action = ways[way.split(' ', 1)[0]!] ?? 'create_episode'
+      const action = actionOf(way, clause)
       // A model that has ordered an episode before may only repeat the columns that it knows.
       const series = named || (action === 'create_series' ? '' : seriesSaid(clause))
       const script = given || (toBeSaid.exec(clause)?.[1]?.trim() ?? '')

@@ -189,7 +189,7 @@ export const fields = {
   ),
   vaultModelAnswer87: yesOrNo,
   podcast117: orNull(
-    wish(['create_series', 'create_episode', 'render', 'publish', 'unpublish', 'list', 'play'], {
+    wish(['create_series', 'create_episode', 'render', 'publish', 'unpublish', 'delete', 'list', 'play'], {
       series: name,
       title: name,
       topic: words(400),

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { Chat } from '#core/records'
+import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import type { Asked } from '#talk/given-to-branches'
 import { tendPodcast, tendVoice } from '#understand/branches/voice'
@@ -63,4 +63,20 @@ test.each([
   await tendVoice({ chat, text, said: text, files, understanding } as unknown as Asked)
   expect(vi.mocked(readAloud).mock.lastCall?.[0].content).toBe(heard)
   expect(chat.messages.at(-1)?.content).toBe('Reading that aloud now.')
+})
+
+test.each([
+  ['unpublish', 'a draft', 200, 'That episode is not published.', 'draft'],
+  ['unpublish', 'a public episode', 200, 'Unpublished — “Honey” is back to a draft.', 'draft'],
+  ['delete', 'a draft', 200, 'Deleted — “Honey” is gone.', undefined],
+  ['delete', 'a public episode', 200, 'Deleted — “Honey” is gone.', undefined],
+  ['delete', 'a public episode', 503, expect.stringContaining('may still be public'), 'draft'],
+])('%s, said of %s while the relay answers %i', async (action, what, status, told, left) => {
+  vi.stubGlobal('fetch', async () => new Response('', { status }))
+  write()
+  const [{ episodes }] = state.podcastCatalog117.series.filter(({ title }) => title === 'Bees') as [PodcastSeries]
+  if (what !== 'a draft') Object.assign(episodes[0]!, { status: 'published', audioUrl: '/audio' })
+  const understanding = { intent: 'chat', podcast117: { action } }
+  await tendPodcast({ chat, text: '', said: 'my episode', files: [], understanding } as unknown as Asked)
+  expect([chat.messages.at(-1)?.content, episodes[0]?.status]).toEqual([told, left])
 })

@@ -117,7 +117,7 @@ const heard = (episode117: string, words: VoiceSays) => ({ episode117, listen: w
 
 type Act = (chat: Chat, episode: Episode, series: PodcastSeries, words: VoiceSays) => Promise<Dispatch>
 
-const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
+const acts: Record<'render' | 'play' | 'publish' | 'unpublish' | 'delete', Act> = {
   async render(chat, { episode_id: id }, _, words) {
     if (state.currentChatId === chat.id) setFeedLive83(words('podcast.speaks'))
     const made = await podcastRenderEpisode117(id)
@@ -140,13 +140,16 @@ const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
     ]
     return say(chat, lines.join('\n'))
   },
-  async unpublish(chat, { episode_id: id, title, removal117, status }, _, words) {
-    if (status !== 'published' && !removal117) {
-      await deleteEpisode(id)
-      return say(chat, words('podcast.deleted', { title }))
-    }
+  async unpublish(chat, { episode_id: id }, _, words) {
     const done = await podcastUnpublishEpisode117(id)
     return say(chat, done.ok ? words('podcast.unpublished', { title: done.title }) : whyNot(words, done))
+  },
+  /** What is public goes offline first: once the episode is gone, nobody would ask the server again. */
+  async delete(chat, { episode_id: id, title, audioUrl, removal117 }, _, words) {
+    const offline = audioUrl || removal117 ? await podcastUnpublishEpisode117(id) : null
+    if (offline?.ok === false) return say(chat, whyNot(words, offline))
+    await deleteEpisode(id)
+    return say(chat, words('podcast.deleted', { title }))
   },
 }
 

@@ -52,7 +52,8 @@ export async function podcastPublishEpisode117(id: string): Promise<Done> {
 export async function podcastUnpublishEpisode117(id: string): Promise<Done> {
   const { episode, series } = podcastFindEpisode117(id) ?? {}
   if (!episode || !series) return bad(gone, 'gone')
-  const verdict = unpublish117(episode)
+  // One that the relay hasn't taken off yet is asked for again.
+  const verdict = episode.removal117 ? good : unpublish117(episode)
   if (!verdict.ok) return verdict
   episode.removal117 = true
   save()
