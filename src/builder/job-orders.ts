@@ -1,9 +1,14 @@
 import type { BuildJob } from '#builder/job-record'
 import { canRetry20 } from '#builder/job-status'
+import { isToldLast } from '#builder/project-at-hand'
 import { builderSays } from '#builder/says'
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/job-states'
+import { saysOnly } from '#wishes/answers'
+import { says } from '#wishes/said'
+import { isNegated } from '#wishes/told'
 
 declare module '#wishes/intents' {
   interface Understanding {
@@ -66,13 +71,31 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
   if (part) return { kind: 'stop-part', part: part.trim() }
   const [, version = ''] = /^switch to version (\d+)$/.exec(text) ?? []
   if (version) return { kind: 'version-switch', index: Number(version) - 1 }
-  const [, place = ''] =
-    /^(?:publish|send)(?: (?:it|this|the build))? to (google docs|google sheets|google slides|canva|overleaf)$/.exec(
-      text,
-    ) ?? []
-  if (place) return { kind: 'destination', dest: place.replace(' ', '-') }
-  return /^export (?:it |this |the deck )?for gamma$/.test(text) ? { kind: 'destination', dest: 'gamma' } : null
+  const dest = sentTo(typed, chat)
+  return dest ? { kind: 'destination', dest } : null
 }
+
+/** "Send it to Google Docs", "Schick das an Canva": the service, and nothing else but that something goes there. */
+function sentTo(typed: string, chat: Chat): string {
+  const text = withoutPoliteness(typed).replace(/[?？]\s*$/, '')
+  const [place = ''] = serviceNamed.exec(text) ?? []
+  const rest = text.replace(place, ' ')
+  const [verb] = sends.exec(rest) ?? []
+  const isAll = place && verb && !isNegated(rest) && saysOnly(rest.replace(verb, ' '), ...whatGoes)
+  // "It" may be what was answered since.
+  const last = latestAnswer(chat)
+  const isOfBuild =
+    !last ||
+    isToldLast(chat) ||
+    builderSays.heard(last.content, 'destination.opens') ||
+    says(rest, 'app', 'build', 'office')
+  return isAll && isOfBuild ? place.toLowerCase().replace(' ', '-') : ''
+}
+const serviceNamed = /(?<![a-z\d])(?:google (?:docs|sheets|slides)|canva|overleaf|gamma)(?![a-z\d])/i
+/** Where an order has its verb: in front, or at the end of a German one. */
+const sends =
+  /^\W*(?:send|publish|share|export|schicke?|sende|teile?|exportiere?|veröffentliche|env[ií]a|m[aá]nda|publica|comparte|exporta|envoie|partage|publie|exporte|invia|pubblica|condividi|esporta|envie|mande|publique|compartilhe)(?:-?l[oae]s?)?(?!\p{L})|(?:schicken|senden|exportieren)\s*$|(?:把(?:它|这个?|那个?)?)?(?:发送?|分享|导出|发布|上传)(?=到)/iu
+const whatGoes = ['it', 'little', 'please', 'app', 'build', 'office', 'stored', 'whom'] as const
 
 /** The word means as well that a reply which was cut off is to go on. */
 function mayGoOn(chat: Chat, { status, manifest, specText20, files = {} }: BuildJob): boolean {

@@ -1,7 +1,7 @@
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { buildLog } from '#builder/activity'
 import { transitionConversationState20 } from '#builder/conversation'
-import { buildDestinationCall116 } from '#builder/delivery/destinations'
+import { buildDestinationCall116, nameOfPlace } from '#builder/delivery/destinations'
 import { deliverBuild } from '#builder/delivery/finish'
 import { changesOf } from '#builder/delivery/told-of-result'
 import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
@@ -85,10 +85,10 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
     }
     case 'destination': {
       const { ok, error, mode, instructions } = await tried(() => buildDestinationCall116(chat, job, command.dest))
-      if (!ok) return `I could not set that up: ${error || 'nothing compiled to send yet.'}`
-      return mode === 'file-handoff' && instructions
-        ? instructions
-        : `Opening ${command.dest} for approval — the write runs only once you approve it there.`
+      const told = (text: string) => words.retell('destination', text)
+      if (!ok) return words('destination.failed', { why: told(error || 'There is nothing to send yet.') })
+      if (mode === 'file-handoff' && instructions) return told(instructions)
+      return words('destination.opens', { name: nameOfPlace(command.dest) })
     }
   }
 }

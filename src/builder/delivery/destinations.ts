@@ -17,6 +17,7 @@ import { constantOf, recalcWorkbook116 } from '#documents/office/formulas'
 import type { DeckSpec } from '#documents/office/slides'
 import type { DocumentSpec } from '#documents/office/word'
 import type { WorkbookSpec } from '#documents/office/workbook'
+import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 
 /** A document that waits on the screen of its service for the user's yes. */
@@ -42,6 +43,9 @@ const places: Readonly<Record<string, Place>> = {
   gamma: [null, (job, base64) => gammaDestination116({ base64, title: nameOf(job, 'Deck') })],
   overleaf: [null, ({ files }) => overleafDestination116({ files: { 'main.tex': files?.['main.tex'] ?? '' } })],
 }
+
+/** As people call it. */
+export const nameOfPlace = (destination: string): string => serviceName(places[destination]?.[0] ?? destination)
 
 const deckOf = ({ compiled116 }: BuildJob): CompiledRecord | undefined =>
   compiled116?.find(({ kind }) => kind === 'deck')
