@@ -69,3 +69,12 @@ export const infoTiles115: Readonly<Record<string, InfoTile>> = {
   ryanair: { name: 'Ryanair', desc: noInterface('Ryanair'), colour: '#073590', letter: 'R' },
   zocdoc: { name: 'Zocdoc', desc: noInterface('Zocdoc'), colour: '#FFD400', letter: 'Z' },
 }
+
+/** Their secret would stand in each address that is asked for, where logs and other servers see it. They have no tile. */
+const secretsInAddress = [
+  { name: 'OpenWeather', called: /^open ?weather(?: ?map)?$/i, secret: 'key' },
+  { name: 'Telegram', called: /^telegram(?: (?:bot|messenger|account))?$/i, secret: 'token' },
+]
+
+export const unsafeService = (named: string): { name: string; secret: string } | undefined =>
+  secretsInAddress.find(({ called }) => called.test(named.trim()))

@@ -3,6 +3,7 @@ import { resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import type { Asked } from '#talk/given-to-branches'
@@ -63,6 +64,15 @@ test('what is no service is left to the talk, unless a model has taken it for on
     'I could not find a connection called "Foo".',
   )
   expect(await tell('And that connection?', { action: 'revoke_always' })).toBe('Which connection do you mean?')
+})
+
+test.each([
+  ['Connect Telegram', 'Telegram', 'Telegram yet — its token sits in the web address itself'],
+  ['Connect OpenWeather', 'openweather', 'OpenWeather yet — its key goes in the web address itself'],
+  ['Kannst du bitte Telegram verbinden?', 'Telegram', 'Sein Token steht in der Webadresse selbst'],
+])('“%s” is told why that can’t be', async (text, service, why) => {
+  await readyToSay(text)
+  expect(await tell(text, { action: 'connect', service })).toContain(why)
 })
 
 test('a service is signed out after a yes', async () => {

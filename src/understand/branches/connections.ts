@@ -1,3 +1,4 @@
+import { unsafeService } from '#connectors/cannot-be-connected'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { connSignout64, permitReads } from '#connectors/check-and-sign-out'
 import { howToConnect } from '#connectors/connect-by-talking'
@@ -37,6 +38,8 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
   const linked = called.filter(isLinked)
   const tile = linked[0] ?? called[0]
   if (!tile) {
+    const unsafe = unsafeService(service)
+    if (unsafe) return say(chat, says('unsafe', { name: unsafe.name, secret: unsafe.secret }))
     // "Is the lamp connected?" was taken for such a question by its words alone.
     return connectionAsk(text) ? { handled: false } : say(chat, says('unknown', { name: service }))
   }
