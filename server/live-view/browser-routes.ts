@@ -1,12 +1,13 @@
 import type { Context, Hono } from 'hono'
 import { recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
-import type {
-  BrowserLimits,
-  BrowserRefusal,
-  BrowserRefused,
-  LiveViewAnswers,
-  SessionOpened,
+import {
+  type BrowserLimits,
+  type BrowserRefusal,
+  type BrowserRefused,
+  type LiveViewAnswers,
+  largestParked,
+  type SessionOpened,
 } from '#rules/wire/live-view-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/read-json'
@@ -22,7 +23,6 @@ import { openViewLinks, streamOf } from './view-page'
 import { openVisits } from './visits'
 import type { Session, SessionWish, Worker } from './worker'
 
-const largestUpload = 20_000_000
 const longestAct = 64_000
 const hour = 3_600_000
 const month = 31 * 24 * hour
@@ -212,8 +212,8 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       if (!text || /[^a-z\d+/=\s]/i.test(text))
         throw new Refusal('BAD_REQUEST', 'A file is sent as {name, type, data}.')
       const bytes = Buffer.from(text, 'base64')
-      if (bytes.length > largestUpload)
-        throw new Refusal('BAD_REQUEST', 'This file is too large: up to 20 MB can be sent.')
+      if (bytes.length > largestParked)
+        throw new Refusal('BAD_REQUEST', 'This file is too large: up to 25 MB can be sent.')
       const until = Math.min(Math.max(Date.now() + hour, Number(keepUntil) || 0), Date.now() + month)
       const mime = textOf(type) || 'application/octet-stream'
       const file = await parked.put({ name: textOf(name) || 'file', type: mime, until }, bytes)

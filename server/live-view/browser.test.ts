@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import type { PageSnapshot, StreamedPicture } from '#rules/wire/live-view-routes'
+import { largestParked, type PageSnapshot, type StreamedPicture } from '#rules/wire/live-view-routes'
 import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
 import { localApp } from '../../tests/support/local-app'
 
@@ -211,6 +211,13 @@ test.each([
   if (name === 'a question') state = (await press(sessionId, 'OK', (await pageOf(sessionId)).elements)).state
   expect(state).toMatchObject({ url: expect.stringMatching(/\/late\??$/), title: 'Late' })
   await app.ask('/close', { sessionId })
+})
+
+test('a file of 25 MB finds room on its way, and no larger one', async () => {
+  const give = async (bytes: number) =>
+    (await app.ask('/upload', { name: 'a.mp4', data: Buffer.alloc(bytes).toString('base64') })).json()
+  expect(await give(largestParked)).toMatchObject({ name: 'a.mp4', bytes: 26_214_400 })
+  expect(await give(largestParked + 1)).toMatchObject({ error: expect.stringContaining('up to 25 MB') })
 })
 
 test('files go into a page and come out of it', async () => {

@@ -22,6 +22,8 @@ const ofOurPages: readonly [path: RegExp, bytes: number, code?: string][] = [
   [/\/hosted-builds(?:\/|$)/, 64 * MB, 'too_large_for_worker'],
   // The app has words of its own for files that are too large for a service.
   [/\/connectors\/upload$/, 32 * MB, 'request_too_large'],
+  // 25 MB in Base64.
+  [/\/live-view\/upload$/, 36 * MB],
   // A video that is sent along with an order.
   [/\/api\/blob\//, 100 * MB],
   [/./, 32 * MB],

@@ -20,13 +20,13 @@ import { base64Of } from '#rules/media/base64'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { cut, messageOf, oneLine } from '#rules/text'
-import type { DownloadsListed, PageElement } from '#rules/wire/live-view-routes'
+import { type DownloadsListed, largestParked, type PageElement } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 import { permsLoad6 } from '#tools/permission-store'
 
 /** What goes from the chat into a page, and from a page into the chat. Neither does without the user's leave. */
 
-const most = { files: 3, bytes: 20_000_000 }
+const most = { files: 3, bytes: largestParked }
 const patience = { setting: 60_000, fetching: 60_000, loading: 120_000, betweenLooks: 500 }
 
 /** A planner may name the files that the user has sent last. They stay on the device until one is put into a field. */
@@ -87,7 +87,7 @@ async function contentOf({ attachmentId20: id = '', dataUrl, type }: SentFile): 
 }
 
 async function contentOfBlob(blob: Blob): Promise<string> {
-  if (blob.size > most.bytes) throw new Error('that file is too large: up to 20 MB can be sent')
+  if (blob.size > most.bytes) throw new Error('that file is too large: up to 25 MB can be sent')
   return base64Of(new Uint8Array(await blob.arrayBuffer()))
 }
 

@@ -6,9 +6,8 @@ import { bw27 } from '#browser/workspace/record'
 import { startDownload } from '#files/downloads'
 import { chooseFile } from '#kit/choose-file'
 import { lvPost5 } from '#relay/live-view'
-import type { FileParked } from '#rules/wire/live-view-routes'
+import { type FileParked, largestParked } from '#rules/wire/live-view-routes'
 
-const largest = 20_000_000
 const uploadMs = 60_000
 
 /** The user gives a file to the file field that was clicked in the page. */
@@ -16,7 +15,7 @@ export async function giveFile(): Promise<void> {
   const tab = tabOnScreen()
   const file = await chooseFile(lv102.wantsFile?.accept ?? '')
   if (!file) return
-  if (file.size > largest) return lvSetStatus102('This file is too large: up to 20 MB can be sent.')
+  if (file.size > largestParked) return lvSetStatus102('This file is too large: up to 25 MB can be sent.')
   lvSetStatus102(`Giving ${file.name} to the page…`)
   try {
     const parked = await lvUpload102(file.name, file.type, await base64Of(file))

@@ -7,10 +7,9 @@ import { lvPost5 } from '#relay/live-view'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { textOf } from '#rules/text'
 import { instantIn, type WallTime, wallTimeOf } from '#rules/time/calendar'
+import { largestParked } from '#rules/wire/live-view-routes'
 
 /** Photos and videos that go out with a post, and the time at which one is to go out. */
-
-const mostBytes = 20_000_000
 
 export const isVideoFile = ({ name, type }: File): boolean =>
   type.startsWith('video/') || /\.(?:mp4|mov|webm|m4v)$/i.test(name)
@@ -31,7 +30,7 @@ export function findMedia(write: Write, most = 1): string | undefined {
       : 'Which photo or video should I post? Attach it, or paste its link.'
   if (media.length > most)
     return `Only ${most} can go into a post there, so nothing was posted. Attach just what is to be seen.`
-  if (media.some(({ size }) => size > mostBytes)) return 'That file is too large to post — up to 20 MB can be sent.'
+  if (media.some(({ size }) => size > largestParked)) return 'That file is too large to post — up to 25 MB can be sent.'
   if (isPrivateHost(new URL(LV_BASE102, location.href).hostname))
     return 'The service has to fetch the file itself, and this server can’t be reached from outside. Paste a link to the photo or video, and I will go ahead.'
   values.file = media.map(({ name, size }) => `${name} (${Math.ceil(size / 1000)} kB)`).join(', ')

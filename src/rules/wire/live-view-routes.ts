@@ -427,7 +427,10 @@ export interface SignedIn extends SnapshotTaken {
   loggedIn: boolean
 }
 
-/** `/upload` keeps a file for a file field, for an hour or until `keepUntil`. `data` is Base64, of at most 20 MB. */
+/** 25 MB, as much as a file may have that is attached in a chat. */
+export const largestParked: number = 25 * 1024 * 1024
+
+/** `/upload` keeps a file for a file field, for an hour or until `keepUntil`. `data` is Base64, of at most `largestParked` bytes. */
 export interface FileToPark {
   name: string
   type: string
