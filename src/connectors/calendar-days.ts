@@ -3,7 +3,7 @@ import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
 import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, dayText, partsIn } from '#rules/time/calendar'
-import { aheadIn, monthAheadIn, periodIn } from '#rules/time/periods'
+import { aheadIn, comingIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
 import { says } from '#wishes/said'
 
@@ -27,7 +27,7 @@ function daysIn(text: string): Parameters | null {
   const before = speaksOfPast(text) ? pastIn(text) : null
   if (before) return before
   const [day, ...others] = timesIn(text).filter((time) => !isHour(time))
-  const stretch = stretchIn(text)
+  const stretch = stretchIn(text, comingIn)
   if (stretch) return stretch
   const span = day && others.length === 0 ? dayOfList(text.slice(day.start, day.end)) : null
   const moment = (at: number) => new Date(at).toISOString()
@@ -35,9 +35,9 @@ function daysIn(text: string): Parameters | null {
 }
 
 /** "Next week", "in March": the whole of it. */
-export function stretchIn(text: string): Parameters | null {
+export function stretchIn(text: string, ahead: typeof aheadIn = aheadIn): Parameters | null {
   const isDay = timesIn(text).some((time) => !isHour(time))
-  const period = aheadIn(text, today()) ?? (isDay ? null : monthAheadIn(text, today()))
+  const period = ahead(text, today()) ?? (isDay ? null : monthAheadIn(text, today()))
   return period && { timeMin: period.from, timeMax: `${period.to} 23:59` }
 }
 

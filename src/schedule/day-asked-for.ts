@@ -27,12 +27,12 @@ export function dayOfList(question: string): DayOfList | null {
 }
 
 /** The same for "next week" and "in March". */
-export function spanOfList(question: string): DayOfList | null {
+export function spanOfList(question: string, ahead: typeof aheadIn = aheadIn): DayOfList | null {
   const today = partsIn(Date.now(), userZone())
   const day = dayOfList(question)
   // To remind somebody, "next week" is this day of it.
   const isWeek = JSON.stringify(timeIn(question)?.said) === '{"plusDays":7}'
-  const period = day && !isWeek ? null : (aheadIn(question, today) ?? monthAheadIn(question, today))
+  const period = day && !isWeek ? null : (ahead(question, today) ?? monthAheadIn(question, today))
   if (!period) return day
   const startOf = (day: Day) => instantIn({ ...day, h: 0, mi: 0 }, userZone())
   return { from: startOf(dayOf(period.from)!), to: startOf(addDays(dayOf(period.to)!, 1)) }

@@ -142,6 +142,18 @@ export function aheadIn(text: string, today: Day, say = sayInEnglish): Period | 
   return found.back === 0 ? { ...period, from: dayText(today) } : period
 }
 
+/**
+ * The same for whoever wants to see what comes. From Friday on next to nothing is left of "this week", so that it is seven
+ * days then. What ends, changes or deletes something takes `aheadIn`: the days after Sunday were not meant for sure.
+ */
+export function comingIn(text: string, today: Day, say = sayInEnglish): Period | null {
+  const period = aheadIn(text, today, say)
+  const isThisWeek = period?.from === dayText(today) && spanNamed(plain(text))?.span === 'week'
+  if (!isThisWeek || weekdayOf(today) < 5 || /[周週]末/.test(text)) return period
+  const last = addDays(today, 6)
+  return { from: period.from, to: dayText(last), name: stretchName(today, last, say) }
+}
+
 /** "In March", which is the next one. */
 export function monthAheadIn(text: string, today: Day, say = sayInEnglish): Period | null {
   const said = plain(text)

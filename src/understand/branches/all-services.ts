@@ -13,7 +13,7 @@ import { whenWord } from '#rules/records/mails'
 import type { Across } from '#rules/services'
 import { cut } from '#rules/text'
 import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
-import { aheadIn, monthAheadIn, periodIn } from '#rules/time/periods'
+import { comingIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-asked-for'
 import { comingWithin, openTasks } from '#schedule/tasks'
 import type { Asked } from '#talk/given-to-branches'
@@ -58,7 +58,7 @@ function spanIn(kind: Across, text: string, said: string): Span & { name: string
   const [now, zone] = [Date.now(), userZone()]
   const [today, says] = [partsIn(now, zone), timeSays(said)]
   const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
-  const ahead = () => aheadIn(text, today, says) ?? (dayOfList(text) ? null : monthAheadIn(text, today, says))
+  const ahead = () => comingIn(text, today, says) ?? (dayOfList(text) ? null : monthAheadIn(text, today, says))
   const period = kind === 'plans' ? ahead() : periodIn(text, today, says)
   const day = kind === 'plans' && !period ? dayOfList(text) : null
   if (day) return { ...day, isDay: true, name: dayWordsOf(day.from, said) }

@@ -17,6 +17,7 @@ import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { addDays, clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import { comingIn } from '#rules/time/periods'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
@@ -226,7 +227,7 @@ async function listReminders({ chat, said: text }: Asked, { when: question = '',
   // "When is the dentist again?" wants that one, whatever else comes on its day.
   const named = namesDayAlone(task) ? [] : tasksNamed(all, withoutTimes(task))
   const tasks = named.length > 0 ? named : all
-  const day = named.length > 0 ? null : spanOfList(question)
+  const day = named.length > 0 ? null : spanOfList(question, comingIn)
   const tell = scheduleSays(text)
   if (day) return listDay(chat, tasks, day, text, question)
   if (tasks.length === 0) return say(chat, tell('none'))
