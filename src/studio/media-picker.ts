@@ -192,7 +192,12 @@ async function upload(files: readonly File[]): Promise<void> {
   panel.isBusy = true
   const cap = capOf(genSurface133(), panel.role)
   await takeFiles(panel.role, files, cap === 1 ? 1 : cap - panel.staged.length, (id) => {
-    if (assets() === panel && !panel.staged.includes(id)) stage(id)
+    if (assets() !== panel) return
+    if (cap === 1) {
+      // Whoever came with a file of their own has what they came for, and isn't asked for the last frame.
+      genApplyRole135(genSurface133(), panel.role, [id])
+      openPanel(null)
+    } else if (!panel.staged.includes(id)) stage(id)
   })
   panel.isBusy = false
 }

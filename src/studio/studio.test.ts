@@ -5,7 +5,7 @@ import { genLibraryRefresh135, genMediaFor135 } from '#studio/attached-media'
 import * as makers from '#studio/makers'
 import { genAssetsApplyLabel135 } from '#studio/media-picker'
 import * as run from '#studio/order'
-import { draw, genSetSetting134, inputs, opened, presses } from '#studio/studio-screen'
+import { changes, draw, genSetSetting134, inputs, opened, presses } from '#studio/studio-screen'
 import { composer } from '#studio/studio-state'
 import * as uploads from '#studio/uploads'
 import { genBatch133, genPickedModel133, genSettingsFor134 } from '#studio/what-is-chosen'
@@ -146,6 +146,23 @@ test('files are chosen for a role, and only what has changed is told', async () 
   press('applyAssets')
   expect(genMediaFor135('image', 'reference').map(({ recordId }) => recordId)).toEqual(['a', 'c'])
   expect(genMediaFor135('image', 'reference')[0]).toEqual(first)
+})
+
+test('a start frame from the shelf leads on to the last frame, and one that is uploaded closes the shelf', async () => {
+  const record = (id: string) => ({ id, url: '', kind: 'image' as const, name: id, createdAt: 1, path: id, size: 1 })
+  vi.spyOn(uploads, 'loadUploads135').mockResolvedValue([record('a'), record('b')])
+  vi.spyOn(uploads, 'uploadMedia135').mockResolvedValue({ ok: true, record: record('b') })
+  const start = () => genMediaFor135('video', 'start').map(({ recordId }) => recordId)
+  press('surface', 'video')
+  press('pickModel', 'kling-3-std')
+  press('assets', 'start')
+  await genLibraryRefresh135()
+  press('stage', 'a')
+  expect([start(), composer.panel]).toMatchObject([['a'], { role: 'end' }])
+  press('role', 'start')
+  const files = [new File(['b'], 'b.png', { type: 'image/png' })]
+  await changes.assetFiles!('', { files, value: '' } as unknown as HTMLElement)
+  expect([start(), composer.panel]).toEqual([['b'], null])
 })
 
 test('a role that is full takes no further file, and its shelves are reached by the arrow keys', async () => {
