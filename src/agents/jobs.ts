@@ -116,7 +116,8 @@ async function settleFormer(job: SubagentJob, found: Survivors): Promise<void> {
     found.settled += 1
     return
   }
-  if (['building', 'planning', 'verifying'].includes(state.chats[chatId]?.buildJob?.status ?? '')) {
+  const { status = '', cutOff } = state.chats[chatId]?.buildJob ?? {}
+  if (cutOff || ['building', 'planning', 'verifying'].includes(status)) {
     found.skipped += 1
     return
   }

@@ -220,6 +220,8 @@ interface Running {
   gen20?: number
   /** Stands in place of the card's line of status. */
   notice?: string
+  /** The page was closed while it was built, in a chat that nobody has opened since: there it goes on. */
+  cutOff?: true
   planError?: string
   rewrite?: boolean
   workerJobId144?: string

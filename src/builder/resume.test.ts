@@ -1,9 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { r6StartSubJob20 } from '#agents/jobs'
+import { checkSurvivingSubagentJobs132, r6StartSubJob20 } from '#agents/jobs'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { letBegin } from '#builder/job-status'
+import { anyBuildRunning144, takeBuild } from '#builder/lock'
 import { resumeBuilds } from '#builder/resume'
 import { buildRunPass } from '#builder/run-build'
+import { runningNow } from '#builder/running-now'
+import { chatActivity164 } from '#chats/status-in-list'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -34,6 +37,40 @@ test.each([
   await resumeBuilds()
   expect(job.status).toBe('paused')
   expect(buildRunPass).toHaveBeenCalledExactlyOnceWith('c')
+})
+
+test('one of another chat says that it has stopped, holds up no other build, and goes on once that chat is opened', async () => {
+  const job = cutOff()
+  state.r6SubagentJobs20 = [
+    { id: 'old', type: 'build', state: 'running', title: 'a page', metadata: { chatId: 'c' } } as never,
+  ]
+  state.currentChatId = null
+  await resumeBuilds()
+  expect([job.status, job.notice]).toEqual(['paused', 'It was still being built when the app was closed.'])
+  expect([anyBuildRunning144(), runningNow(), chatActivity164(state.chats.c)?.text]).toEqual([
+    ...[false, [], 'Needs attention: build stopped'],
+  ])
+  expect(await checkSurvivingSubagentJobs132()).toMatchObject({ noticed: 0, skipped: 1 })
+  await resumeBuilds()
+  expect(buildRunPass).not.toHaveBeenCalled()
+  state.currentChatId = 'c'
+  await resumeBuilds()
+  expect(buildRunPass).toHaveBeenCalledExactlyOnceWith('c')
+  expect(chatActivity164(state.chats.c)).toBeNull()
+})
+
+test('it waits for its user where something else is being built by then', async () => {
+  const job = cutOff()
+  state.currentChatId = null
+  await resumeBuilds()
+  const other = savedChat('d', ['Build a game', 'Yes'])
+  state.chats.d = Object.assign(other, { buildJob: { ...emptyJob(), status: 'building' as const } })
+  const release = await takeBuild('d')
+  state.currentChatId = 'c'
+  await resumeBuilds()
+  expect([job.status, job.notice]).toEqual(['paused', expect.stringContaining('when the app was closed')])
+  expect(buildRunPass).not.toHaveBeenCalled()
+  release!()
 })
 
 test('one that another window is at is left alone', async () => {

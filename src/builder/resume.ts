@@ -3,7 +3,7 @@ import { BuildClaims } from '#agents/runtime/claims'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { fillShelf, postBuildCompletion } from '#builder/delivery/finish'
 import { isUntold, setJobStatus20 } from '#builder/job-status'
-import { isAtWork, isBuilding, takeBuild } from '#builder/lock'
+import { anyBuildRunning144, isAtWork, isBuilding, takeBuild } from '#builder/lock'
 import { buildRunPass } from '#builder/run-build'
 import { builderSays } from '#builder/says'
 import { drainBuildQueue144 } from '#builder/start-next-build'
@@ -16,7 +16,7 @@ import { savedChats } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 
-/** Settles what an earlier page was building, and goes on with what the open chat was at. */
+/** Settles what an earlier page was building, and goes on with what the open chat was at. The others go on when they are opened. */
 export async function resumeBuilds(): Promise<void> {
   void guard('Clearing what says that something is built', checkSurvivingClaimsR6, null)
   const lasting = savedChats()
@@ -40,26 +40,31 @@ async function tell({ id }: Chat): Promise<void> {
   }
 }
 
-const isCutOff = (chat: Chat) => !isBuilding(chat) && isAtWork(chat)
+const isOpen = ({ id }: Chat) => id === state.currentChatId
+const isCutOff = (chat: Chat) =>
+  !isBuilding(chat) && (isAtWork(chat) || (chat.buildJob?.cutOff === true && isOpen(chat)))
 
 async function resumeOne(chat: Chat): Promise<void> {
   if (chat.buildJob && isUntold(chat.buildJob)) void guard('Telling of a finished build', () => tell(chat), undefined)
   if (!isCutOff(chat) || (await isBuiltElsewhere(chat, resumeBuilds))) return
+  await readyToSay(chat)
   // The other window may have finished it meanwhile.
   if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return
-  await readyToSay(chat)
   const job = chat.buildJob!
-  guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
-  if (chat.conv20?.holdBuilds) {
-    setJobStatus20(job, 'paused')
+  const isKnown = job.cutOff === true
+  delete job.cutOff
+  if (!isKnown) guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
+  const isHeld = chat.conv20?.holdBuilds === true
+  setJobStatus20(job, isHeld || job.manifest?.length || job.status === 'building' ? 'paused' : 'idle')
+  // What was begun since has its turn first, and a button below this one goes on with it.
+  const goesOn = !isHeld && isOpen(chat) && !(isKnown && anyBuildRunning144(chat.id))
+  if (goesOn) Object.assign(job, { stop: false, stopped: false })
+  else {
     job.notice = builderSays(chat)('stage.wasClosed')
-    save(chat)
-  } else if (chat.id === state.currentChatId) {
-    setJobStatus20(job, job.manifest?.length || job.status === 'building' ? 'paused' : 'idle')
-    Object.assign(job, { stop: false, stopped: false })
-    save(chat)
-    void buildRunPass(chat.id)
+    if (!isHeld && !isOpen(chat)) job.cutOff = true
   }
+  save(chat)
+  if (goesOn) void buildRunPass(chat.id)
 }
 
 export type Claims = { checked: true; surviving: number; abandoned: number } | { checked: false }

@@ -44,6 +44,11 @@ describe('what a chat tells of itself', () => {
     ['a build of a page that is gone', { buildJob: { status: 'building' } }, undefined],
     ['a failed build', { buildJob: { status: 'error' } }, 'Needs attention: build failed'],
     ['a failed build that was seen', { buildJob: { status: 'error' }, attentionSeen172: true }, undefined],
+    [
+      'a build that a reload has cut off',
+      { buildJob: { status: 'paused', cutOff: true } },
+      'Needs attention: build stopped',
+    ],
     ['a stopped build', { buildJob: { status: 'paused' } }, undefined],
     [
       'an old failure before a success',

@@ -135,7 +135,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
   ...all(
     'left',
     'pendingDelete100, fileOffer, autoRepairPending81, workerJobId144, runToken83, pendingDestination116',
-    'retryOnly20, nextPart75',
+    'retryOnly20, nextPart75, cutOff',
   ),
   status: (status) => (atWork.includes(status) ? 'paused' : status),
 }

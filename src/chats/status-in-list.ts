@@ -50,6 +50,9 @@ export function chatActivity164(chat: Chat | null | undefined): Activity | null 
     return attention('job failed', 'A job failed or expired — open the chat to retry it.')
   }
 
+  if (chat.buildJob?.cutOff) {
+    return attention('build stopped', 'The build stopped when the app was closed — open the chat, and it goes on.')
+  }
   if (chat.attentionSeen172) return null
   const cause = buildTroubles[chat.buildJob?.status ?? '']
   if (cause) return attention(cause, `The ${cause} — open the chat to see what happened and retry it.`)
