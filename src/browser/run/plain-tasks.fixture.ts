@@ -180,4 +180,23 @@ export const plainSites: Record<string, PlainSite> = {
     },
     tasks: [['Is the Tarn jacket there in size L?', 'There are some left in Leeds.', 'Size: L']],
   },
+  'departures that come over a socket': {
+    files: {
+      '/': page(
+        `<h1>Abfahrten</h1><p>Haltestelle wählen:</p><button onclick="go()">Nordplatz</button> <button>Zoo</button><p id=o></p><a href="/tickets">Tickets kaufen</a>`,
+        `const s = new WebSocket('ws://' + location.host + '/live'); s.onmessage = ({ data }) => { if (data.includes('nordplatz')) ${show('o', 'Linie 4 fährt um 12:40 Uhr.')} }
+        const go = () => { s.send('{"op":"unsub","all":true}'); s.send('{"op":"sub","stop":"nordplatz","limit":20}') }`,
+      ),
+    },
+    tasks: [['Wann fährt die nächste 4 ab Nordplatz?', 'Linie 4 fährt um 12:40 Uhr.', 'Nordplatz']],
+  },
+  'flats whose filters are kept': {
+    files: {
+      '/': page(
+        `<h1>Immo Rive</h1><label><input type=checkbox onchange="look()"> Avec balcon</label> <label><input type=checkbox> Meublé</label><ul><li id=l>Studio, 540 € par mois</ul>`,
+        `const look = () => { fetch('/moi/filtres', { method: 'PUT', body: '{"balcon":true,"meuble":false,"tri":"prix"}' }); fetch('/annonces?balcon=1').then(() => { ${show('l', 'Studio avec balcon, 612 € par mois.')} }) }`,
+      ),
+    },
+    tasks: [['Quel est le loyer du studio avec balcon ?', 'Studio avec balcon, 612 € par mois.', 'Avec balcon']],
+  },
 }

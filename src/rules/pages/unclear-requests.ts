@@ -1,7 +1,9 @@
 import { sumIn } from '#rules/money'
 import { endOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
+import { costly, isMoney } from '#rules/pages/costs'
 import {
+  bare,
   type Facts,
   has,
   isBesideDeed,
@@ -18,6 +20,7 @@ import {
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isBesideContract, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
+import { onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, isMutation } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
@@ -59,7 +62,9 @@ export function isOpenQuestion(f: Facts): boolean {
   const isKind = (word: string) => press.isUnread === true && plural.test(word) && !f.last.includes(word)
   const doing = (isSearch ? f.last : words).filter((word) => isDeedThere(word) && !isKind(word))
   const isDone = mayDo(doing) || (isOfOne && !isFetched && !isAsking && !isSearch)
-  if (!/^(?:GET|POST|SEND)$/.test(it.method) || isDone || isChange) return false
+  const isTicked = isBoxOf(f)
+  const isMethod = /^(?:GET|POST|SEND)$/.test(it.method) || (isTicked && /^(?:PUT|PATCH)$/.test(it.method))
+  if (!isMethod || isDone || isChange) return false
   // Of mere numbers nobody can tell: they may as well sell something, or switch it off.
   if (it.method === 'SEND' && !it.values.some(([, value]) => isWord.test(value))) return false
   if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
@@ -67,7 +72,8 @@ export function isOpenQuestion(f: Facts): boolean {
   const isOfList = press.filled.at(-1)?.[1] === press.label
   const isChosen = press.isUnread === true && isOfList && !f.isCostly && !f.holdsPerson
   const isLast = !isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label))
-  if (!isChosen && (!f.isBare || isLast)) return false
+  const isBare = f.isBare || (press.isUnread === true && hasOnlySettings(f))
+  if (!isChosen && (!isBare || isLast)) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   // Who reads all that stands there tells them apart. And what a script fetches hardly ever does anything.
   return (
@@ -76,6 +82,26 @@ export function isOpenQuestion(f: Facts): boolean {
     ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
   )
 }
+
+/** A box that was ticked is told by its state, and who reads its name knows what that does: “With a balcony” or “Renew each year”. */
+const isBoxOf = ({ press, label }: Facts): boolean =>
+  press.isUnread === true &&
+  press.page.elements?.some(
+    ({ type = '', role = '', text }) => /^(?:checkbox|radio|switch)$/.test(role || type) && plain(text) === label,
+  ) === true
+
+/**
+ * "all: true" and "exact: false" only say how something is answered. What is turned on or off by itself is called by its state, or by what it
+ * costs.
+ */
+const hasOnlySettings = (f: Facts): boolean =>
+  !f.holdsTyped &&
+  f.it.values.every(
+    (pair) =>
+      !isMoney(pair) && !(onOrOff.test(pair[1]) && (costly.test(plain(pair[0])) || isState.test(bare(pair[0])))),
+  )
+const isState =
+  /^(?:(?:is)?(?:on|off|open|closed|active|enabled?|disabled?|locked|armed)|power|state|status|value|checked|lock|unlock)$/
 
 /** What reads like an order is the name of something to read there: "Claim status", "Rent and deposit". */
 const toRead =
