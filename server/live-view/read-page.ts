@@ -81,6 +81,16 @@ export function look(order: Order): Look | Element | null {
     return isOut || (isDot && style.overflow !== 'visible')
   }
 
+  /** Many a page lets its words come in letter by letter, each in a box of its own that touches the next one. */
+  const isLetter = (node: Node | null): boolean => {
+    if (node?.nodeType !== 1) return false
+    let inner: Node | null = node
+    while (inner?.nodeType === 1) inner = inner.childNodes.length === 1 ? inner.firstChild : null
+    if (!inner || !/^\p{L}\p{M}*[.,:;!?]?$/u.test((inner as Text).data ?? '')) return false
+    const size = Number.parseFloat(getComputedStyle(node as Element).fontSize)
+    return !(node as Element).matches(controls) && (node as Element).getBoundingClientRect().width < size * 1.3
+  }
+
   /** Most calendars and many shops listen to plain text, and say so by the mouse alone or by the keys that reach it. */
   const isListening = (element: HTMLElement, isHand: boolean) => {
     const { control } = element as HTMLLabelElement
@@ -124,12 +134,15 @@ export function look(order: Order): Look | Element | null {
       const style = getComputedStyle(element)
       if (style.display === 'none') return
       if (tag === 'br') return endLine()
-      gone = isGone || Number(style.opacity) < 0.05 || style.fontSize === '0px' || isAside(element, style)
-      seen = !gone && style.visibility === 'visible'
+      gone = isGone || Number(style.opacity) < 0.05 || isAside(element, style)
+      // What is in it may have letters of another size.
+      seen = !gone && style.visibility === 'visible' && style.fontSize !== '0px'
       written = /^(?:pre|break)/.test(style.whiteSpace)
-      isBlock = !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
+      const isInWord = isLetter(element) && (isLetter(element.previousSibling) || isLetter(element.nextSibling))
+      isBlock = !isInWord && !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
       isBox = !isBlock && !/^(?:inline|contents)$/.test(style.display)
-      if (isBlock) endLine()
+      if (isInWord) line += isLetter(element.previousSibling) ? '' : ' '
+      else if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
       // Cents are often written small, without a mark before them.
       if (tag === 'sup' && /\d$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'

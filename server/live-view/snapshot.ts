@@ -3,6 +3,7 @@ import { framedIn } from '#rules/pages/frames'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { openRoots } from './closed-roots'
 import { findWords } from './find-words'
 import { type Look, type LookedElement, look } from './read-page'
 
@@ -24,6 +25,7 @@ interface Found {
 
 /** The page as somebody would see it, frames included, and where its controls are to be found again. */
 export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot; found: Found[] }> {
+  await inTime(openRoots(page), patienceWithFrames)
   const inFrame = async (frame: Frame) => {
     const box = await inTime(placeOf(frame), patienceWithFrames)
     const look = box && (await lookAt(frame, patienceWithFrames))
@@ -124,6 +126,10 @@ async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> 
   const answer = await inTime(frame.evaluate(look, { chars: longestText, elements: mostElements }), milliseconds)
   return answer && readLook(answer)
 }
+
+/** As somebody would read it there. Empty where it doesn't answer. */
+export const textIn = async (frame: Frame, milliseconds: number): Promise<string> =>
+  (await lookAt(frame, milliseconds))?.text ?? ''
 
 /** Null when it fails, or takes longer. */
 export function inTime<T>(work: Promise<T>, milliseconds: number): Promise<T | null> {

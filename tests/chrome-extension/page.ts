@@ -1,6 +1,6 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
-import { around, isGuide, isPictured, paintedNear } from '../../server/live-view/around'
+import { around, isGuide, isOutOfSight, isPictured, paintedNear } from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
@@ -27,6 +27,14 @@ class Refusal extends Error {
 }
 
 const most = { chars: 200_000, elements: 400 }
+
+/** Some parts keep their words to themselves, which everybody sees all the same. */
+const mayHaveRoot = /-|^(?:article|aside|blockquote|body|div|footer|h[1-6]|header|main|nav|p|section|span)$/
+const rootOf = (element: Element) =>
+  element instanceof HTMLElement && mayHaveRoot.test(element.localName)
+    ? chrome.dom?.openOrClosedShadowRoot(element)
+    : undefined
+Object.assign(globalThis, { vexoraRoots: { get: rootOf } })
 /** The page as it was read last: places mean something only there. */
 let last: { version: number; elements: LookedElement[] } | null = null
 
@@ -48,6 +56,12 @@ function fromReading({ x, y }: Where): HTMLElement | null {
 }
 
 function find(given: Where & { control?: unknown }): HTMLElement {
+  const found = findWhereItIs(given)
+  found.scrollIntoView({ block: 'center', behavior: 'instant' })
+  return found
+}
+
+function findWhereItIs(given: Where & { control?: unknown }): HTMLElement {
   if (given.control instanceof Element) return given.control as HTMLElement
   const { x, y, selector, text, snapshotVersion } = given
   if (snapshotVersion !== undefined && snapshotVersion !== last?.version)
@@ -67,7 +81,6 @@ function find(given: Where & { control?: unknown }): HTMLElement {
   }
   if (!(found instanceof HTMLElement || found instanceof SVGElement))
     throw new Refusal('bad_target', 'That is not on the page any more.')
-  found.scrollIntoView({ block: 'center', behavior: 'instant' })
   return found as HTMLElement
 }
 
@@ -123,6 +136,8 @@ function mouse(element: Element, kinds: string[], more: MouseEventInit = {}): vo
     element.dispatchEvent(new Kind(kind, { bubbles: true, cancelable: true, composed: true, ...at, ...more }))
   }
 }
+
+const hovering = ['pointerover', 'pointerenter', 'mouseover', 'mouseenter', 'mousemove']
 
 function press(element: HTMLElement): void {
   mouse(element, ['pointerover', 'mouseover', 'pointerdown', 'mousedown'])
@@ -240,6 +255,8 @@ const deeds: Record<string, (given: Given) => object> = {
     const isPlaced =
       given.x !== undefined || given.selector !== undefined || (deed === 'click' && given.text !== undefined)
     aimed = { deed: text(deed), given, control: isPlaced && deed !== 'scroll' ? find(given) : null }
+    // Some say what a press does only once the mouse rests there.
+    if (aimed.control && deed === 'click') mouse(aimed.control, hovering)
     return moved()
   },
   doAimed() {
@@ -252,7 +269,7 @@ const deeds: Record<string, (given: Given) => object> = {
     return moved()
   },
   hover(given) {
-    mouse(find(given), ['pointerover', 'pointerenter', 'mouseover', 'mouseenter', 'mousemove'])
+    mouse(find(given), hovering)
     return moved()
   },
   doubleClick(given) {
@@ -352,12 +369,13 @@ const deeds: Record<string, (given: Given) => object> = {
 }
 
 export type Seen = Pick<Press, 'around' | 'page'> &
-  Partial<Pick<Press, 'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'isPictured' | 'form'>>
+  Partial<Pick<Press, 'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'isPictured' | 'isFurtherOn' | 'form'>>
 
 /** What stands around a control, for whoever judges what a press there sends. */
 function describe(given: Given): Seen {
   const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
-  const control = isPlaced ? find(given) : given.isKey ? focused() : null
+  // The page may take reading on for a deed, so that waits until its gate is shut.
+  const control = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
   const { text, headings, elements } = lookNow()
   const isPressed = isPlaced && !given.isTyping
   const painted = control ? paintedNear(control) : ''
@@ -374,6 +392,7 @@ function describe(given: Given): Seen {
     ...(form && { form }),
     ...(painted && { painted }),
     ...(control && isPictured(control) && { isPictured: true }),
+    ...(control && isOutOfSight(control) && { isFurtherOn: true }),
   }
 }
 
