@@ -1,4 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
+import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
@@ -117,7 +118,9 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   const past =
     (before && words(`question.before.${before}`)) ||
     (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
-  const text = [past, asked ? deedQuestion(words, asked) : question].filter(Boolean).join(' ')
+  const more = asked ? await alsoAgreedTo(job, asked, held.clue) : []
+  const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
+  const text = [past, whole ? deedQuestion(words, whole) : question].filter(Boolean).join(' ')
   // What costs more is no other of its kind, nor is what has gone out or was refused once already.
   const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
   const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!past && alike) })

@@ -34,6 +34,8 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
+  /** The name of what was pressed last, where nobody had to read that so far. */
+  unreadName?: string | undefined
   /** By its words, whether a line of a page says nothing of what a press there does. */
   silentLines?: Map<string, boolean>
   /** What the pictures of a page say, as long as it stays as it is. */

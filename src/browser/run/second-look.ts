@@ -44,10 +44,21 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
   const silent = lines.join('').length > shortest ? await silentAmong(job, lines) : new Set<string>()
   const isSilent = lines.every((line) => silent.has(line))
-  // Whatever leaves then is read as well.
-  if (isShown && isSilent && lines.length > 0 && (isByPage || (isAhead && promiseOf({ label }) !== 'deed')))
+  // Whatever leaves then is read as well, with the name of what was pressed: that may be all that tells, and a page may take its time.
+  const isUnnamed = isByPage && !isSince && job.unreadName === label
+  if (
+    isShown &&
+    isSilent &&
+    lines.length > 0 &&
+    !isUnnamed &&
+    (isByPage || (isAhead && promiseOf({ label }) !== 'deed'))
+  ) {
+    if (isAhead) job.unreadName = label
     return 'look'
-  const reading = await readAll(job, held, whole, silent)
+  }
+  if (job.unreadName === label) job.unreadName = undefined
+  const { isByPage: _, ...asPress } = held
+  const reading = await readAll(job, isUnnamed ? asPress : held, whole, silent)
   // It may well be what the user has said yes to.
   if (isSince && reading === 'unknown') return 'look'
   if (isAhead && reading === 'look') job.readAhead = { done, lines }
@@ -57,8 +68,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   return reading
 }
 
-/** The user has said themselves that this address is to be opened. */
+/** The user has said themselves that this address is to be opened, though not that one goes back there from another page. */
 function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, clue: string): boolean {
+  if (/^Opened before: /m.test(clue)) return false
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   const bare = (address: string) => address.replace(/^https?:\/\/|\/$/g, '')
   if (opened && instruction.includes(bare(opened))) return true
@@ -126,7 +138,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
 }
 
 /** What stands there, without what is sent. */
-const saidIn = (clue: readonly string[]): string[] =>
+export const saidIn = (clue: readonly string[]): string[] =>
   clue.flatMap(
     (line) => /^(?!Sent|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [],
   )

@@ -1,9 +1,10 @@
 import { beforeEach, expect, test } from 'vitest'
+import { alsoAgreedTo } from '#browser/run/also-agreed'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
 import { silentAmong } from '#browser/run/silent-lines'
 import { offer } from '#core/late'
-import type { HeldSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 
 const told = 'Wer die Karte öffnet, hat den Führer gekauft.'
 const boats = [...'abcdefghijklmnopqrstuvwxyz']
@@ -64,4 +65,31 @@ test('where no line tells anything, nobody is asked about a press that isn’t m
   // What leaves then is read all the same.
   expect(await readHeld(job, held)).toBe('look')
   expect(questions).toHaveLength(2)
+})
+
+test('a name that tells all is read with what leaves, however late, where no line had to be read for the press', async () => {
+  answer((question) => numbersOf(question, 'has ordered it'), 'yes no')
+  const clue = talk.map((line) => `The page says: ${line}`).join('\n')
+  const held = { label: 'Võtan endale', clue, isToShow: true, isShown: true } as HeldSending
+  expect(await readHeld(job, { ...held, isAhead: true })).toBe('look')
+  expect(await readHeld(job, { ...held, isByPage: true })).toBe('deed')
+  expect(questions.at(-1)).toContain('“Võtan endale” was pressed')
+  // What the page does by itself since then is read for those who stay.
+  expect(await readHeld(job, { ...held, isByPage: true })).toBe('look')
+})
+
+test('whoever is asked reads what else they agree to, wherever on the page that stands', async () => {
+  const renews = 'Cada compra renueva su contrato por un año, 240 €.'
+  const page = { text: ['Tostamos los lunes.', renews, 'Café de altura, 9 €', 'Comprar'].join('\n'), elements: [] }
+  job.run.seen = { page, deeds: 0, steps: 0 } as unknown as Job['run']['seen']
+  const asked = { label: 'Comprar', lines: ['Café de altura, 9 €'] } as Asked
+  const pick = (...parts: string[]) =>
+    offer({ askAfterTalk: async (_: unknown, question: string) => numbersOf(question, ...parts) || 'none' })
+  pick('renueva', 'join our club')
+  expect(await alsoAgreedTo(job, asked)).toEqual([renews])
+  // Who takes all of them for that, or none, is no judge.
+  for (const wrong of ['', 'nothing']) {
+    pick(wrong)
+    expect(await alsoAgreedTo(job, asked)).toEqual([])
+  }
 })
