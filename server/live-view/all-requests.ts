@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
-import { keepDrawn } from './drawn-words'
+import { keepDrawn, keepShown } from './drawn-words'
 import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
@@ -190,6 +190,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   const scripts = [
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
+    `(${keepShown})()`,
     `(${holdOpenings})('${socketName}')`,
     `(${holdSockets})('${socketName}')`,
     `(${tellKept})('${keptName}')`,

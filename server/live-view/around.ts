@@ -140,13 +140,27 @@ export function isGuide(control: Element): boolean {
   return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
 }
 
-/** Runs in the page: what somebody sees near the control without its being a text of the page. A style writes it, or a picture or a field tells it. */
+/** Runs in the page: whether one has to read on to get to a control. */
+export function isOutOfSight(control: Element): boolean {
+  const { top, bottom, left, right } = control.getBoundingClientRect()
+  return bottom <= 0 || right <= 0 || top >= innerHeight || left >= innerWidth
+}
+
+/**
+ * Runs in the page: what somebody sees near the control without its being a text of the page. A style writes it, a picture or a field tells it,
+ * or it comes up once the mouse rests there, and stands in the markup until then.
+ */
 export function paintedNear(control: Element): string {
+  /** And no setting of a script. */
+  const isSaying = /^(?=(?:\P{L}*\p{L}+){3}|.*\p{Lo}{4})[^{}[\]<>=;/\\_]{5,300}$/u
   let box = control
   while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
   const drawn = [box, ...Array.from(box.querySelectorAll('*')).slice(0, 200)].flatMap((element) => [
     ...['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
     ...['title', 'alt', 'placeholder'].map((name) => element.getAttribute(name) ?? ''),
+    ...Array.from(element.attributes, ({ name, value }) =>
+      name.startsWith('data-') && isSaying.test(value) ? value : '',
+    ),
   ])
   return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', ...drawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())

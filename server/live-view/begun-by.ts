@@ -18,6 +18,7 @@ import {
   type KeptAway,
   ledTo,
   mayHaveBegun,
+  newsIn,
   onlyLeads,
   savesItself,
 } from './causes'
@@ -104,19 +105,18 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
   return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
 }
 
-/** What the assistant has done on a site for an order, by the name of its control or its field. */
+/** What the assistant has done on a site, by the name of its control or its field, or the address at which it was. */
 export interface Done {
   site: string
-  order: string
   name: string
-  isTyped: boolean
+  how: 'pressed' | 'typed' | 'there'
 }
 
-function doneBy({ kind, label, isTyping, isScrolled, filled, order = '', page }: Press): Done | undefined {
+function doneBy({ kind, label, isTyping, isScrolled, filled, page }: Press): Done | undefined {
   const name = isTyping ? filled.at(-1)?.[0] : label
   const isNamed = kind === 'press' && !isScrolled && name
   return isNamed
-    ? { site: siteOf(page.url), order, name: cut(oneLine(name), 60), isTyped: isTyping === true }
+    ? { site: siteOf(page.url), name: cut(oneLine(name), 60), how: isTyping ? 'typed' : 'pressed' }
     : undefined
 }
 
@@ -201,14 +201,19 @@ export function openPresses(
     return found ? { ...found.cause, isKept: true } : null
   }
 
-  /** With all that was done there before, since the second time may do something else. */
+  /** With all that was done there before, for whatever order, since the second time may do something else. */
   function withPast(given: Press): Press {
     const own = doneBy(given)
-    const before = done.filter(({ site, order }) => site === siteOf(given.page.url) && order === (given.order ?? ''))
-    const isAgain = before.some(({ name, isTyped }) => name === own?.name && isTyped === own.isTyped)
-    if (own) done = [...done, own].slice(-most.done)
-    const pressed = before.flatMap(({ name, isTyped }) => (isTyped ? [] : [name]))
-    return { ...given, isAgain: isAgain || undefined, ...(pressed.length > 0 && { done: pressed }) }
+    const before = done.filter(({ site }) => site === siteOf(given.page.url))
+    const isAgain = before.some(({ name, how }) => name === own?.name && how === own.how)
+    const { url } = given.page
+    const now = { site: siteOf(url), name: url, how: 'there' } as const
+    const isKnown = ({ name, how }: Done) => how === 'there' && name === url
+    done = [...done.filter((one) => !isKnown(one)), ...(url ? [now] : []), ...(own ? [own] : [])].slice(-most.done)
+    const namesOf = (way: Done['how']) => before.flatMap(({ name, how }) => (how === way ? [name] : []))
+    const pressed = namesOf('pressed')
+    const visited = [...namesOf('there'), url]
+    return { ...given, visited, isAgain: isAgain || undefined, ...(pressed.length > 0 && { done: pressed }) }
   }
 
   /** "Tuesday" has shown the day. */
@@ -280,12 +285,15 @@ export function openPresses(
       isParting = false
     },
     touch({ label, words } = { label: '', words: '' }) {
+      if (!press) return
+      const news = newsIn(words, press)
+      for (const one of news ? [press, press.since] : [])
+        if (one) one.painted = [one.painted, news].filter(Boolean).join('\n')
       // A field is clicked, too, and what was pressed before is as old as it was.
-      if (!press || press.isTyping || !idle.includes(press)) return
+      if (press.isTyping || !idle.includes(press)) return
       // A yes before it was made is for what was pressed then.
       if (press.isForeseen !== 'agreed') press.at = Date.now()
       press.label = label || press.label
-      press.painted = [press.painted, words].filter(Boolean).join('\n')
     },
     foresee(how) {
       if (press) press.isForeseen = how

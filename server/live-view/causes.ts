@@ -11,6 +11,7 @@ import { headingOf, isControl, isIn, notIn, onlyGoesOn, toldThere } from '#rules
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
+import { formOf as formOfLine, linesIn } from './said-lines'
 import { countOf, type Refused } from './what-was-refused'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
@@ -72,9 +73,20 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
  * without a new address.
  */
 function announcedTo({ page }: Press, latest: Press): string[] {
-  const all = notIn(page.text, [...new Set([...(latest.announced ?? []), ...toldThere(latest)])])
+  // What was typed or read on to since may have brought up more.
+  const { announced = [], since } = latest
+  const told = since ? [...(since.announced ?? []), ...toldThere(since)] : []
+  const all = notIn(page.text, [...new Set([...announced, ...toldThere(latest), ...told])])
   while (all.join('').length > mostAnnounced) all.splice(0, 100)
   return all
+}
+
+/** What stands there by now, and has come since somebody has read the page. */
+export function newsIn(words: string, { page, around, painted = '', announced = [] }: Press): string {
+  const before = [page.text, painted, around.replaceAll(' · ', '\n'), ...announced].join('\n')
+  const known = new Set(linesIn(before).map(formOfLine))
+  const news = linesIn(words).filter((line) => !known.has(formOfLine(line)))
+  return news.length > 0 ? notIn(before, news).join('\n') : ''
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */

@@ -6,10 +6,10 @@ import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
-import { around, isGuide, isPictured, paintedNear } from './around'
+import { around, isGuide, isOutOfSight, isPictured, paintedNear } from './around'
 import { wordsPainted } from './drawn-words'
 import type { Parked } from './parked'
-import { aim, press, type Shown } from './press'
+import { aim, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
@@ -39,6 +39,7 @@ type Act = (session: Session, body: Body, around: Surroundings) => Promise<objec
 const longestText = 4000
 /** Without this answer a phone brings no keyboard. A page that stands still gives none. */
 const focusMs = 5000
+const paintedMs = 1000
 const longestCode = 8000
 const day = 86_400_000
 
@@ -84,7 +85,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
-      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, control)) })
+      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, tab.top(), control)) })
       await tab.drive(deed, () => centreOf(control))
       // Fields and lists are filled in: what comes of that is read once something leaves.
       const isFilledIn = (await control.evaluate(canBeWrittenIn)) || (await control.evaluate(isEntry))
@@ -106,7 +107,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // Whoever clicks elsewhere has no file for the field.
     tab.forgetChooser()
     const there = isRead(task) ? await elementAt(tab.top(), point) : null
-    await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, there)) }), point)
+    await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, tab.top(), there)) }), point)
     if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point))
     else await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
@@ -143,7 +144,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // Many lists do at once what is chosen there, and send neither its words nor a press.
     const isListed = isRead(task) && (await field?.evaluate(isList)) === true
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
-    const painted = await paintedAt(task, field)
+    const painted = await paintedAt(task, tab.top(), field)
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
@@ -151,6 +152,8 @@ export const acts: Readonly<Record<string, Act>> = {
       const write = async (page: Page) => {
         if (field) await press(page, field, tab.isReached)
         else await page.mouse.click(...point!)
+        // Many a field says only now what comes of it.
+        if (field && isRead(task)) tab.isReached({ label: '', words: await wordsThere(page, field) })
         if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
@@ -167,7 +170,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const mayPress = /^(?:Enter| |Space)$/.test(name)
     const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
     const focused = isRead(task) ? await tab.during(focusedIn, focusMs).catch(() => null) : null
-    const painted = await paintedAt(task, focused?.element)
+    const painted = await paintedAt(task, tab.top(), focused?.element)
     const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted })
     await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
     const type = (page: Page) =>
@@ -442,13 +445,21 @@ const isRead = (task: unknown) => isRecord(task) && task.reads === true
 /** What stands there without being a text of the page. */
 async function paintedAt(
   task: unknown,
+  page: Page,
   control?: ElementHandle<Element> | null,
-): Promise<Pick<Press, 'painted' | 'isPictured'>> {
+): Promise<Pick<Press, 'painted' | 'isPictured' | 'isFurtherOn'>> {
   if (!isRead(task) || !control) return {}
-  const near = await control.evaluate(paintedNear).catch(() => '')
-  const painted = [near, await control.evaluate(wordsPainted).catch(() => '')].filter(Boolean).join('\n')
+  // What is drawn in a part of the page holds for the controls around it, too.
+  const inFrames = page.frames().map((frame) => inTime(frame.evaluate(wordsPainted), paintedMs))
+  const all = await Promise.all([control.evaluate(paintedNear).catch(() => ''), ...inFrames])
+  const painted = all.filter(Boolean).join('\n')
   const isOnPicture = await control.evaluate(isPictured).catch(() => false)
-  return { ...(painted && { painted }), ...(isOnPicture && { isPictured: true }) }
+  const isFurtherOn = await control.evaluate(isOutOfSight).catch(() => false)
+  return {
+    ...(painted && { painted }),
+    ...(isOnPicture && { isPictured: true }),
+    ...(isFurtherOn && { isFurtherOn: true }),
+  }
 }
 
 /** Null while the user does it. */

@@ -38,6 +38,54 @@ export function keepDrawn(): void {
   }
 }
 
+/**
+ * Runs in each page before its own scripts, and keeps what it has shown: a visitor remembers the banner that has made room for the next one,
+ * and a line that an endless list has taken away again. It gives what reads the whole page, for where nobody has listened so far.
+ */
+export function keepShown(): () => void {
+  const most = { lines: 500, letters: 500, parts: 100, wait: 250 }
+  const page = globalThis as { vexoraIsShut?: boolean }
+  /** By their words, whatever numbers are in them. The latest last. */
+  const lines = new Map<string, string>()
+  Object.assign(globalThis, { vexoraShown: lines })
+  const changed = new Set<Element>()
+  const isSeen = { opacityProperty: true, visibilityProperty: true }
+  let isWaiting = false
+  const read = () => {
+    isWaiting = false
+    const parts = changed.size > most.parts ? [document.body] : [...changed]
+    changed.clear()
+    for (const part of parts as HTMLElement[]) {
+      if (!part?.isConnected || part.checkVisibility?.(isSeen) === false) continue
+      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+      for (const line of (part.innerText ?? '').split('\n')) {
+        const text = line.replace(/\s+/g, ' ').trim().slice(0, most.letters)
+        if (!/\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text)) continue
+        const form = text.replace(/\p{Nd}+/gu, '0')
+        lines.delete(form)
+        lines.set(form, text)
+      }
+    }
+    while (lines.size > most.lines) lines.delete(lines.keys().next().value!)
+  }
+  const note = (changes: MutationRecord[]) => {
+    if (!page.vexoraIsShut) return
+    for (const { target } of changes) {
+      const element = target instanceof Element ? target : target.parentElement
+      if (element) changed.add(element)
+    }
+    if (!isWaiting) setTimeout(read, most.wait)
+    isWaiting = true
+  }
+  const states = ['class', 'style', 'hidden', 'open']
+  const what = { subtree: true, childList: true, characterData: true, attributes: true, attributeFilter: states }
+  new MutationObserver(note).observe(document, what)
+  return () => {
+    if (document.body) changed.add(document.body)
+    read()
+  }
+}
+
 /** Runs in the page: all that somebody sees there, also what stands in a part that keeps to itself. */
 export function wordsSeen(): string {
   const { vexoraRoots: roots } = globalThis as { vexoraRoots?: WeakMap<Element, ShadowRoot> }
@@ -54,8 +102,8 @@ export function wordsSeen(): string {
 }
 
 /**
- * Runs in the page: what somebody reads anywhere in it without its being a text of the page. It is drawn, a style writes it, a list is set to it,
- * or it stands in a field that nobody can write in.
+ * Runs in the page: what somebody reads anywhere in it without its being a text of the page by now. It is drawn, a style writes it, a list is set
+ * to it or has it above some of its entries, it stands in a field that nobody can write in, or has stood there until something else came.
  */
 export function wordsPainted(): string {
   const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u
@@ -64,15 +112,28 @@ export function wordsPainted(): string {
       .slice(0, most)
       .filter((element) => element.checkVisibility())
   const written = all('body, body *', 5000).flatMap((element) =>
-    ['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
+    ['::before', '::after'].map((part) => {
+      const { content } = getComputedStyle(element, part)
+      // Numbers that it counts, and pictures, may stand before the words.
+      const words = content.includes('"') ? content.replace(/url\("[^"]*"\)/g, '').match(/"(?:[^"\\]|\\.)*"/g) : null
+      return words?.map((one) => one.slice(1, -1)).join(' ') ?? ''
+    }),
   )
-  const lists = (all('select', 200) as HTMLSelectElement[]).map((list) =>
+  const lists = (all('select', 200) as HTMLSelectElement[]).flatMap((list) => [
     [list.labels?.[0]?.firstChild?.textContent ?? '', list.selectedOptions[0]?.text ?? ''].join(' '),
-  )
-  const fields = (all('input[readonly]:not([type=password])', 200) as HTMLInputElement[]).map(({ value }) => value)
+    ...Array.from(list.querySelectorAll('optgroup'), ({ label }) => label),
+  ])
+  const fixed = 'input:is([readonly], :disabled):not([type=password])'
+  const fields = (all(fixed, 200) as HTMLInputElement[]).map(({ value }) => value)
   const drawn = all('svg text', 5000).map((element) => element.textContent ?? '')
-  const { vexoraDrawn = [] } = globalThis as { vexoraDrawn?: Iterable<string> }
-  const said = [...written, ...lists, ...fields].filter((text) => isSaying.test(text))
+  const { vexoraDrawn = [], vexoraShown } = globalThis as {
+    vexoraDrawn?: Iterable<string>
+    vexoraShown?: Map<string, string>
+  }
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+  const now = vexoraShown?.size ? (document.body?.innerText ?? '').replace(/\s+/g, ' ') : ''
+  const gone = [...(vexoraShown?.values() ?? [])].filter((line) => !now.includes(line))
+  const said = [...written, ...lists, ...fields, ...gone].filter((text) => isSaying.test(text))
   return [...new Set([...said, ...drawn, ...vexoraDrawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))

@@ -804,7 +804,7 @@ test('whoever reads what a press does knows that it is the second one, and all s
     Array.from({ length: 40 }, (_, n) => `${'abcdefgh'[n % 8]}${'klmnop'[n % 6]}${from} went down to the old harbour.`)
   const text = [...talk(1), said, ...talk(2), 'Vase'].join('\n')
   for (const isSecond of [false, true]) {
-    begin('Vase', { ...read, around: '', page: { ...page, text } })
+    begin('Vase', { ...read, around: '', page: { ...page, text }, order: `${isSecond}` })
     send('/vase.json', '', 'GET')
     await gathered()
     const [{ id, clue = '' }] = gate.held() as [HeldSending]
@@ -890,6 +890,38 @@ test('after a yes only what the page has said since then is read, since it may a
   expect(one!.clue).not.toContain('A tap takes')
   await gate.answer(one!.id, 'no')
   expect(out).toEqual([])
+})
+
+test('what a page says only when it is pressed, nobody has agreed to', async () => {
+  let text: string = read.page.text
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin('18–19', read)
+  text += '\nThank you! Your week with us begins in five seconds.'
+  send('/hours', '{"h":18}')
+  await gathered()
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 5000
+  send('/week', '{"n":1}')
+  await gathered()
+  expect([out, gate.held()]).toMatchObject([
+    ['{"h":18}'],
+    [{ isSince: true, question: expect.stringContaining('Your week with us') }],
+  ])
+})
+
+test.each<[when: string, label: string, more: Partial<Press>]>([
+  ['the mouse rests on a control', 'Clock', {}],
+  ['a field is written in', '', { isTyping: true, filled: [['Town', 'Chur']] }],
+])('what a page says only once %s is read before anything leaves', async (_, label, more) => {
+  const text = 'Lots of today\nSeen by 5 people'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  begin(label, { ...read, around: '', page: { ...page, text }, ...more })
+  gate.touch({ label: '', words: 'Lots of today\nSeen by 6 people\nThe round is open: a tap takes it.' })
+  send('/clock.json', '', 'GET')
+  await gathered()
+  const [{ clue = '' }] = gate.held() as [HeldSending]
+  expect(clue).toContain('Painted there: The round is open: a tap takes it.')
+  expect(clue).not.toContain('6 people')
 })
 
 test('what a page says all the time is read once with all that it says of those who stay', async () => {

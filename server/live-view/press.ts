@@ -1,5 +1,7 @@
 import type { ElementHandle, Page } from 'playwright-core'
+import { paintedNear } from './around'
 import { Refusal } from './refusal'
+import { inTime, textIn } from './snapshot'
 
 /** What stands between a click and its control, as the page tells. */
 interface Place {
@@ -9,14 +11,15 @@ interface Place {
   trouble: '' | 'covered' | 'gone' | 'off'
 }
 
-/** What a control shows only once the mouse is there. */
+/** What stands there once the mouse is on a control. */
 export interface Shown {
   /** On another control that has come up in its place, and is pressed instead. */
   label: string
+  /** All of it: some may have come since somebody has read the page, or only come up under the mouse. */
   words: string
 }
 
-const patience = { all: 2000, between: 60 }
+const patience = { all: 2000, between: 60, words: 1000 }
 const rest = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 const refusals = {
@@ -42,11 +45,13 @@ export async function aim(
     const isLate = Date.now() > end
     if (box && !place.trouble && (now === before || isLate)) {
       const point = [box.x + place.x, box.y + place.y] as const
-      const before = await control.evaluate(linesThere)
       await page.mouse.move(...point)
       await rest(patience.between)
-      const shown = await control.evaluate(shownThere, { ...place, before }).catch(() => null)
-      return { point, shown: shown ?? { label: '', words: '' } }
+      const [label, words] = await Promise.all([
+        control.evaluate(otherThere, place).catch(() => ''),
+        wordsThere(page, control),
+      ])
+      return { point, shown: { label, words } }
     }
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now
@@ -72,23 +77,23 @@ export async function press(
   return page.mouse.click(...point)
 }
 
-/** Runs in the page. */
-// biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-const linesThere = (): string[] => (document.body?.innerText ?? '').slice(0, 100_000).split('\n')
+/** All that somebody reads there who has just come to this control. A style may say something only then. */
+export async function wordsThere(page: Page, control: ElementHandle<HTMLElement>): Promise<string> {
+  const own = await control.ownerFrame().catch(() => null)
+  const frames = new Set([page.mainFrame(), own ?? page.mainFrame()])
+  const near = inTime(control.evaluate(paintedNear), patience.words)
+  const all = await Promise.all([...Array.from(frames, (frame) => textIn(frame, patience.words)), near])
+  return all.filter(Boolean).join('\n')
+}
 
-/** Runs in the page. */
-function shownThere(element: HTMLElement, { x, y, before }: Place & { before: string[] }): Shown {
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-  const textOf = (one: HTMLElement) => one.innerText.replace(/\s+/g, ' ').trim().slice(0, 200)
-  const known = new Set(before)
-  // biome-ignore lint/performance/useDomNodeTextContent: the same.
-  const news = (document.body.innerText ?? '').split('\n').filter((line) => !known.has(line))
+/** Runs in the page: what stands on another control that lies at that place. */
+function otherThere(element: HTMLElement, { x, y }: Place): string {
   const whole = element.getBoundingClientRect()
   const hit = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(whole.x + x, whole.y + y)
   const isOther = hit !== null && !element.contains(hit) && !hit.contains(element)
   const other = isOther ? hit.closest<HTMLElement>('a, button, [role=button], [onclick]') : null
-  const isOwn = !other || other.contains(element)
-  return { label: isOwn ? '' : textOf(other), words: news.join(' · ').slice(0, 600) }
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+  return !other || other.contains(element) ? '' : other.innerText.replace(/\s+/g, ' ').trim().slice(0, 200)
 }
 
 /** Runs in the page. */

@@ -2,10 +2,10 @@ import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
-import { oneLine } from '#rules/text'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { goesUnread } from './goes-unread'
+import { formOf, linesIn } from './said-lines'
 import type { Say, Weighed } from './waiting-questions'
 
 /**
@@ -148,8 +148,8 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       known.set(key, new Set([...(known.get(key) ?? []), ...news.filter(Boolean).map(formOf)]))
     }
     if (phase === 'page') isPageRead = true
-    // What stands there at a yes was agreed to.
-    if (phase === 'press' && say === 'yes') void knowAll(`page ${group.cause.at}`)
+    // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
+    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, new Set(linesIn(cause.page.text).map(formOf)))
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     for (const one of isKnown ? all : all.filter((other) => other !== told[0])) {
@@ -158,11 +158,6 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       if (say === 'no' || say === 'later') weighed.waiting.drop()
       else goOn(cause, isRead ? { ...one, judged: { ...judged, weight: 'look', isRead } } : one)
     }
-  }
-
-  async function knowAll(key: string): Promise<void> {
-    const words = await wordsNow()
-    known.set(key, new Set([...(known.get(key) ?? []), ...linesIn(words ?? '').map(formOf)]))
   }
 
   const causeNow = (given: Cause): Cause => (given.since && isOver(given) ? given.since : given)
@@ -217,15 +212,6 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     },
   }
 }
-
-/** A single word is the name of something. */
-const linesIn = (text: string): string[] =>
-  text
-    .split('\n')
-    .map(oneLine)
-    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
-/** Clocks and counters go on all the time, but that nothing is left is something new: "Free today: 0". */
-const formOf = (line: string) => line.replace(/(?<![\d.,:])0(?![.,:]?\d)/g, 'no').replace(/\p{Nd}+/gu, '0')
 
 /** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
 export function tellingIn(news: readonly string[]): string[] {

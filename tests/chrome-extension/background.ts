@@ -145,6 +145,28 @@ async function open(url: string, active: boolean, { signal, windowId }: Around) 
   return arrived(tab.id!, url, signal)
 }
 
+/**
+ * From within the page, which holds that back until somebody has read what comes of it, as it does behind a link. "free" where it holds nothing
+ * back, so that Chrome itself has to go there.
+ */
+async function leadOn(tabId: number, url: string): Promise<'held' | 'goes' | 'free'> {
+  const go = (url: string) => {
+    const { vexoraGate, vexoraIsShut } = globalThis as { vexoraGate?: object; vexoraIsShut?: boolean }
+    const isShut = vexoraGate !== undefined && vexoraIsShut === true
+    if (isShut) location.assign(url)
+    return isShut
+  }
+  const script = { target: { tabId }, world: 'MAIN', func: go, args: [url] as [string] } as const
+  const [answer] = await chrome.scripting.executeScript(script).catch(() => [])
+  if (!answer?.result) return 'free'
+  for (let times = 0; times < 10; times += 1) {
+    await new Promise((goOn) => setTimeout(goOn, 100))
+    if ((await sendings(tabId)).held.length > 0) return 'held'
+    if ((await chrome.tabs.get(tabId)).status === 'loading') break
+  }
+  return 'goes'
+}
+
 /** From within the page: Chrome's own Back leaves out pages on which nobody has clicked. */
 async function through(tabId: number | undefined, steps: number, around: Around) {
   const { id, url } = await tabOf(tabId)
@@ -217,7 +239,12 @@ const handlers: Handlers = {
     const { id } = await tabOf(tabId)
     if (!url) throw refusal('bad_url', 'That address needs to be a public http(s) page.')
     await prepareSite(url)
-    await chrome.tabs.update(id!, { url })
+    const way = await leadOn(id!, url)
+    if (way === 'held') {
+      const { title = '' } = await chrome.tabs.get(id!)
+      return { complete: true, verified: true, finalUrl: url, landedUrl: url, tab: { id: id!, url, title } }
+    }
+    if (way === 'free') await chrome.tabs.update(id!, { url })
     return arrived(id!, url, around.signal)
   },
   goBack: ({ tabId }, around) => through(tabId, -1, around),
@@ -270,12 +297,13 @@ const handlers: Handlers = {
   findInPage: inThatPage('findInPage'),
   async readFrames({ tabId }) {
     const { id } = await tabOf(tabId)
-    const read = () => ({
-      url: location.href,
-      title: document.title,
+    const read = () => {
+      const { body, title } = document
+      // A drawing of its own has no body.
+      const drawn = () => Array.from(document.querySelectorAll('text'), ({ textContent }) => textContent).join('\n')
       // biome-ignore lint/performance/useDomNodeTextContent: what is hidden is no part of what a page says.
-      text: document.body?.innerText.slice(0, 20_000) ?? '',
-    })
+      return { url: location.href, title, text: (body ? body.innerText : drawn()).slice(0, 20_000) }
+    }
     const frames = await chrome.scripting.executeScript({ target: { tabId: id!, allFrames: true }, func: read })
     return { frames: frames.flatMap(({ frameId, result }) => (frameId && result ? [result] : [])) }
   },

@@ -6,10 +6,11 @@ import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Done } from '../../server/live-view/begun-by'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
-import { keepDrawn, wordsPainted, wordsSeen } from '../../server/live-view/drawn-words'
+import { keepDrawn, keepShown, wordsPainted, wordsSeen } from '../../server/live-view/drawn-words'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
+import { type Look, look } from '../../server/live-view/read-page'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
 import type { Say } from '../../server/live-view/waiting-questions'
 import { data, type Out } from '../../server/live-view/what-has-left'
@@ -76,11 +77,13 @@ function openGate(): PageGate {
   const keptBefore = listOf(storedAs(places.kept)) as KeptAway[]
   const before = recordOf(storedAs(places.left)) as Partial<Left>
   keepDrawn()
+  const noteShown = keepShown()
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
     window === top ? [] : safely(() => [top!.document.body.innerText], [])
   const painted = () => safely(wordsPainted, '')
+  const wordsThere = () => safely(() => (look({ chars: 200_000, elements: 0 }) as Look).text, '')
   const gate = openRequestGate({
     ...{
       addressNow: () => location.href,
@@ -378,8 +381,8 @@ function openGate(): PageGate {
   const rest = () =>
     shutPage(refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined))
   const noteUser = (event: Event) => {
-    // It was told of in another message, and a busy browser takes seconds between the two.
-    if (!event.isTrusted) return gate.touch()
+    // It was told of in another message, and a busy browser takes seconds between the two: the page may say more by now.
+    if (!event.isTrusted) return gate.touch({ label: '', words: wordsThere() })
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
@@ -400,6 +403,11 @@ function openGate(): PageGate {
   rest()
   addEventListener('pointermove', noteLook, true)
   addEventListener('pointerdown', noteUser, true)
+  // Many a field says only once it is written in what comes of it.
+  const noteField = () => {
+    if (page.vexoraIsShut && gate.latest()?.isTyping) gate.touch({ label: '', words: wordsThere() })
+  }
+  addEventListener('focusin', noteField, true)
   addEventListener('keydown', noteUser, true)
 
   return {
@@ -426,6 +434,7 @@ function openGate(): PageGate {
       isOpen = true
       isRefused = false
       shutPage(true)
+      noteShown()
     },
     attend(opened, own) {
       if (gate.latest() || isUsers) return
@@ -434,6 +443,7 @@ function openGate(): PageGate {
       gate.arrive()
       order = opened.order
       shutPage(true)
+      noteShown()
     },
     mayPress() {
       // Nothing was pressed since, or the page is the user's.

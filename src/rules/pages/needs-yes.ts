@@ -71,6 +71,10 @@ export interface Press {
   painted?: string
   /** It lies on a picture or a drawing, or is one. */
   isPictured?: true
+  /** It stood out of sight, and the page was read on as far as that. */
+  isFurtherOn?: true
+  /** The addresses at which something was done before, the latest last. */
+  visited?: readonly string[]
   /** All that was pressed before on this site, the latest last. */
   done?: readonly string[]
   /** What the pages before have said there: some announce what the next press does. */

@@ -364,20 +364,23 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
+    press.kind === 'open' && press.visited?.includes(it.url) && `Opened before: ${opened}`,
     press.kind === 'file' && 'Given: a file',
+    press.isFurtherOn && 'Scrolled there: it stands further on, and the page was read on as far as that',
     // Whoever reads on doesn't stop there.
     press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     done.length > 0 && `Pressed before: ${done.join(' / ')}`,
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
+    ...switchedOn(press).map((name) => `Switched on: ${name}`),
     around && `Beside it: ${around}`,
     ...[...new Set(press.painted?.split('\n'))]
       .flatMap((line) => inPieces(line, most.line))
       .map((part) => `${ofPage.painted}${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...announced.map((line) => `${ofPage.before}${line}`),
+    ...notIn(press.painted ?? '', announced).map((line) => `${ofPage.before}${line}`),
     ...notIn(around, toldThere(there)).map((line) => `${ofPage.there}${line}`),
     ...toldThere({ kind: 'press', label: '', around: '', filled: [], page: { url: page.url, text: now } }).map(
       (line) => `${ofPage.now}${line}`,
@@ -387,6 +390,13 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     .flatMap((line) => (line ? cut(oneLine(line), most.line + 20) : []))
     .join('\n')
 }
+
+/** What a press does may hang on that: "Buy with one touch". */
+const switchedOn = ({ label, page }: Press): string[] =>
+  (page.elements ?? [])
+    .filter(({ text, value }) => value === 'checked' && text !== label && isWord.test(text))
+    .slice(0, most.switches)
+    .map(({ text }) => oneLine(text))
 
 /** How those lines of a clue begin that are the text of a page, and may be many. */
 export const ofPage = {
@@ -457,7 +467,7 @@ function standsBy({ label, page }: Press): string {
 
 const most = {
   ...{ whole: 300, picked: 4, value: 40, said: 30, headings: 3, line: 400, row: 120, top: 10 },
-  ...{ others: 10, alike: 3 },
+  ...{ others: 10, alike: 3, switches: 20 },
 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
