@@ -212,7 +212,7 @@ export function openPresses(
     done = [...done.filter((one) => !isKnown(one)), ...(url ? [now] : []), ...(own ? [own] : [])].slice(-most.done)
     const namesOf = (way: Done['how']) => before.flatMap(({ name, how }) => (how === way ? [name] : []))
     const pressed = namesOf('pressed')
-    const visited = [...namesOf('there'), url]
+    const visited = namesOf('there').filter((one) => one !== url)
     return { ...given, visited, isAgain: isAgain || undefined, ...(pressed.length > 0 && { done: pressed }) }
   }
 

@@ -2,65 +2,61 @@ import type { CDPSession, Page } from 'playwright-core'
 
 /**
  * A part that comes with the markup of a page may keep its words to itself: everybody sees them, and no script can read them. The browser can,
- * and puts such a part where `look` finds it.
+ * and puts such a part where `look` finds it. It is asked about those alone that have more room than their own words need.
  */
 export async function openRoots(page: Page): Promise<void> {
-  const own = sessions.get(page) ?? listen(page)
+  const own = sessions.get(page) ?? page.context().newCDPSession(page)
   sessions.set(page, own)
   const session = await own
-  const { frameTree } = await session.send('Page.getFrameTree')
-  const documents = documentsIn(frameTree).filter(({ loaderId }) => !known.has(loaderId))
-  const areClosed = await Promise.all(documents.map((one) => hasClosed(session, one)))
-  if (!areClosed.includes(true)) return
-  const { root } = await session.send('DOM.getDocument', { depth: -1, pierce: true })
-  for (const backendNodeId of closedIn(root)) {
-    const { object } = await session.send('DOM.resolveNode', { backendNodeId })
-    const functionDeclaration = 'function () { globalThis.vexoraRoots?.set(this.host, this) }'
-    await session.send('Runtime.callFunctionOn', { objectId: object.objectId!, functionDeclaration })
+  const { result } = await session.send('Runtime.evaluate', { expression: `(${roomyIn})()` })
+  if (!result.objectId) return
+  const { result: places } = await session.send('Runtime.getProperties', {
+    objectId: result.objectId,
+    ownProperties: true,
+  })
+  for (const { value } of places) {
+    if (value?.subtype !== 'node') continue
+    const { node } = await session.send('DOM.describeNode', { objectId: value.objectId!, pierce: true })
+    for (const { shadowRootType, backendNodeId } of node.shadowRoots ?? []) {
+      if (shadowRootType !== 'closed') continue
+      const { object } = await session.send('DOM.resolveNode', { backendNodeId })
+      const functionDeclaration = 'function () { globalThis.vexoraRoots?.set(this.host, this) }'
+      await session.send('Runtime.callFunctionOn', { objectId: object.objectId!, functionDeclaration })
+    }
   }
-  await session.send('DOM.disable')
+  await session.send('Runtime.releaseObject', { objectId: result.objectId })
 }
 
 const sessions = new WeakMap<Page, Promise<CDPSession>>()
-async function listen(page: Page): Promise<CDPSession> {
-  const session = await page.context().newCDPSession(page)
-  await session.send('Page.enable')
-  return session
-}
-/** Documents whose markup has none, by the number that the browser has for them. The oldest make room. */
-const known = new Set<string>()
-const mostKnown = 1000
 
-interface Loaded {
-  id: string
-  loaderId: string
-  url: string
-}
-interface Tree {
-  frame: Loaded
-  childFrames?: Tree[]
-}
-const documentsIn = ({ frame, childFrames = [] }: Tree): Loaded[] => [frame, ...childFrames.flatMap(documentsIn)]
-
-async function hasClosed(session: CDPSession, { id: frameId, loaderId, url }: Loaded): Promise<boolean> {
-  // It may still be coming.
-  const loaded = await session.send('Page.getResourceContent', { frameId, url }).catch(() => null)
-  const markup = loaded?.base64Encoded ? atob(loaded.content) : (loaded?.content ?? '')
-  if (/shadowrootmode\s*=\s*["']?closed/i.test(markup)) return true
-  if (loaded) known.add(loaderId)
-  if (known.size > mostKnown) known.delete(known.values().next().value!)
-  return false
-}
-
-interface Node {
-  backendNodeId: number
-  shadowRootType?: string
-  shadowRoots?: Node[]
-  children?: Node[]
-  contentDocument?: Node
-}
-const closedIn = (node: Node): number[] => {
-  const { shadowRoots = [], children = [], contentDocument } = node
-  const inner = [...shadowRoots, ...children, ...(contentDocument ? [contentDocument] : [])].flatMap(closedIn)
-  return node.shadowRootType === 'closed' ? [node.backendNodeId, ...inner] : inner
+/** Runs in the page. None is given twice. */
+function roomyIn(): Element[] | null {
+  const page = globalThis as {
+    vexoraRoots?: WeakMap<Element, ShadowRoot>
+    vexoraAsked?: WeakSet<Element>
+    vexoraSize?: number
+  }
+  // Most pages stay as they are from one look to the next.
+  const size = document.getElementsByTagName('*').length
+  if (page.vexoraSize === size) return null
+  page.vexoraSize = size
+  page.vexoraAsked ??= new WeakSet()
+  const { vexoraRoots: roots, vexoraAsked: asked } = page
+  const most = { looked: 5000, found: 100 }
+  const hosts = 'article, aside, blockquote, div, footer, h1, h2, h3, h4, h5, h6, header, main, nav, p, section, span'
+  const found: Element[] = []
+  const range = document.createRange()
+  for (const element of Array.from(document.querySelectorAll(`${hosts}, :not(:defined)`)).slice(0, most.looked)) {
+    if (found.length === most.found) break
+    if (element.shadowRoot || roots?.has(element) || asked.has(element)) continue
+    const { height } = element.getBoundingClientRect()
+    if (height < 10) continue
+    range.selectNodeContents(element)
+    const { paddingTop, paddingBottom } = getComputedStyle(element)
+    const room = height - Number.parseFloat(paddingTop) - Number.parseFloat(paddingBottom)
+    if (room - range.getBoundingClientRect().height < 10) continue
+    asked.add(element)
+    found.push(element)
+  }
+  return found.length > 0 ? found : null
 }

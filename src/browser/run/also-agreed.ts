@@ -1,7 +1,6 @@
 import type { Job } from '#browser/run/one-run'
-import { saidIn } from '#browser/run/second-look'
 import { pickLines } from '#browser/run/silent-lines'
-import { notIn, toldThere } from '#rules/pages/question-before-sending'
+import { notIn, ofPage, toldThere } from '#rules/pages/question-before-sending'
 import { shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -20,7 +19,7 @@ const own = {
 export async function alsoAgreedTo(job: Job, { label, lines: shown }: Asked, clue = ''): Promise<string[]> {
   const page = job.run.seen?.page
   const there = page ? toldThere({ kind: 'press', label, around: '', filled: [], page }) : []
-  const said = [...new Set([...saidIn(clue.split('\n')), ...there])]
+  const said = [...new Set([...toldIn(clue), ...there])]
   const others = notIn(shown.join('\n'), said)
   while (others.join('').length > most.letters) others.pop()
   const question = (
@@ -34,3 +33,10 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   const found = others.length > 0 ? await pickLines(job, others, own, question) : null
   return [...(found ?? [])].slice(0, most.lines).map((line) => shorten(line, most.line))
 }
+
+/** Each line of a page by itself, also those that are only drawn, or have gone by now. */
+const toldIn = (clue: string): string[] =>
+  clue.split('\n').flatMap((line) => {
+    const start = Object.values(ofPage).find((one) => line.startsWith(one))
+    return start ? [line.slice(start.length)] : []
+  })

@@ -26,7 +26,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const clue = held.clue && [...drawn, held.clue].join('\n')
   const isOrder = plansDeed(job.task)
   if (!clue) return 'deed'
-  if (isPage && !isByPage && isNamed(job.task, clue)) return 'look'
+  // Going back there is something else: the page that is left may say what that does.
+  const isMeant = isPage === true && !isByPage && isNamed(job.task, clue)
+  if (isMeant && !/^Opened before: /m.test(clue)) return 'look'
   const known = clue.split('\n')
   const whole = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
   const lines = saidIn(whole)
@@ -60,7 +62,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const { isByPage: _, ...asPress } = held
   const reading = await readAll(job, isUnnamed ? asPress : held, whole, silent)
   // It may well be what the user has said yes to.
-  if (isSince && reading === 'unknown') return 'look'
+  if ((isSince || isMeant) && reading === 'unknown') return 'look'
   if (isAhead && reading === 'look') job.readAhead = { done, lines }
   // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
   if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend && !leads.test(clue)))
@@ -68,9 +70,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   return reading
 }
 
-/** The user has said themselves that this address is to be opened, though not that one goes back there from another page. */
+/** The user has said themselves that this address is to be opened. */
 function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, clue: string): boolean {
-  if (/^Opened before: /m.test(clue)) return false
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   const bare = (address: string) => address.replace(/^https?:\/\/|\/$/g, '')
   if (opened && instruction.includes(bare(opened))) return true
@@ -138,7 +139,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
 }
 
 /** What stands there, without what is sent. */
-export const saidIn = (clue: readonly string[]): string[] =>
+const saidIn = (clue: readonly string[]): string[] =>
   clue.flatMap(
     (line) => /^(?!Sent|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [],
   )
