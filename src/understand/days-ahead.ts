@@ -14,6 +14,16 @@ export function dayAheadIn(message: string, now: number = Date.now(), zone: stri
   return exact ? { date: exact, ambiguous: null } : endIn(withoutMeasures(withoutCounts(message)), partsIn(now, zone))
 }
 
+/**
+ * Whether a message names this day, beside others: "End of July is a joke, make it end of August". Whoever has understood which of them is
+ * meant is right.
+ */
+export const namesDay = (message: string, day: string): boolean =>
+  Array.from(message.matchAll(/(?<![\p{L}\p{N}])[\p{L}\p{N}]/gu)).some(({ index }) => {
+    const { date, ambiguous } = dayAheadIn(message.slice(index))
+    return (date || ambiguous?.candidate) === day
+  })
+
 /** "At seven" alone is an hour, and "every Monday" is no single day. */
 function spokenIn(message: string, now: number, zone: string): string {
   const time = timeIn(message)

@@ -17,6 +17,13 @@ test.each([
   ['Move it to in two weeks', '', '2027-01-11'],
   ['Move it to the autumn', '', ''],
   ['Do it later', '', ''],
+  ['end of june is a joke though, make it end of august', '2027-08-31', '2027-08-31'],
+  ['not june 30, i need until july 15', '2027-07-15', '2027-07-15'],
+  ['ende juni schaff ich nie, lieber mitte august', '2027-08-15', '2027-08-15'],
+  ['je suis absent deux semaines, plutôt fin août', '2027-08-31', '2027-08-31'],
+  ['il 10 luglio parto, facciamo il 20 luglio', '2027-07-20', '2027-07-20'],
+  ['no el 5 de julio, mejor el 12 de julio', '2027-07-12', '2027-07-12'],
+  ['Noch zwei Wochen, bitte', '2027-07-15', '2027-07-14'],
 ])('“%s” (%s) is %s', (text, proposed, day) => expect(laterDay(text, proposed, '2027-06-30')).toBe(day))
 
 test('what is over already goes on from today', () => {

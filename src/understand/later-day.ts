@@ -3,7 +3,7 @@ import { listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
 import { dayOf, dayText } from '#rules/time/calendar'
 import { monthsLater } from '#rules/time/said-to-rule'
-import { dayAheadIn } from '#understand/days-ahead'
+import { dayAheadIn, namesDay } from '#understand/days-ahead'
 
 const units = {
   day: 'day, days, tag, tage, tagen, día, días, jour, jours, giorno, giorni, dia, dias',
@@ -50,12 +50,15 @@ const toMonth = /(?<!\p{L})(?:to|until|auf|a|à|al|au|até)\s+(?=\p{L})/giu
 export function laterDay(message: string, proposed: string, before: string): string {
   const today = todayKey104()
   const from = [before, today].sort().at(-1)!
+  const exact = validDay(proposed)
+  if (exact && namesDay(message.replace(toMonth, 'by '), exact)) return exact
   for (const text of [message, proposed]) {
     const by = text && spanIn(text)
     if (by) return addSpan(from, by)
     const { date, ambiguous } = dayAheadIn(text.replace(toMonth, 'by '))
     const day = date || ambiguous?.candidate || validDay(text) || dayAheadIn(`by ${text}`).ambiguous?.candidate
-    if (day) return day
+    // Nothing is moved to the day that it has.
+    if (day && (day !== before || !exact)) return day
   }
   return ''
 }

@@ -4,7 +4,7 @@ import { validDay } from '#memory/days'
 import { memorySays } from '#memory/says'
 import { contentWords104 } from '#rules/language/titles'
 import { isSure } from '#understand/branches/which-record'
-import { dayAheadIn } from '#understand/days-ahead'
+import { dayAheadIn, namesDay } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
@@ -23,8 +23,10 @@ export async function dueIn(
   proposed: string | undefined,
   kind: keyof typeof asks,
 ): Promise<string> {
+  const exact = validDay(proposed ?? '')
+  if (exact && namesDay(message, exact)) return exact
   const ahead = dayAheadIn(withoutOtherOrders(message, title))
-  const said = ahead.date || validDay(proposed ?? '') || parseDuePhrase191(title).date
+  const said = ahead.date || exact || parseDuePhrase191(title).date
   if (said) return said
   const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
   if (!ambiguous) return ''
