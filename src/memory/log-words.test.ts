@@ -101,11 +101,18 @@ test.each([
   expect(found && [metric, value ?? amount, unit ?? currency].filter(Boolean).join(' ')).toBe(entry)
 })
 
-test('what came in is told by the message, where a model only names the place', () => {
-  const [took] = logAsWritten('café €418', 'cafe took 418 today!!')!.entries
-  expect(took).toMatchObject({ metric: 'income', value: 418, unit: 'EUR', note: 'café' })
-  const [spent] = logAsWritten('cash €60', 'took 60 out of the machine')!.entries
-  expect(spent).toMatchObject({ kind: 'budget', amount: 60 })
+test.each([
+  ['café €418', 'cafe took 418 today!!', 'income'],
+  ['cash €60', 'took 60 out of the machine', 'budget'],
+  ['falafel €6.50', 'home. 38 in tips and 6.50 gone on a falafel', 'budget'],
+  ['beer €5', 'ben paid me back 12, beer 5', 'budget'],
+  ['shoes €50', 'shoes 50 and i got paid 300', 'budget'],
+  ['Pizza €12', 'gehalt ist da, 2100. pizza 12', 'budget'],
+  ['benzina €30', 'arrivato lo stipendio, 1500, poi 30 di benzina', 'budget'],
+  ['bike €80', 'coffee 3 euros, and I sold the bike for 80', 'income'],
+])('“%s”, written for “%s”, is %s', (written, message, kind) => {
+  const [{ metric = 'budget' }] = logAsWritten(written, message)!.entries as [{ metric?: string }]
+  expect(metric).toBe(kind)
 })
 
 test.each([

@@ -14,6 +14,7 @@ import {
   measureOf,
   metricNamed,
   moneyMeasures,
+  partAbout,
   type Reading,
   readingsIn,
   spending,
@@ -191,10 +192,9 @@ function cameIn({ amount }: Candidate, written: string, message: string): boolea
   const said = message.replaceAll('’', "'")
   const there = amountsIn(said, true).find(({ value }) => value === amount)
   if (!there) return metricNamed(said) === 'income'
-  const isEarned = readingsIn(said).some(
-    ({ metric, amount: { start } }) => metric === 'income' && start === there.start,
-  )
-  return isEarned || isReceived(said, there)
+  const { part, start } = partAbout(said, there)
+  const isEarned = readingsIn(part).some((one) => one.metric === 'income' && one.amount.start === start)
+  return isEarned || isReceived(part, { start, end: start + there.end - there.start })
 }
 
 const asIncome = ({ amount, currency, ...about }: Candidate): Candidate => ({

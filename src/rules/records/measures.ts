@@ -184,7 +184,7 @@ export function readingsIn(text: string): Reading[] {
     if (of === 'steps') return [{ metric: 'steps', amount }]
     if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
     // "Tips 34", and not "34 tips"
-    if (of === 'count' && !amount.unit && places.length === 0 && isEarned(text) && !eitherWay.test(text.slice(end)))
+    if (of === 'count' && !amount.unit && places.length === 0 && isOfEarnings(text, amount))
       return [{ metric: 'income', amount }]
     const isFitting = ({ metric }: Place) => LIFE98_METRICS.get(metric)?.of.includes(of)
     return [{ metric: nearest(places.filter(isFitting)) ?? '', amount }]
@@ -194,6 +194,18 @@ export function readingsIn(text: string): Reading[] {
       ? Number(amount.of !== 'money')
       : (LIFE98_METRICS.get(metric)?.of.indexOf(amount.of) ?? Number(amount.of === 'time'))
   return found.filter((one) => !found.some((other) => other.metric === one.metric && rank(other) < rank(one)))
+}
+
+/** Of "38 in tips and 6.50 gone on a falafel", what is said of one of them tells nothing of the other. */
+export function partAbout(text: string, { start, end }: Pick<Amount, 'start' | 'end'>): { part: string; start: number } {
+  const all = amountsIn(text, true)
+  const before = all.findLast((one) => one.end <= start)?.end ?? 0
+  const next = all.find((one) => one.start >= end)?.start ?? text.length
+  const border = /[,;.!?]\s|\s(?:and|und|y|et|e|but|aber|pero|mais|ma|mas)\s/iu
+  const first = before > 0 ? text.slice(before, start).search(border) : 0
+  const last = next < text.length ? text.slice(end, next).search(border) : -1
+  const from = before + Math.max(0, first)
+  return { part: text.slice(from, last < 0 ? next : end + last), start: start - from }
 }
 
 /** What is earned or put aside is not spent. */
@@ -219,6 +231,11 @@ export function isReceived(text: string, { start, end }: Pick<Amount, 'start' | 
 
 /** "Tips tonight 34", and neither "pocket money for the kids" nor "the wages for Ann" */
 const isEarned = (clause: string) => eitherWay.test(clause) && (!givesAway.test(clause) || namesMonth(clause))
+
+function isOfEarnings(text: string, amount: Amount): boolean {
+  const { part, start } = partAbout(text, amount)
+  return isEarned(part) && !eitherWay.test(part.slice(start + amount.end - amount.start))
+}
 
 /** Money that comes in. Of anything else, "received 3 parcels" tells no income. */
 const receipts = words(
