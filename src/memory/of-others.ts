@@ -52,6 +52,20 @@ export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes
 /** Also where nobody has looked yet at what a file has brought. */
 export const mayBeOfOthers = (name: string): boolean => isOfOthers(name) || state.keptOfOthers.includes(allThere)
 
+/**
+ * What was shown of the user's own records may hold a stranger's words: what was kept of a mail, and a text so long that the user may have
+ * brought it from elsewhere. "- milk" and "Call the vet" order nothing by the next "ok".
+ */
+export function mayTellOfOthers(told: string, now: () => Told): boolean {
+  if (told.split(/\n|\s\/\s/).some((line) => line.length > longestOwn)) return true
+  if (state.keptOfOthers.length === 0) return false
+  const text = ` ${bare(told)} `
+  const names = known(now)
+  const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
+  return [...names, ...lines].some((words) => words.includes(' ') && text.includes(` ${words} `))
+}
+const longestOwn = 120
+
 /** An app may have its name from a page that was read for it. The user knows it by a word or two. */
 function appsNamedByOthers(): string[] {
   const built = Object.values(state.chats).map((home) => ({ name: home.buildJob?.projectName ?? '', home }))

@@ -4,7 +4,7 @@ import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
-import { isOfOthers, type Told } from '#memory/of-others'
+import { isOfOthers, mayTellOfOthers, type Told } from '#memory/of-others'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -70,6 +70,10 @@ export function toldElsewhere(): Told {
 }
 /** "Delete all notes" */
 const leastWords = 3
+
+/** What is shown or told of the user's records, in a chat where it hasn't been said. In a meeting others have spoken. */
+export const holdsOthers = (told: string): boolean =>
+  told !== '' && (/(?<!\p{L})Meeting "/u.test(told) || mayTellOfOthers(told, toldElsewhere))
 
 const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 

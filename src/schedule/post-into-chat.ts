@@ -2,6 +2,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { escapeText, html } from '#kit/markup'
+import { holdsOthers } from '#memory/records-for-question'
 import { createOptions104, type ReplyOption } from '#render/reply-options'
 import { createWidget104 } from '#render/widget-record'
 import type { DeliveryFormat } from '#rules/records/life-records'
@@ -34,17 +35,14 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   if (delivery.quotes) chat.othersRead = true
   const about: Partial<Message> = { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' }
   // "Remind me of what she wants": a reminder may say it in her words, and a link of hers says where it leads.
-  if (!isSetIn(chat, id20)) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })
+  const isOwn = isSaying(id20) && !holdsOthers(content)
+  if (!isOwn) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })
   const post = async () => postAssistant20(chat, content, about)
   return guard('Posting into a chat', post, null)
 }
 
-/** Where a reminder was set, its words are nothing new. What a watched page says always is. */
-function isSetIn(chat: Chat, id20?: string): boolean {
-  const reminder = reminderTold(id20)
-  const isSaying = reminder?.kind === 'reminder' || reminder?.kind === 'commitment'
-  return isSaying && chat.messages.some((one) => one.reminderId === reminder.localId && !one.isListed)
-}
+/** What a watched page says is never the user's. */
+const isSaying = (id20?: string): boolean => ['reminder', 'commitment'].includes(reminderTold(id20)?.kind ?? '')
 
 /** Whether it stands in the chat, in whichever form. */
 export function postedDelivery149(chat: Chat | null, body: string): boolean {

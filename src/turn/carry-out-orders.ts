@@ -8,7 +8,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { noteOfOthers } from '#memory/of-others'
-import { toldElsewhere } from '#memory/records-for-question'
+import { holdsOthers, toldElsewhere } from '#memory/records-for-question'
 import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
@@ -62,7 +62,9 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const line = lastSaid(chat)
     if (line && line !== before) {
       if (block) line.ordered = block
-      if (!deed.changes && showsRecord(understanding)) line.tellsKept = true
+      const isOfMeeting = understanding.intent === 'meeting_action'
+      if (!deed.changes && showsRecord(understanding) && (isOfMeeting || holdsOthers(line.content)))
+        line.tellsKept = true
     }
     if (dispatch.handled) {
       done = { ...done, ...dispatch }

@@ -165,7 +165,7 @@ async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRe
   const share = shareSaid(order, text, saidBefore(turn, order, hasRead), isOfOthers)
   // "Save the ref in my notes" may have become "moving van booking reference: HX204".
   const isSaid = share >= 0.5
-  if (share === 0 || (!isSaid && (hasRead.kept || wish.isFinal?.(found)))) return 'the user has not said so'
+  if (share === 0 || (!isSaid && wish.isFinal?.(found))) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))

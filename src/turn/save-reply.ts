@@ -13,7 +13,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { findId } from '#kit/page'
-import { keptFor } from '#memory/records-for-question'
+import { holdsOthers, keptFor } from '#memory/records-for-question'
 import { compactionThinking131 } from '#models/long-talks/note-of-summary'
 import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { parseInlineSources114 } from '#models/written-sources'
@@ -189,21 +189,13 @@ function commit(turn: AnsweringTurn): void {
   const thoughts = [generation.thinking129, summedUp].filter(Boolean).join('\n')
   if (thoughts) answer.thinking129 = thoughts
   if (message?.id20) answer.turnId177 = message.id20
-  if (keptFor(turn.text).some((line) => !isSetHere(line, chat))) answer.tellsKept = true
+  if (keptFor(turn.text).some(holdsOthers)) answer.tellsKept = true
   const placed = commitRegenCandidate177(chat, answer, message)
   if (!placed) appendChatMessage20(chat, answer)
   // The answer from before still stands there.
   else if (answer.failure) setLabel(message)
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)
-}
-
-/** A reminder that was set in this chat tells nothing new there. */
-function isSetHere(record: string, { messages }: Chat): boolean {
-  const [, title = ''] = /^Reminder "([^"]+)"/.exec(record) ?? []
-  const isOfIt = ({ reminderId, isListed, content }: Message) =>
-    reminderId && !isListed && content.toLowerCase().includes(title.toLowerCase())
-  return title !== '' && messages.some(isOfIt)
 }
 
 /** A card has no words that the panel could show. */

@@ -46,6 +46,17 @@ const note = (text: string, note105: Understanding['note105']) => tell(text, { i
 const goals = () => state.goals104.list
 const undo = () => document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
 
+test.each([
+  ['thats it. make a note, fig violetta, planted monday', 'Fig Violetta, planted Monday 9 March', true],
+  ['notier: hecke geschnitten gestern, drei säcke', 'Hecke geschnitten am 9. März, 3 Säcke', true],
+  ['make a note, mum lands on friday', 'Mum lands on Friday, March 13', true],
+  ['make a note, fig violetta, planted monday', 'Fig Violetta, planted Monday 8 March', false],
+  ['the boiler code is 4471, note it', 'Boiler code 4417', false],
+])('“%s” is noted as “%s”: %s', async (text, written, isTrue) => {
+  await note(text, { action: 'create', text: written })
+  expect(state.notes74.some((one) => one.text === written)).toBe(isTrue)
+})
+
 test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {
   expect(await goal('Make learning Swahili by 30 June a goal', { action: 'create', goal: 'Learn Swahili' })).toBe(
     'Saved — "Learn Swahili" is now a goal, by Jun 30, 2026. You can see it under [Goals](vexora://goals).',

@@ -1,15 +1,20 @@
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
+import { userZone } from '#core/zone'
 import { change } from '#memory/change-with-undo'
 import { findMeant, findNearOrAny } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import { createOptions104, type ReplyOption } from '#render/reply-options'
 import { contentWords104 } from '#rules/language/titles'
+import { numberWords } from '#rules/records/amounts'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
@@ -80,14 +85,33 @@ function rivalsOf<T extends Titled>(picked: T, records: readonly T[], message: s
 }
 
 const numbersIn = (text: string) => text.match(/\d+/g) ?? []
+/** "Two eggs" are 2. */
+const numbersSaid = (text: string) =>
+  (text.toLowerCase().match(/\p{L}+/gu) ?? []).flatMap((word) => {
+    const number = numberWords.get(word)
+    return number ? String(number) : []
+  })
 
 /**
  * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
  * again. Else it's the message itself.
  */
 export function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
-  const said = new Set([text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')].flatMap(numbersIn))
-  return numbersIn(proposed).every((number) => said.has(number)) ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
+  const heard = [text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')]
+  const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text)])
+  const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))
+  return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
+}
+
+/** "Planted Tuesday 6 June", for "planted tuesday" */
+function sameDay(text: string, proposed: string): boolean {
+  const today = partsIn(Date.now(), userZone())
+  const daysIn = (text: string) => {
+    const past = dayNamedIn(text, today)
+    return [past ? dayText(past) : '', dayAheadIn(text).date].filter(Boolean)
+  }
+  const said = daysIn(text)
+  return daysIn(proposed).some((day) => said.includes(day))
 }
 
 /** What stands behind an order: "Record the meeting Project sync: …". The colons of "10:30" and "https://" are none. */
