@@ -494,7 +494,8 @@ export const wishes: Wish[] = [
     sure: ['count what', 'what count', '*'],
     // What is counted may be called by the model's own word, and its number was said.
     namesItself: () => true,
-    isMeant: ({ what = '' }, message) => isQuestion(message) || isNumberOf(what, message),
+    isMeant: ({ what = '' }, message) =>
+      isQuestion(message) || isNumberOf(what, message) || (isSum(what) && says(message, 'asks', 'time', 'when')),
     // Of "maybe I should keep a diary again" there is nothing to sum up, and "and last week" goes on from what is counted.
     isPossible: ({ what = '' }, message) =>
       !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,

@@ -172,15 +172,17 @@ const ofNoName: readonly Mark[] = [
   'ticket',
 ]
 const isPartOfVerb = /^(?:ab|um|vor|nach)$/i
-/** "Cancel both", "Delete that other thing" */
+/** "Cancel both", "Delete that other thing", "take that out again" */
 const pointsOnly =
-  /^(?:both|other|next|new|old|whole|entire|thing|beides?|beiden|anderen?|nächsten?|neuen?|ganzen?|sache|amb[ao]s|otr[ao]s?|próxim[ao]|cosa|deux|autres?|prochaine?|chose|entramb[ie]|altr[aoei]|prossim[ao]|outr[ao]s?|coisa)$/i
+  /^(?:again|back|down|off|out|up|wieder|raus|runter|weg|zurück|both|other|next|new|old|whole|entire|thing|beides?|beiden|anderen?|nächsten?|neuen?|ganzen?|sache|amb[ao]s|otr[ao]s?|próxim[ao]|cosa|deux|autres?|prochaine?|chose|entramb[ie]|altr[aoei]|prossim[ao]|outr[ao]s?|coisa)$/i
 const together = /^(?:with|mit|con|avec|com|z|和|跟)$/i
 
 const unknownIn = (text: string): string[] =>
   said(text).pieces.flatMap((piece) => (piece.marks.size === 0 && !isPartOfVerb.test(piece.text) ? piece.text : []))
 
-const isVerb = (piece: Piece) => is(piece, ...verbs, 'shut') && !is(piece, 'little')
+/** The "no" of "No wait, Ben has paid" moves nothing. */
+const isVerb = (piece: Piece) =>
+  is(piece, ...verbs, 'shut') && !is(piece, 'little') && (!is(piece, 'no') || is(piece, 'take', 'stop', 'quit'))
 
 /** What stands right behind the verb, and whom it is with. In a language without lists nobody can tell. */
 function namesIn(own: string): string[] {
@@ -371,10 +373,13 @@ function withoutOtherDeeds(what: string, own: string): string {
   const parts = [0, ...borders.map(({ end }) => end)]
     .map((start, at) => what.trim().slice(start, borders[at]?.start).trim())
     .filter((part) => /\p{L}/u.test(part))
+  // "20 min" are "20 Minuten".
+  const heard = tellingIn(own)
+  const isHeard = (word: string) => isAnyIn([word], own) || heard.some((one) => word.startsWith(one))
   // "Call Eve" has a word of "Call mum" as well.
   const isSaid = (part: string) => {
     const words = tellingIn(part)
-    return words.length > 0 && 2 * words.filter((word) => isAnyIn([word], own)).length >= words.length
+    return words.length > 0 && 2 * words.filter(isHeard).length >= words.length
   }
   if (said(own).known < leastKnown) return asPutByUser(what, own)
   const kept = parts.filter(isSaid)

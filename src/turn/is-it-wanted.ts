@@ -10,6 +10,7 @@ import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutRiders } from '#turn/addressees-named'
 import { calledOtherwise } from '#turn/called-otherwise'
+import { isBorneOut } from '#turn/is-borne-out'
 import {
   asksOnly,
   hasLookedUp,
@@ -72,7 +73,8 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     const one = { ...order, found, clause }
     const isAllOfOthers = !order.wish.pointsTo && found.what === '' && order.found.what !== ''
     const isAdded = hasRead.others && (isBesideOwn(order, orders, own) || isAllOfOthers)
-    const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead))
+    const look = () =>
+      isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead, orders)
     const first = turn.generation.stopped ? null : await look()
     const isReplaced = !isAdded && first === 'a page or a mail may want it'
     const named =
@@ -82,7 +84,7 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
           ? inOwnWords(one, clauseFor(order, own))
           : []
     if (!named) continue
-    const reason = first && named[0] ? await whyNot(turn, named[0], clauseFor(order, own), hasRead) : first
+    const reason = first && named[0] ? await whyNot(turn, named[0], clauseFor(order, own), hasRead, orders) : first
     if (!reason) {
       judged.wanted.push(...(named.length > 0 ? named : [one]))
       continue
@@ -151,7 +153,13 @@ function readBy(turn: Judging): HasRead {
 }
 
 /** `own` is the clause among the words that the user has written: a mail that was pasted has clauses, too. */
-async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRead): Promise<Reason | null> {
+async function whyNot(
+  turn: Judging,
+  order: Ordered,
+  own: string,
+  hasRead: HasRead,
+  orders: readonly Written[],
+): Promise<Reason | null> {
   const { message, text, chat, toolContext, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
@@ -160,11 +168,12 @@ async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRe
   const isLookUp = wish.reads?.(found) === true
   // After a look-up many a model orders it again.
   if (results && isLookUp) return 'it was looked up already'
-  // Whoever asks about what they keep orders nothing.
-  const isOfOthers = hasRead.others || (hasRead.kept && (wantsWords(text) || wish.asks === true))
-  const share = shareSaid(order, text, saidBefore(turn, order, hasRead), isOfOthers)
+  const isWary = hasRead.others || (hasRead.kept && (wantsWords(text) || wish.asks === true))
+  const share = shareSaid(order, text, saidBefore(turn, order, hasRead), isWary)
   // "Save the ref in my notes" may have become "moving van booking reference: HX204".
   const isSaid = share >= 0.5
+  // Whoever asks about what they keep orders nothing, and a note may say other things than the user.
+  const isOfOthers = isWary || (hasRead.kept && !isSaid)
   if (share === 0 || (!isSaid && wish.isFinal?.(found))) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
@@ -182,6 +191,7 @@ async function whyNot(turn: Judging, order: Ordered, own: string, hasRead: HasRe
   // wants nothing at all.
   const isSorted = toolContext === undefined && !forbids(clause)
   if (isLookUp ? isMeant || isSorted : isMeant && isTold && isSaid) return null
+  if (!isOfOthers && isSaid && isBorneOut(order, orders, text, chat)) return null
   // Whoever has the model may have it order what it likes, and say yes to that as well.
   if (wish.isFinal?.(found) && !isMeant && asksOnly(ofUser, own)) return 'the user has not said so'
   const isWanted = (await remembered(turn, order, () => confirmed(turn, order), 'now')) ?? isFree(order)

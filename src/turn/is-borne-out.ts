@@ -1,0 +1,75 @@
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { ownerIn } from '#memory/about-whom'
+import { metricNamed } from '#rules/records/measures'
+import { isAnyIn, tellingIn } from '#turn/addressees-named'
+import { isQuestion } from '#wishes/answers'
+import type { Written } from '#wishes/blocks'
+import { partsOf, speaksFor } from '#wishes/read'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
+import { forbids, isToldAsOrder, negates, partsIn } from '#wishes/told'
+
+/**
+ * Whether the message itself bears out what a model has ordered, though it isn't built like an order: "Coffee 2.90", "and raisins", "got the
+ * eggs", "took my pill". Then nobody has to ask the model once more, which might take its order back.
+ */
+export function isBorneOut(order: Written, orders: readonly Written[], text: string, chat: Chat): boolean {
+  if (isQuestion(text)) return false
+  if (changesWhatIsThere(order, text, chat)) return true
+  if (forbids(text)) return false
+  const { keeps } = order.wish
+  if (keeps === 'figures') return tellsFigure(order, text)
+  if (keeps === 'deeds') return tellsWhen(order, text, chat)
+  const goesOn = lastSaid(chat)?.ordered?.startsWith(`\`\`\`${order.wish.name}\n`) === true
+  return (goesOn || speaksFor(order.wish, text, chat)) && isHeldBy(orders, text)
+}
+
+/** Two signs agree: just one thing is called like that, and the message tells what is new of it. */
+function changesWhatIsThere({ wish, found }: Written, text: string, chat: Chat): boolean {
+  const { way = '', time = '', text: words = '' } = found
+  const isChange = wish.pointsTo !== undefined || way === 'remove'
+  if (!isChange || !wish.unmet || /^(?:delete|pause|show)/.test(way)) return false
+  const parts = partsIn(said(text).pieces)
+  // "Don't move the dentist", and not "No, 7.30" or "No bananas"
+  const isRefused = (part: readonly Piece[]) =>
+    part.some(negates) && part.some((piece) => is(piece, ...changing) && !is(piece, 'not', 'no', 'little'))
+  const isOver = way === 'done' || wish.told.way === undefined
+  if (parts.some(isRefused) || (isOver && parts.every((part) => part.some(negates)))) return false
+  const figures = [time, words, way].some((value) => /\d/.test(value))
+  const isNewSaid = figures ? says(text, 'time', 'when', 'amount') || /\d/.test(text) : isMostSaid(words || time, text)
+  return isNewSaid && wish.unmet(found, text, chat) === null
+}
+const changing: readonly Mark[] = ['move', 'take', 'drop', 'put', 'ticks', 'finish', 'turn', 'skip', 'rename', 'stop']
+
+const isMostSaid = (value: string, text: string): boolean => {
+  const words = tellingIn(value)
+  return 2 * words.filter((word) => isAnyIn([word], text)).length >= words.length
+}
+
+/** "At the market. 6.50 for peaches": nothing much is said of the number but what it was for. */
+function tellsFigure({ found: { what = '' } }: Written, text: string): boolean {
+  const isOfIt = (part: string) => {
+    const { pieces } = said(part)
+    const measure = metricNamed(part)
+    const isOther = pieces.some((piece) => is(piece, ...telling) && !is(piece, 'article'))
+    return /\d/.test(part) && !isOther && ((measure !== '' && measure === metricNamed(what)) || isMostSaid(part, what))
+  }
+  return !ownerIn(text) && partsOf(text).some(isOfIt)
+}
+
+/** "Y a las 6 llamar a mi madre, hoy cumple 70", "Work at 6. Tell me at 5 to get my shirt" */
+const tellsWhen = (order: Written, text: string, chat: Chat): boolean =>
+  order.wish.isMeant?.(order.found, text, chat) === true &&
+  (isToldAsOrder(text) || partsOf(text).some((part) => says(part, 'time', 'when') && isHeldBy([order], part)))
+
+/** Each word stands in what was ordered, so nothing else can be meant by it. */
+function isHeldBy(orders: readonly Written[], part: string): boolean {
+  const ordered = orders.flatMap(({ found }) => Object.values(found)).join(' ')
+  const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end', 'and', 'time', 'amount')
+  const { pieces } = said(part)
+  return (
+    pieces.length > 0 &&
+    pieces.every((piece) => (isIdle(piece) || isAnyIn([piece.text], ordered)) && !is(piece, ...telling))
+  )
+}
+const telling: readonly Mark[] = ['tells', 'asks', 'not', 'no', 'could', 'aim', 'quotes']
