@@ -1,9 +1,11 @@
+import { broughtIn } from '#chats/composer'
 import { copyOf } from '#core/copy-and-compare'
 import { join } from '#core/join'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
+import { notePasted } from '#memory/of-others'
 
 type Name = keyof State
 
@@ -37,6 +39,7 @@ export function change(
   const goBack = revertible(names, work)
   const notice = typeof words === 'string' ? words : words()
   if (!notice) return true
+  if (!said) notePasted(broughtIn(names.map((name) => JSON.stringify(state[name])?.replaceAll('\\n', '\n')).join('\n')))
   const isKept = save()
   const ended = isKept ? also?.() : undefined
   const goBackWithIt = async () => {

@@ -53,11 +53,13 @@ export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes
 export const mayBeOfOthers = (name: string): boolean => isOfOthers(name) || state.keptOfOthers.includes(allThere)
 
 /**
- * What was shown of the user's own records may hold a stranger's words: what was kept of a mail, and a text so long that the user may have
- * brought it from elsewhere. "- milk" and "Call the vet" order nothing by the next "ok".
+ * What was shown of the user's own records may hold a stranger's words: what was kept of a mail, and a text of several sentences, which may
+ * have been brought from elsewhere. "- milk" and "Call the vet" order nothing by the next "ok".
  */
 export function mayTellOfOthers(told: string, now: () => Told): boolean {
-  if (told.split(/\n|\s\/\s/).some((line) => line.length > longestOwn)) return true
+  // A title is often the beginning of the text.
+  if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => line.length > longestOwn || severalSentences.test(line)))
+    return true
   if (state.keptOfOthers.length === 0) return false
   const text = ` ${bare(told)} `
   const names = known(now)
@@ -65,6 +67,8 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
   return [...names, ...lines].some((words) => words.includes(' ') && text.includes(` ${words} `))
 }
 const longestOwn = 120
+/** "Dr. Salas" and "1. Milk" are none. */
+const severalSentences = /(?:\p{L}{3}|\d)["”»)]?[.!?]\s+\S+\s+\S+\s|[。！？]\p{L}{4}/u
 
 /** An app may have its name from a page that was read for it. The user knows it by a word or two. */
 function appsNamedByOthers(): string[] {

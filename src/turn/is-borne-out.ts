@@ -19,9 +19,16 @@ export function isBorneOut(order: Written, orders: readonly Written[], text: str
   if (forbids(text)) return false
   const { keeps } = order.wish
   if (keeps === 'figures') return tellsFigure(order, text)
+  if (isCopied(order, text)) return false
   if (keeps === 'deeds') return tellsWhen(order, text, chat)
   const goesOn = lastSaid(chat)?.ordered?.startsWith(`\`\`\`${order.wish.name}\n`) === true
   return (goesOn || speaksFor(order.wish, text, chat)) && isHeldBy(orders, text)
+}
+
+/** Whoever has written down the whole message may have understood nothing of it: "My wife put wine on the list" */
+function isCopied({ found }: Written, text: string): boolean {
+  const count = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{N}'’]+/gu)?.length ?? 0
+  return Object.values(found).some((value) => count(value ?? '') > 3 && count(value ?? '') >= 0.8 * count(text))
 }
 
 /** Two signs agree: just one thing is called like that, and the message tells what is new of it. */
@@ -57,10 +64,17 @@ function tellsFigure({ found: { what = '' } }: Written, text: string): boolean {
   return !ownerIn(text) && partsOf(text).some(isOfIt)
 }
 
-/** "Y a las 6 llamar a mi madre, hoy cumple 70", "Work at 6. Tell me at 5 to get my shirt" */
-const tellsWhen = (order: Written, text: string, chat: Chat): boolean =>
-  order.wish.isMeant?.(order.found, text, chat) === true &&
-  (isToldAsOrder(text) || partsOf(text).some((part) => says(part, 'time', 'when') && isHeldBy([order], part)))
+/** "Y a las 6 llamar a mi madre, hoy cumple 70", "Not now, again at five", "Work at 6. Tell me at 5 to get my shirt" */
+function tellsWhen(order: Written, text: string, chat: Chat): boolean {
+  const isWish = (piece: Piece, at: number, pieces: readonly Piece[]) =>
+    is(piece, 'tell', 'again', 'remind') && is(pieces[at + 1], 'ahead')
+  const isOrder = (part: string) => {
+    const { pieces } = said(part)
+    const isTold = pieces.some((piece) => is(piece, ...telling) && !is(piece, 'article'))
+    return (!isTold && pieces.some(isWish)) || (speaksFor(order.wish, part) && isHeldBy([order], part))
+  }
+  return order.wish.isMeant?.(order.found, text, chat) === true && (isToldAsOrder(text) || partsOf(text).some(isOrder))
+}
 
 /** Each word stands in what was ordered, so nothing else can be meant by it. */
 function isHeldBy(orders: readonly Written[], part: string): boolean {

@@ -174,7 +174,7 @@ async function whyNot(
   const isSaid = share >= 0.5
   // Whoever asks about what they keep orders nothing, and a note may say other things than the user.
   const isOfOthers = isWary || (hasRead.kept && !isSaid)
-  if (share === 0 || (!isSaid && wish.isFinal?.(found))) return 'the user has not said so'
+  if (share === 0 || (!isSaid && (hasRead.others || wish.isFinal?.(found)))) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))

@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { isBorneOut } from '#turn/is-borne-out'
+import { ordersIn } from '#wishes/blocks'
+import { savedChat } from '../../tests/support/saved-state'
+
+const borneOut = (text: string, order: string, before?: string) => {
+  const chat = savedChat('c', before ? ['Hi', 'Done'] : [])
+  if (before) Object.assign(chat.messages[1]!, { ordered: `\`\`\`${before}\n\`\`\`` })
+  const { orders } = ordersIn(`\`\`\`${order}\n\`\`\``)
+  return isBorneOut(orders[0]!, orders, text, chat)
+}
+
+test.each([
+  ['coffee 2.90', 'log\ncoffee €2.90'],
+  ['not picking up. again at 5', 'reminder\ntoday 17:00 | ring Julian'],
+  ['at the market. 6.50 euro for peaches, 4 for cheese', 'log\npeaches €6.50'],
+  ['took 2 ibuprofen. my back is killing me', 'log\n2 ibuprofen'],
+  ['7 hours sleep!! back is nearly human', 'log\nslept 7 hours'],
+  ['rentré. pizza 9,50 avec jonas', 'log\npizza 9,50 €'],
+  ['y a las 6 llamar a mi madre, hoy cumple 70', 'reminder\ntoday 18:00 | llamar a mi madre'],
+  [
+    'work at 6. tell me at quarter past 5 to get my shirt out of the dryer',
+    'reminder\ntoday 17:15 | get my shirt out of the dryer',
+  ],
+  ['épinards et ricotta sur la liste', 'list\nliste | add | épinards, ricotta'],
+])('“%s” bears out %j', (text, order) => expect(borneOut(text, order)).toBe(true))
+
+test.each([
+  ['my brother spent 200 euros on shoes', 'log\nshoes €200'],
+  ['the tickets cost 40 each', 'log\ntickets €40'],
+  ['they want 300 for the bike', 'log\nbike €300'],
+  ['is it smart to spend 400 on a bike', 'log\nbike €400'],
+  ['if i spent 5 a day on coffee it would be 1825', 'log\ncoffee €5'],
+  ['i saw him again at 5, ring ann said', 'reminder\ntoday 17:00 | ring Ann'],
+  ['maybe i should run 5 km', 'log\nran 5 km'],
+  ['Oma erinnert mich immer um 8 ans Essen', 'reminder\ntoday 20:00 | Essen'],
+  ['ya puse una alarma a las 7', 'reminder\ntomorrow 7:00 | alarma'],
+  ['dinner at 8, mum is coming', 'reminder\ntoday 20:00 | dinner'],
+  ['my wife put wine on the shopping list', 'list\nshopping | add | wine'],
+  ['my wife put wine on the shopping list', 'list\nshopping | add | my wife put wine on the shopping list'],
+  ['did i add raisins', 'list\nshopping | add | raisins'],
+  ['raisins', 'list\nshopping | add | raisins'],
+])('“%s” leaves open whether %j is meant', (text, order) => expect(borneOut(text, order)).toBe(false))
+
+test('“and raisins” goes on with the list', () => {
+  expect(borneOut('and raisins', 'list\nshopping | add | raisins', 'list\nshopping | add | milk')).toBe(true)
+})
