@@ -23,6 +23,10 @@ test.each([
     'reminder\ntoday 17:15 | get my shirt out of the dryer',
   ],
   ['épinards et ricotta sur la liste', 'list\nliste | add | épinards, ricotta'],
+  ['agora não dá, lembra-me outra vez às 5', 'reminder\ntoday 17:00 | ligar ao senhorio'],
+  ['he wants ash not pine, 4 doors, note that too', 'note\nWardrobe: ash, not pine, 4 doors'],
+  ['and a goal, fix the shed roof by the end of july', 'goal\nfix the shed roof'],
+  ['idea for the cafe, soup in jars that people bring back', 'idea\nsoup in jars that people bring back'],
 ])('“%s” bears out %j', (text, order) => expect(borneOut(text, order)).toBe(true))
 
 test.each([
@@ -40,6 +44,10 @@ test.each([
   ['my wife put wine on the shopping list', 'list\nshopping | add | my wife put wine on the shopping list'],
   ['did i add raisins', 'list\nshopping | add | raisins'],
   ['raisins', 'list\nshopping | add | raisins'],
+  ['my goal was silly, fix the roof first', 'goal\nfix the roof first'],
+  ['remind me at 5, no wait, she comes home', 'reminder\ntoday 17:00 | she comes home'],
+  ['my boss said, note the hours', 'note\nthe hours'],
+  ['no idea what to cook', 'idea\nwhat to cook'],
 ])('“%s” leaves open whether %j is meant', (text, order) => expect(borneOut(text, order)).toBe(false))
 
 test('“and raisins” goes on with the list', () => {

@@ -8,6 +8,7 @@ import type { Written } from '#wishes/blocks'
 import { partsOf, speaksFor } from '#wishes/read'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { forbids, isToldAsOrder, negates, partsIn } from '#wishes/told'
+import type { Wish } from '#wishes/wish'
 
 /**
  * Whether the message itself bears out what a model has ordered, though it isn't built like an order: "Coffee 2.90", "and raisins", "got the
@@ -19,7 +20,8 @@ export function isBorneOut(order: Written, orders: readonly Written[], text: str
   if (forbids(text)) return false
   const { keeps } = order.wish
   if (keeps === 'figures') return tellsFigure(order, text)
-  if (isCopied(order, text)) return false
+  if (isCopied(order, text) || takesBack(text)) return false
+  if (isToldInPart(order, text)) return true
   if (keeps === 'deeds') return tellsWhen(order, text, chat)
   const goesOn = lastSaid(chat)?.ordered?.startsWith(`\`\`\`${order.wish.name}\n`) === true
   return (goesOn || speaksFor(order.wish, text, chat)) && isHeldBy(orders, text)
@@ -29,6 +31,38 @@ export function isBorneOut(order: Written, orders: readonly Written[], text: str
 function isCopied({ found }: Written, text: string): boolean {
   const count = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{N}'’]+/gu)?.length ?? 0
   return Object.values(found).some((value) => count(value ?? '') > 3 && count(value ?? '') >= 0.8 * count(text))
+}
+
+/** "At five, no wait": what is ordered then nobody knows for certain. */
+const takesBack = (text: string): boolean =>
+  partsOf(text)
+    .slice(1)
+    .some((part) => {
+      const [first] = said(part).pieces
+      return is(first, 'no', 'not') || (is(first, 'mend') && !is(first, 'repair'))
+    })
+
+/** "He wants ash not pine, note that too", "Not now, remind me again at 5": what stands before the order refuses nothing. */
+function isToldInPart({ wish, found: { way = '', what = '' } }: Written, text: string): boolean {
+  const ends = /^(?:delete|pause|remove)/.test(way) || wish.isFinal?.({ way, what })
+  if (ends || says(text, 'quotes')) return false
+  const isTold = (part: string) => isToldAsOrder(part) && speaksFor(wish, part)
+  return partsOf(text).some((part) => isTold(part) || (namesKind(wish, part) && isMostSaid(what, text)))
+}
+
+/** "New goal, finish the bathroom", "Idea for work, keep it: …", and not "My goal was silly" */
+function namesKind({ makes, pointsTo, signs = [] }: Wish, part: string): boolean {
+  const { pieces } = said(part)
+  const kind = pieces.findIndex(
+    (piece) => is(piece, 'goal', 'idea') && signs.some((sign) => is(piece, sign.split(' ')[0] as Mark)),
+  )
+  return (
+    !makes &&
+    !pointsTo &&
+    kind >= 0 &&
+    kind < 3 &&
+    !pieces.some((piece) => is(piece, ...telling, 'own') && !is(piece, 'article'))
+  )
 }
 
 /** Two signs agree: just one thing is called like that, and the message tells what is new of it. */
