@@ -197,7 +197,10 @@ export function readingsIn(text: string): Reading[] {
 }
 
 /** Of "38 in tips and 6.50 gone on a falafel", what is said of one of them tells nothing of the other. */
-export function partAbout(text: string, { start, end }: Pick<Amount, 'start' | 'end'>): { part: string; start: number } {
+export function partAbout(
+  text: string,
+  { start, end }: Pick<Amount, 'start' | 'end'>,
+): { part: string; start: number } {
   const all = amountsIn(text, true)
   const before = all.findLast((one) => one.end <= start)?.end ?? 0
   const next = all.find((one) => one.start >= end)?.start ?? text.length
