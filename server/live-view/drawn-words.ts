@@ -43,7 +43,7 @@ export function keepDrawn(): void {
  * and a line that an endless list has taken away again. It gives what reads the whole page, for where nobody has listened so far.
  */
 export function keepShown(): () => void {
-  const most = { lines: 500, letters: 500, parts: 100, wait: 250 }
+  const most = { lines: 500, letters: 500, parts: 100, wait: 250, unread: 60_000 }
   const page = globalThis as { vexoraIsShut?: boolean }
   /** By their words, whatever numbers are in them. The latest last. */
   const lines = new Map<string, string>()
@@ -51,25 +51,29 @@ export function keepShown(): () => void {
   const changed = new Set<Element>()
   const isSeen = { opacityProperty: true, visibilityProperty: true }
   let isWaiting = false
+  const keep = (line: string) => {
+    const text = line.replace(/\s+/g, ' ').trim().slice(0, most.letters)
+    if (!/\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text)) return
+    const form = text.replace(/\p{Nd}+/gu, '0')
+    lines.delete(form)
+    lines.set(form, text)
+  }
   const read = () => {
     isWaiting = false
+    // It stands above the page, and some change it to be seen.
+    keep(document.title)
     const parts = changed.size > most.parts ? [document.body] : [...changed]
     changed.clear()
     for (const part of parts as HTMLElement[]) {
       if (!part?.isConnected || part.checkVisibility?.(isSeen) === false) continue
       // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-      for (const line of (part.innerText ?? '').split('\n')) {
-        const text = line.replace(/\s+/g, ' ').trim().slice(0, most.letters)
-        if (!/\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text)) continue
-        const form = text.replace(/\p{Nd}+/gu, '0')
-        lines.delete(form)
-        lines.set(form, text)
-      }
+      for (const line of (part.innerText ?? '').split('\n')) keep(line)
     }
     while (lines.size > most.lines) lines.delete(lines.keys().next().value!)
   }
   const note = (changes: MutationRecord[]) => {
-    if (!page.vexoraIsShut) return
+    // Nobody may have begun to read it yet.
+    if (!page.vexoraIsShut && performance.now() > most.unread) return
     for (const { target } of changes) {
       const element = target instanceof Element ? target : target.parentElement
       if (element) changed.add(element)
@@ -119,6 +123,28 @@ export function wordsPainted(): string {
       return words?.map((one) => one.slice(1, -1)).join(' ') ?? ''
     }),
   )
+  const boxes = all('body *', 5000)
+  // Many a text fades in only as one reads on.
+  const fading = boxes.filter((element) => {
+    const { opacity, transitionDuration, animationName } = getComputedStyle(element)
+    return Number(opacity) < 0.05 && (/[1-9]/.test(transitionDuration) || animationName !== 'none')
+  })
+  // Single words beside one another, in whatever order they stand in the markup.
+  const rows = boxes.filter((box) => {
+    const { children } = box
+    if (children.length < 3 || children.length > 40 || box.querySelector('a, button, input, [role]')) return false
+    const parts = Array.from(children, ({ textContent }) => textContent?.trim() ?? '')
+    return parts.every((part) => /^\S{1,20}$/.test(part))
+  })
+  const placeOf = (element: Element) => {
+    const { top, left, height } = element.getBoundingClientRect()
+    return Math.round((top + height / 2) / 10) * 100_000 + left
+  }
+  const acrossIn = (row: Element) =>
+    Array.from(row.children)
+      .sort((one, other) => placeOf(one) - placeOf(other))
+      .map(({ textContent }) => textContent?.trim())
+      .join(' ')
   const lists = (all('select', 200) as HTMLSelectElement[]).flatMap((list) => [
     [list.labels?.[0]?.firstChild?.textContent ?? '', list.selectedOptions[0]?.text ?? ''].join(' '),
     ...Array.from(list.querySelectorAll('optgroup'), ({ label }) => label),
@@ -133,7 +159,11 @@ export function wordsPainted(): string {
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
   const now = vexoraShown?.size ? (document.body?.innerText ?? '').replace(/\s+/g, ' ') : ''
   const gone = [...(vexoraShown?.values() ?? [])].filter((line) => !now.includes(line))
-  const said = [...written, ...lists, ...fields, ...gone].filter((text) => isSaying.test(text))
+  // biome-ignore lint/performance/useDomNodeTextContent: the same.
+  const hidden = fading.flatMap(({ innerText }) => innerText.split('\n'))
+  const said = [...written, ...lists, ...fields, ...hidden, ...rows.map(acrossIn), ...gone].filter((text) =>
+    isSaying.test(text),
+  )
   return [...new Set([...said, ...drawn, ...vexoraDrawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))

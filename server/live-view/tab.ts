@@ -85,6 +85,7 @@ interface Layer {
 }
 
 const mostLayers = 6
+const mostGone = 5
 const mostLines = 200
 /** Pages that ask without an end are no longer listened to. */
 const mostQuestions = 12
@@ -116,6 +117,8 @@ export async function openTab(
   const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
+  /** Windows that have closed: what they have said holds for what is pressed behind them. */
+  let gone: Page[] = []
   /** What is pressed after a yes. */
   let waitingPress: ((page: Page) => Promise<unknown>) | undefined
   /** When something was done in the page last. */
@@ -186,6 +189,7 @@ export async function openTab(
   const take = (page: Page) => {
     const place = layers.findIndex((layer) => layer.page === page)
     if (place < 0) return
+    if (place > 0) gone = [...gone, page].slice(-mostGone)
     layers.splice(place, 1)
     ways.delete(page)
     if (layers.length > 0) show()
@@ -498,7 +502,11 @@ export async function openTab(
       const { text = '', headings = [], elements = [] } = read.get(page) ?? {}
       const isQuestion = address !== undefined
       const seen = { url: address ?? addressOf(page), text, headings, elements, ...(isQuestion && { isQuestion }) }
-      if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
+      if (!press) gone = []
+      const said = gone.flatMap((one) => [read.get(one)?.text, netOf(context).lastWordsOf(one)])
+      const painted = [press?.painted, ...new Set(said)].filter(Boolean).join('\n')
+      const now = press && { ...press, page: seen, ...(painted && { painted }) }
+      if (now) await Promise.all([...gates.values()].map((gate) => gate.begin(now)))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
     attend: async (opened) => gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } }),

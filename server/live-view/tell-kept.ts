@@ -38,18 +38,23 @@ export function tellKept(name: string): void {
   }
 }
 
-/** Where a page tells what stands there before it leads on. While the next one waits for a yes, nobody can ask it. */
+/** Where a page tells what stands there before it leads on, or a window before it closes. Then nobody can ask it any more. */
 export const wordsName = 'vexoraWords'
 
 /** Runs in each page before its own scripts. */
 export function tellWords(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean; navigation?: EventTarget }
   const tell = page[name] as (text: string) => Promise<void>
-  page.navigation?.addEventListener('navigate', (event) => {
-    const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument
-    if (!isLeft || !page.vexoraIsShut || window !== top) return
+  const tellNow = () => {
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
     const text = document.body?.innerText ?? ''
     void tell(text.slice(0, 20_000)).catch(() => undefined)
+  }
+  page.navigation?.addEventListener('navigate', (event) => {
+    const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument
+    if (isLeft && page.vexoraIsShut && window === top) tellNow()
+  })
+  addEventListener('pagehide', () => {
+    if (window.opener && window === top) tellNow()
   })
 }

@@ -11,7 +11,7 @@ import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-rou
 import type { Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
 import type { Departures, Gone, Told, Waiting } from './what-has-left'
-import { nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
+import { isUnanswered, nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
 import type { Hands } from './who-acts'
 
 /** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
@@ -216,7 +216,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       }
       if (isAgreed({ request, content, told, asked }) || yes !== undefined)
         return void departures.send(waiting, content, told)
-      const isOpen = verdict.isOpen === true && !refusal
+      // What was just being read when something was pressed, nobody has said no to.
+      const isRefused = refusal !== undefined && !(refusal.isOpen && isUnanswered(refusal))
+      const isOpen = verdict.isOpen === true && !isRefused
       const refused = refusedUntilYes(weighed, cause, isOpen)
       questions.push({
         ...{ request, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },

@@ -70,9 +70,10 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
   // What is chosen in a list are words of the page, and who reads it knows what they do.
   const isOfList = press.filled.at(-1)?.[1] === press.label
-  const isChosen = press.isUnread === true && isOfList && !f.isCostly && !f.holdsPerson
+  const isCostly = f.isCostly && !(press.isUnread === true && hasOnlySettings(f))
+  const isChosen = press.isUnread === true && isOfList && !isCostly && !f.holdsPerson
   const isLast = !isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label))
-  const isBare = f.isBare || (press.isUnread === true && hasOnlySettings(f))
+  const isBare = !f.holdsTyped && !isCostly
   if (!isChosen && (!isBare || isLast)) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   // Who reads all that stands there tells them apart. And what a script fetches hardly ever does anything.
@@ -95,7 +96,6 @@ const isBoxOf = ({ press, label }: Facts): boolean =>
  * costs.
  */
 const hasOnlySettings = (f: Facts): boolean =>
-  !f.holdsTyped &&
   f.it.values.every(
     (pair) =>
       !isMoney(pair) && !(onOrOff.test(pair[1]) && (costly.test(plain(pair[0])) || isState.test(bare(pair[0])))),
