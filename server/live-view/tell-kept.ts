@@ -38,7 +38,7 @@ export function tellKept(name: string): void {
   }
 }
 
-/** Where a page tells what stands there before it leads on, or a window before it closes. Then nobody can ask it any more. */
+/** Where a page tells what stands there when it has come, and before it leads on. Then, or once it has closed, nobody can ask it any more. */
 export const wordsName = 'vexoraWords'
 
 /** Runs in each page before its own scripts. */
@@ -54,7 +54,6 @@ export function tellWords(name: string): void {
     const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument
     if (isLeft && page.vexoraIsShut && window === top) tellNow()
   })
-  addEventListener('pagehide', () => {
-    if (window.opener && window === top) tellNow()
-  })
+  // A window may close at any moment, and what it says then comes too late.
+  addEventListener('load', () => window === top && tellNow())
 }
