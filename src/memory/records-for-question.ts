@@ -73,7 +73,7 @@ const leastWords = 3
 
 /** What is shown or told of the user's records, in a chat where it hasn't been said. In a meeting others have spoken. */
 export const holdsOthers = (told: string): boolean =>
-  told !== '' && (/(?<!\p{L})Meeting "/u.test(told) || mayTellOfOthers(told, toldElsewhere))
+  told !== '' && told !== secretNote && (/(?<!\p{L})Meeting "/u.test(told) || mayTellOfOthers(told, toldElsewhere))
 
 const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 

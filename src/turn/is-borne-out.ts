@@ -1,6 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { ownerIn } from '#memory/about-whom'
+import { someoneIn } from '#memory/whose-number'
 import { metricNamed } from '#rules/records/measures'
 import { isAnyIn, tellingIn } from '#turn/addressees-named'
 import { isQuestion } from '#wishes/answers'
@@ -16,11 +17,10 @@ import type { Wish } from '#wishes/wish'
  */
 export function isBorneOut(order: Written, orders: readonly Written[], text: string, chat: Chat): boolean {
   if (isQuestion(text)) return false
-  if (changesWhatIsThere(order, text, chat)) return true
-  if (forbids(text)) return false
+  if (changesWhatIsThere(order, text)) return true
   const { keeps } = order.wish
   if (keeps === 'figures') return tellsFigure(order, text)
-  if (isCopied(order, text) || takesBack(text)) return false
+  if (forbids(text) || isCopied(order, text) || takesBack(text)) return false
   if (isToldInPart(order, text)) return true
   if (keeps === 'deeds') return tellsWhen(order, text, chat)
   const goesOn = lastSaid(chat)?.ordered?.startsWith(`\`\`\`${order.wish.name}\n`) === true
@@ -65,8 +65,11 @@ function namesKind({ makes, pointsTo, signs = [] }: Wish, part: string): boolean
   )
 }
 
-/** Two signs agree: just one thing is called like that, and the message tells what is new of it. */
-function changesWhatIsThere({ wish, found }: Written, text: string, chat: Chat): boolean {
+/**
+ * Two signs agree: something that is there is meant, and the message tells what is new of it. Where nothing is called like that, the model
+ * still has to say which it is (`called-otherwise.ts`).
+ */
+function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
   const { way = '', time = '', text: words = '' } = found
   const isChange = wish.pointsTo !== undefined || way === 'remove'
   if (!isChange || !wish.unmet || /^(?:delete|pause|show)/.test(way)) return false
@@ -77,8 +80,7 @@ function changesWhatIsThere({ wish, found }: Written, text: string, chat: Chat):
   const isOver = way === 'done' || wish.told.way === undefined
   if (parts.some(isRefused) || (isOver && parts.every((part) => part.some(negates)))) return false
   const figures = [time, words, way].some((value) => /\d/.test(value))
-  const isNewSaid = figures ? says(text, 'time', 'when', 'amount') || /\d/.test(text) : isMostSaid(words || time, text)
-  return isNewSaid && wish.unmet(found, text, chat) === null
+  return figures ? says(text, 'time', 'when', 'amount') || /\d/.test(text) : isMostSaid(words || time, text)
 }
 const changing: readonly Mark[] = ['move', 'take', 'drop', 'put', 'ticks', 'finish', 'turn', 'skip', 'rename', 'stop']
 
@@ -90,13 +92,20 @@ const isMostSaid = (value: string, text: string): boolean => {
 /** "At the market. 6.50 for peaches": nothing much is said of the number but what it was for. */
 function tellsFigure({ found: { what = '' } }: Written, text: string): boolean {
   const isOfIt = (part: string) => {
-    const { pieces } = said(part)
+    // "Coffee n toast"
+    const words = said(part).pieces.filter((piece) => piece.text.length > 1 && !is(piece, 'amount', 'time'))
+    if (!/\d/.test(part) || words.some((piece) => is(piece, ...telling) && !is(piece, 'article')) || forbids(part))
+      return false
     const measure = metricNamed(part)
-    const isOther = pieces.some((piece) => is(piece, ...telling) && !is(piece, 'article'))
-    return /\d/.test(part) && !isOther && ((measure !== '' && measure === metricNamed(what)) || isMostSaid(part, what))
+    if (measure !== '' && measure === metricNamed(what)) return true
+    return isMostSaid(words.map((one) => one.text).join(' '), what) && isMostSaid(withoutFigures(what), text)
   }
-  return !ownerIn(text) && partsOf(text).some(isOfIt)
+  return !ownerIn(text) && partsOf(text).some((part) => isOfIt(part) && !someoneIn(part, true))
 }
+const withoutFigures = (text: string) =>
+  said(text)
+    .pieces.flatMap((piece) => (is(piece, 'amount', 'time') ? [] : piece.text))
+    .join(' ')
 
 /** "Y a las 6 llamar a mi madre, hoy cumple 70", "Not now, again at five", "Work at 6. Tell me at 5 to get my shirt" */
 function tellsWhen(order: Written, text: string, chat: Chat): boolean {

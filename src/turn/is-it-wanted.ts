@@ -84,7 +84,13 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
           ? inOwnWords(one, clauseFor(order, own))
           : []
     if (!named) continue
-    const reason = first && named[0] ? await whyNot(turn, named[0], clauseFor(order, own), hasRead, orders) : first
+    const isNobodys = !first && named.length === 0 && !hasRead.others && isUnmet(turn, one)
+    const reason =
+      first && named[0]
+        ? await whyNot(turn, named[0], clauseFor(order, own), hasRead, orders)
+        : isNobodys && !(await isMeantNow(turn, one))
+          ? 'asked once more, the model said no'
+          : first
     if (!reason) {
       judged.wanted.push(...(named.length > 0 ? named : [one]))
       continue
@@ -194,9 +200,15 @@ async function whyNot(
   if (!isOfOthers && isSaid && isBorneOut(order, orders, text, chat)) return null
   // Whoever has the model may have it order what it likes, and say yes to that as well.
   if (wish.isFinal?.(found) && !isMeant && asksOnly(ofUser, own)) return 'the user has not said so'
-  const isWanted = (await remembered(turn, order, () => confirmed(turn, order), 'now')) ?? isFree(order)
-  return isWanted ? null : 'asked once more, the model said no'
+  return (await isMeantNow(turn, order)) ? null : 'asked once more, the model said no'
 }
+
+const isMeantNow = async (turn: Judging, order: Ordered): Promise<boolean> =>
+  (await remembered(turn, order, () => confirmed(turn, order), 'now')) ?? isFree(order)
+
+/** Nothing is called like that, and nobody could tell what else is meant. A plain order is told so. */
+const isUnmet = ({ chat }: Judging, { wish, found, clause }: Ordered): boolean =>
+  !isToldAsOrder(clause) && !wish.reads?.(found) && Boolean(wish.unmet?.(found, clause, chat))
 
 /** Milk and eggs of one sentence are put on the list, or not, in one go. */
 async function remembered(
