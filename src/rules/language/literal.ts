@@ -9,9 +9,12 @@ const beginning = /^(\d{0,9})([-+#.)])(?=[-\s#]|$)/
  */
 export const markdownSigns = /[\\`*[<>$|~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/gu
 
+/** They turn the rest of a line around, so that an address reads like another one. */
+export const turning = /[\u202A-\u202E\u2066-\u2069]/g
+
 /** A name or a quotation that stands in Markdown as it is: what looks like a picture in it would be fetched. */
 export function literal(text: string): string {
-  return oneLine(text).replace(markdownSigns, '\\$&').replace(beginning, '$1\\$2')
+  return oneLine(text).replace(turning, '').replace(markdownSigns, '\\$&').replace(beginning, '$1\\$2')
 }
 
 /** The same for what has several lines. Of many empty ones in a row, which would push the rest out of sight, one is left. */

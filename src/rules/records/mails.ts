@@ -1,3 +1,4 @@
+import { turning } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
 import { oneLine, textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
@@ -52,13 +53,49 @@ export function mailsIn(messages: unknown, account?: string): Mail[] {
 
 /** `Ann Lee <ann@lake.example>, ben@lake.example`. Whatever has no address is left out. */
 export function peopleIn(text: string): Person[] {
-  const found = text.matchAll(
-    /(?:"((?:\\.|[^"\\])*)"|([^<>",;]*?))\s*<([^\s<>@]+@[^\s<>@]+)>|([^\s<>",;@]+@[^\s<>",;@]+\.[^\s<>",;@]+)/g,
-  )
+  const found = text
+    .replace(turning, '')
+    .matchAll(
+      /(?:"((?:\\.|[^"\\])*)"|([^<>",;]*?))\s*<([^\s<>@]+@[^\s<>@]+)>|([^\s<>",;@]+@[^\s<>",;@]+\.[^\s<>",;@]+)/g,
+    )
   return [...found].map(([, quoted, plain = '', inside, alone = '']) => ({
     name: oneLine(quoted?.replace(/\\(.)/g, '$1') ?? plain),
-    address: (inside ?? alone).replace(/[.)]+$/, ''),
+    address: unmistakable((inside ?? alone).replace(/[.)]+$/, '')),
   }))
+}
+
+/** With one Cyrillic letter "lake.example" is another place: it is written as machines do. */
+function unmistakable(address: string): string {
+  const [who, host = ''] = address.split('@')
+  const isMixed = /\p{Script=Latin}/u.test(host) && /[\p{Script=Cyrillic}\p{Script=Greek}]/u.test(host)
+  return isMixed && URL.canParse(`https://${host}`) ? `${who}@${new URL(`https://${host}`).hostname}` : address
+}
+
+/** Where everybody can have an address. */
+const ofAnybody =
+  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|icloud|me|gmx|web|t-online|freenet|proton(?:mail)?|pm|aol|orange|free|laposte|libero|virgilio|uol|bol|terra|qq|163|126)\.[a-z.]+$/
+
+/** A shop writes from many addresses, and two Annas are two people. */
+export function ownerOf({ address }: Person): string {
+  const owner = address.toLowerCase()
+  const host = owner.split('@')[1] ?? ''
+  return ofAnybody.test(host) ? owner : host
+}
+
+/** Whoever writes chooses their name, and may take somebody else's: where one stands for two, it is told with the address. */
+export function writersAmong(all: readonly string[]): (from: string) => string {
+  const owners = new Map<string, Set<string>>()
+  const keyOf = (person: Person) => nameOf(person).toLowerCase()
+  for (const person of all.flatMap(peopleIn)) {
+    const known = owners.get(keyOf(person)) ?? new Set()
+    owners.set(keyOf(person), known.add(ownerOf(person)))
+  }
+  return (from) => {
+    const [person] = peopleIn(from)
+    if (!person) return oneLine(from)
+    const isShared = (owners.get(keyOf(person))?.size ?? 0) > 1
+    return isShared ? `${person.name} (${person.address})` : nameOf(person)
+  }
 }
 
 export const nameOf = ({ name, address }: Person): string => name || address

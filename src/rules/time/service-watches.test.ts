@@ -15,6 +15,13 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
     'Ben Ott: Rent',
   ],
   [
+    'somebody else of that name',
+    'any',
+    { messages: [mail('1', 'Hi')] },
+    { messages: [{ ...mail('2', 'Lost my phone'), from: '"Ben Ott" <ben@evil.example>' }, mail('1', 'Hi')] },
+    'Ben Ott (ben@evil.example): Lost my phone',
+  ],
+  [
     'a record whose id could be a word',
     'any',
     { records: [] },

@@ -1,4 +1,5 @@
 import { isRecord, recordOf } from '#rules/record'
+import { writersAmong } from '#rules/records/mails'
 import type { SayTime } from '#rules/says'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
@@ -179,7 +180,8 @@ function rowsIn(result: unknown): Record<string, unknown>[] | undefined {
 }
 
 function standOfRows(rows: readonly Record<string, unknown>[]): Stand {
-  return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
+  const writerOf = writersAmong(rows.map(({ from }) => textOf(from)))
+  return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row, writerOf)]))
 }
 
 /** In minutes. A little more or less is no news. */
@@ -216,11 +218,11 @@ function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting'], b
   }
 }
 
-function lineOf(row: Record<string, unknown>): string {
+function lineOf(row: Record<string, unknown>, writerOf: (from: string) => string = writersAmong([])): string {
   const { title, subject, name, summary, from, fields } = row
   // Some come as the fields that people read, with the name first.
   const [what] = [title, subject, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)
-  return cut(oneLine([from && nameIn(textOf(from)), what].filter(Boolean).join(': ')), 160)
+  return cut(oneLine([from && writerOf(textOf(from)), what].filter(Boolean).join(': ')), 160)
 }
 
 /** What is wrong already when it is ordered: no later look would tell it as news. */
@@ -238,8 +240,6 @@ function namedIn(key: string, say: SayTime): string {
   const [name = '', ...rest] = key.startsWith('Connection ') ? key.split(' ') : [key]
   return [standWord(name, say), ...rest].join(' ')
 }
-
-const nameIn = (from: string) => from.replace(/\s*<[^>]*>\s*$/, '').replace(/^"|"$/g, '') || from
 
 const mostTold = 3
 

@@ -1,32 +1,33 @@
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { literal } from '#rules/language/literal'
-import { type Mail, nameOf, peopleIn, whenWord } from '#rules/records/mails'
+import { type Mail, whenWord, writersAmong } from '#rules/records/mails'
 import { cut, oneLine } from '#rules/text'
 import { understandSays } from '#understand/says'
 
-/** As a row of a numbered list: who, when and what about, with its beginning below. */
-export function mailRow(mail: Mail, place: number, said: string, allUnread: boolean = false): string {
+/** As the rows of a numbered list. */
+export function mailRows(mails: readonly Mail[], said: string, allUnread?: boolean): string[] {
+  const writerOf = writersAmong(mails.map(({ from }) => from))
+  return mails.map((mail, at) => mailRow(mail, `${at + 1}. `, writerOf(mail.from), said, allUnread))
+}
+
+/** Who, when and what about, with its beginning below. */
+function mailRow(mail: Mail, place: string, who: string, said: string, allUnread: boolean = false): string {
   const { subject, isUnread, attachments, snippet, body } = mail
   const says = understandSays(said)
   const about = [
-    literal(senderOf(mail)) || says('mail.someone'),
+    literal(who) || says('mail.someone'),
     whenOf(mail, said),
     isUnread && !allUnread && says('mail.unread'),
     attachments.length > 0 && says('mail.files', { count: attachments.length }),
   ]
   const start = literal(cut(oneLine(snippet || body), 140))
   const title = literal(cut(subject, 120)) || says('mail.noSubject')
-  const head = `${place}. **${title}** — ${about.filter(Boolean).join(' · ')}`
+  const head = `${place}**${title}** — ${about.filter(Boolean).join(' · ')}`
   return start ? `${head}\n   ${start}` : head
 }
 
 const whenOf = ({ at }: Mail, said: string) => whenWord(at, Date.now(), userZone(), localeOf(said))
-
-const senderOf = ({ from }: Mail) => {
-  const [person] = peopleIn(from)
-  return person ? nameOf(person) : oneLine(from)
-}
 
 const longestShown = 6000
 

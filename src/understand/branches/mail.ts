@@ -27,7 +27,7 @@ import {
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
-import { mailRow, mailText } from '#understand/branches/mail-text'
+import { mailRows, mailText } from '#understand/branches/mail-text'
 import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
@@ -101,7 +101,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const list = () =>
     [
       `${amount(mails.length, found.about ? { ...ask, about: found.about } : ask, says)}:`,
-      ...mails.map((mail, at) => mailRow(mail, at + 1, said, ask?.isUnread)),
+      ...mailRows(mails, said, ask?.isUnread),
     ].join('\n')
   const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
   const age = found.savedAt ? `${says('mail.away', { ago: agoOf(found.savedAt, said) })}\n\n` : ''

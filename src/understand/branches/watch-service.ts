@@ -12,7 +12,7 @@ import { addressesSaid } from '#rules/asks/address-said'
 import { watchIn } from '#rules/asks/watch-asks'
 import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
-import { mailsIn, nameOf, peopleIn } from '#rules/records/mails'
+import { mailsIn, nameOf, ownerOf, peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
@@ -162,10 +162,6 @@ function fromNamed(who: string, isOutlook: boolean): string {
   return `from:${words.length > 1 ? `(${who})` : who}`
 }
 
-/** Where everybody can have an address. */
-const ofAnybody =
-  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|icloud|me|gmx|web|t-online|freenet|proton(?:mail)?|pm|aol|orange|free|laposte|libero|virgilio|uol|bol|terra|qq|163|126)\.[a-z.]+$/
-
 /**
  * "My landlord" has an address, and maybe no mail that says "landlord". Who has written under this name is meant by it;
  * otherwise it is looked up as for a mail that is sent. Null where nobody is found, or the user has gone on.
@@ -173,14 +169,10 @@ const ofAnybody =
 async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<Watched | 'unknown' | null> {
   const { who = '' } = watch
   const senders = mailsIn(recordOf(found).messages).flatMap(({ from }) => peopleIn(from))
-  const hosts = new Set(senders.map(({ address }) => address.toLowerCase().split('@')[1]))
-  const addresses = new Set(senders.map(({ address }) => address.toLowerCase()))
-  const [host = '', ...otherHosts] = hosts
-  // A shop writes from many addresses, and two Annas are two people.
-  if (addresses.size === 1 || (host && otherHosts.length === 0 && !ofAnybody.test(host))) return watch
+  if (new Set(senders.map(ownerOf)).size === 1) return watch
   const person = peopleIn(who)[0] ?? (await addresseeOf(chat, who))
   if (!person) return null
-  if ('unknown' in person) return addresses.size > 0 ? watch : 'unknown'
+  if ('unknown' in person) return senders.length > 0 ? watch : 'unknown'
   return { ...watch, label: watch.label.replace(who, nameOf(person)), params: { q: `from:${person.address}` } }
 }
 
