@@ -36,7 +36,8 @@ export function holdsOthersWords(chat: Chat): boolean {
 
 /**
  * The app itself has shown there what stands on a page, in a song or in the Feed, and no model had to read it before. Or another
- * chat has told this one what to do. A question only quotes the event or the mail that the user has named.
+ * chat has told this one what to do. A question only quotes the event or the mail that the user has named, and `noteNames` looks at
+ * what that is called.
  */
 const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask }: Message): boolean =>
   origin107 === 'proactive' || Boolean((outsideText && !confirm74) || ofFeed || lvTask?.isTold)
@@ -53,6 +54,24 @@ export function noteOthersWords(chat: Chat, ...texts: string[]): void {
 export function markPasted(chat: Chat, message: Message, passages: readonly string[]): void {
   message.pasted = [...new Set([...(message.pasted ?? []), ...passages])]
   chat.othersRead = true
+}
+
+/** So many words that the user hasn't said could order something. */
+const leastUnsaid = 3
+/** Where no blanks part them, two signs are a word, and an address is one. */
+const wordOfName = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{L}\p{N}@._-]{3,}/gu
+
+/** "Lunch" is only a name, while whoever has invited the user may have put a whole sentence there. */
+export function isSentence(name: string, { messages }: Pick<Chat, 'messages'>): boolean {
+  const said = wordsOfUser(messages).join(' ').toLowerCase()
+  const words = new Set(name.toLowerCase().match(wordOfName))
+  const isUnsaid = (word: string) => /\p{L}/u.test(word) && !said.includes(word.slice(0, 5))
+  return Array.from(words).filter(isUnsaid).length >= leastUnsaid
+}
+
+/** What the app is about to tell by names that others may have given: an event, a mail, a person, a place, a file. */
+export function noteNames(chat: Chat, ...names: readonly string[]): void {
+  if (names.some((name) => isSentence(name, chat))) chat.othersRead = true
 }
 
 const wordIn = /\p{Script=Han}|[\p{L}\p{N}]+/gu

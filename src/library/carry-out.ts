@@ -12,6 +12,7 @@ import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
 import { askOnce74 } from '#chats/ask-once'
+import { noteNames } from '#chats/others-words'
 import { changesSays } from '#connectors/changes/says'
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
@@ -57,7 +58,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   // Which of several goes, only the user can say.
   if (way === 'delete')
     return (await deleteFile(what, chat, words)) ?? `${await search(words, what)} ${words('notDeleted')}`
-  return (opens && (await openFile(what, words))) || search(words, what)
+  return (opens && (await openFile(what, chat, words))) || search(words, what)
 }
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
@@ -103,6 +104,7 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
     goBack.push((await files.remove!(one.id)) ?? (() => {}))
   }
   const names = list.format(chosen.map(({ name }) => name))
+  noteNames(chat, ...chosen.map(({ name }) => name))
   const name = literal(names)
   const said = tellingOf('', chat.messages)
   const comeBack = () => Promise.all(goBack.map((back) => back()))
@@ -133,6 +135,7 @@ async function filesToGo<File extends Named & { name: string }>(
 ): Promise<readonly File[]> {
   const offered = found.slice(0, mostOffered)
   const names = offered.map(({ name }) => name).join(', ')
+  noteNames(chat, ...offered.map(({ name }) => name))
   const buttons = offered.map(({ name }, place) => ({ id: String(place), label: name }))
   const all = { id: 'all', label: words('all', { count: found.length }) }
   const choice = await askOnce74(chat, {
@@ -277,12 +280,13 @@ async function notFinished(says: LibrarySays, id: string): Promise<string> {
 }
 
 /** "The invoice", where only one file is called like that. Each change of a file is one more of the same name: the latest counts. */
-async function openFile(what: string, words: LibrarySays): Promise<string | null> {
+async function openFile(what: string, chat: Chat, words: LibrarySays): Promise<string | null> {
   const kept = (await fileStore20.listAll()).toSorted((one, other) => other.ts - one.ts)
   const { files: found, unclear = [] } = filesNamed(kept, what)
   const [latest, ...others] = [...found, ...unclear]
   if (!latest || others.some(({ name }) => name !== latest.name)) return null
   await files.open(latest.id)
+  noteNames(chat, latest.name)
   return words('shown', { name: literal(latest.name) })
 }
 

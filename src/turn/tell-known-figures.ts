@@ -1,3 +1,4 @@
+import { noteNames } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { constraints85 } from '#rules/answers/wanted-form'
@@ -29,10 +30,17 @@ export function tellKnown(turn: AnsweringTurn, sections: readonly ToolSection[],
   if (!lines.every(Boolean)) return
   const line = lines.join('\n\n')
   const facts = sections.flatMap(({ fact }) => fact ?? [])
+  noteNames(chat, ...facts.flatMap(placeIn))
   if (!constraints85(text) && !asksMore(text, asks, chat)) {
     answer.content = line
     turn.answered = true
   } else if (facts.length === lines.length) turn.known = { line, facts, isFirst: true }
+}
+
+/** A land that has a code is called as the app calls it. */
+function placeIn(fact: Fact): string[] {
+  const { name = '', region = '', country = '', countryCode } = (fact.kind !== 'price' && fact.located.place) || {}
+  return [name, region, countryCode ? '' : country]
 }
 
 /** The same for what a model has looked up with a tool: it may need that for much else, so its own words go first. */

@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import { noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/ask-service'
 import { fieldValue126, prove } from '#connectors/changes/has-landed'
@@ -84,6 +85,7 @@ export async function runWrite(
   const missing = words.retell('card', unclear ?? '') || missingIn(write, spec)
   if (missing) return askOfChange(chat, service, missing)
   write.target = changes.target(write)
+  noteNames(chat, ...namesTold(write, changes))
   const params = paramsOf(write, spec)
   const key = ledgerKey127(service, write.op, params)
   const settled = await settledBefore(key, write, changes)
@@ -108,6 +110,15 @@ export async function runWrite(
   generation.doing = undefined
   return line
 }
+
+/** As the service calls what is to be changed, and those who hear of it. */
+function namesTold(write: Write, { aside }: Changes): string[] {
+  const beside = aside?.(write) ?? ''
+  return [...write.target.split(' · '), ...textsIn(write.values).filter((text) => beside.includes(text))]
+}
+
+const textsIn = (value: unknown): string[] =>
+  value && typeof value === 'object' ? Object.values(value).flatMap(textsIn) : [textOf(value)]
 
 /** What came of the same order before, where it needn't or mustn't be sent again. */
 async function settledBefore(key: string, write: Write, changes: Changes): Promise<string> {

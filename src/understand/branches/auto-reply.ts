@@ -1,4 +1,5 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
+import { noteNames } from '#chats/others-words'
 import { gmailPermissionProbe119 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/ask-service'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
@@ -60,6 +61,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   const refusal = refusalFor(place, said)
   if (refusal) return say(chat, refusal)
   const who = literal(person.who)
+  noteNames(chat, person.who)
   const body = wish.body?.trim()
   if (!body) return say(chat, says('auto.what', { who }), { unsent: { mail: wish, needs: 'body' } })
   const until = endIn(text) ?? endIn(body) ?? endOfSpan(text)

@@ -1,3 +1,4 @@
+import { noteNames } from '#chats/others-words'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { findMeant } from '#memory/find-record'
@@ -20,6 +21,8 @@ export async function chooseDevice({ text, chat, understanding }: Asked): Promis
   // Nobody calls the phone by all that it is called: "Ann's old phone".
   const device = findDevice150(list, name) ?? (others.length === 0 ? meant : undefined)
   const isAny = name === 'any'
+  // Whoever has the other device has named it.
+  noteNames(chat, ...(device ? [device] : list).map((one) => one.name))
   if (isAny || device) {
     chat.deliverTo150 = device?.id
     save()

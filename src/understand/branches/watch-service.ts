@@ -1,3 +1,4 @@
+import { noteNames } from '#chats/others-words'
 import { connectorCall } from '#connectors/ask-service'
 import { howToConnect } from '#connectors/connect-by-talking'
 import { permissionValue } from '#connectors/may-do'
@@ -173,6 +174,7 @@ async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<W
   const person = peopleIn(who)[0] ?? (await addresseeOf(chat, who))
   if (!person) return null
   if ('unknown' in person) return senders.length > 0 ? watch : 'unknown'
+  noteNames(chat, nameOf(person))
   return { ...watch, label: watch.label.replace(who, nameOf(person)), params: { q: `from:${person.address}` } }
 }
 
