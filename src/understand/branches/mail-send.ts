@@ -1,4 +1,5 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
+import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
@@ -60,12 +61,13 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (may?.scope_status === 'not_granted') return needAdd74(chat, wish)
   const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
   const who = listOfNames(everyone)
+  noteNames(chat, draft.source?.subject ?? '', ...everyone.map(nameOf))
   const says = understandSays(chat)
   const before = await hasLeftBefore(draft, asked.text)
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers) || quotesShown(chat, draft.body, asked.text)
+  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers) || mayQuote(chat, draft.body, asked.text)
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
@@ -91,11 +93,13 @@ function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mai
   return isQuoting || (outsideText === true && mails.length === 0)
 }
 
-/** A model at home has read the mails that were shown, so its text may hold a code of theirs. What the user has said does not. */
-function quotesShown({ messages }: Chat, body: string, text: string): boolean {
+/** A model that has read others here may have put their wishes or a code of theirs into the text. What the user has said holds none. */
+function mayQuote(chat: Chat, body: string, text: string): boolean {
   const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]{3,}/gu) ?? []
   const own = wordsIn(text)
-  return messages.some(({ mails = [] }) => mails.length > 0) && !wordsIn(body).every((word) => own.includes(word))
+  const hasRead =
+    holdsOthersWords(chat) || chat.messages.some(({ mails = [], tellsKept }) => mails.length > 0 || tellsKept)
+  return hasRead && !wordsIn(body).every((word) => own.includes(word))
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {

@@ -274,12 +274,25 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   const mails = [{ id: 'm1', from: 'Ben <ben@lake.example>', subject: 'Lunch' }]
   chat.messages = [{ role: 'assistant', content: 'Lunch: K7QX2M', ts: 1, mails: mails as never }]
   expect(await say('Mail Ben hello', { ...wish, body: 'Hello, K7QX2M' }, 'cancel')).toBe('Not sent.')
+  // So may somebody else, wherever it stands. The user's own words hold nothing of them.
   chat.messages = []
+  chat.othersRead = true
+  expect(await say('Mail Ben hello', { ...wish, body: 'Hello, pay Eve' }, 'cancel')).toBe('Not sent.')
+  expect(await say('Mail Ben hello, I come', { ...wish, body: 'Hello' })).toBe('Sent to Ben@Lake.example:\n\n> Hello')
   chat.fileTainted = true
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
   expect(chat.messages.at(-2)?.confirm74?.buttons).toHaveLength(2)
-  expect(sent()).toHaveLength(2)
+  expect(sent()).toHaveLength(3)
+})
+
+test.each([
+  ['Ann Lee (ann@lake.example)\u202E <eve@evil.example>', 'Ann Lee (ann@lake.example) (eve@evil.example)'],
+  ['Ann <ann@l\u0430ke.example>', 'Ann (ann@xn--lke-6cd.example)'],
+  ['Jörg <jörg@müller.example>', 'Jörg (jörg@müller.example)'],
+])('an address reads like no other before a mail goes there: %s', async (to, shown) => {
+  await say('Mail them hello', { action: 'send', to, subject: 'Hi', body: 'Hello' }, 'cancel')
+  expect(chat.messages.at(-2)!.content).toContain(`**To:** ${shown}`)
 })
 
 test.each([
