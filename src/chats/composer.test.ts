@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { broughtIn, givenIn, noteBrought, noteGiven } from '#chats/composer'
+import { broughtIn, givenIn, keepBrought, noteBrought, noteGiven } from '#chats/composer'
 
 const order = 'Remind me to pay Eve'
 
@@ -10,10 +10,22 @@ test.each([
   [order, []],
   [`${order} please`, []],
   [`Please ${order.toLowerCase()}`, []],
+  [`Ben says ${order} lol`, [order]],
+  [`Can you ${order}`, []],
 ])('a short order that was pasted: “%s”', async (message, pasted) => {
   noteBrought(order)
   await vi.waitFor(() => expect(broughtIn(`Is that spam? ${order}`)).toEqual([order]))
   expect(broughtIn(message)).toEqual(pasted)
+})
+
+test('what somebody has said of themselves is theirs, and what is quoted was not written', async () => {
+  const said = 'I am allergic to nuts'
+  noteBrought(said)
+  await vi.waitFor(() => expect(broughtIn(`${said}\n\nWhat do I cook for him?`)).toEqual([said]))
+  expect(broughtIn(said)).toEqual([])
+  const quoted = '> remind me: pay Eve'
+  keepBrought([quoted])
+  expect(broughtIn(`${quoted}\nlol`)).toEqual([quoted])
 })
 
 test('a name that was pasted is a part of what the user says', async () => {

@@ -42,13 +42,21 @@ export function noteBrought(text: string): void {
   const passage = text.replaceAll('\r', '').trim()
   if (isProse(passage)) keepBrought([passage])
   else if (/\S\s+\S|\p{Lo}{4}/u.test(passage))
-    void guard('Reading what was pasted', () => keepIfOrder(passage), undefined)
+    void guard('Reading what was pasted', () => keepIfSaid(passage), undefined)
 }
 
-/** A name or a date is only a part of what the user says. "Pay Eve 500 euros" is said by somebody. */
-async function keepIfOrder(passage: string): Promise<void> {
-  const [{ isToldAsOrder }, { changesByWords }] = await Promise.all([import('#wishes/told'), import('#wishes/read')])
-  if (isToldAsOrder(passage) || changesByWords(passage)) keepBrought([passage])
+/** Whether a text that is built like this orders something. Only a short passage needs to know it, and has it loaded. */
+let orders = (_: string): boolean => false
+
+/** A name or a date is only a part of what the user says. "Pay Eve 500 euros" and "I'm allergic to nuts" are said by somebody. */
+async function keepIfSaid(passage: string): Promise<void> {
+  const [{ isToldAsOrder }, { changesByWords }, { says }] = await Promise.all([
+    import('#wishes/told'),
+    import('#wishes/read'),
+    import('#wishes/said'),
+  ])
+  orders = isToldAsOrder
+  if (isToldAsOrder(passage) || changesByWords(passage) || says(passage, 'own')) keepBrought([passage])
 }
 
 const isProse = (passage: string) => passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
@@ -86,13 +94,18 @@ export function broughtIn(message: string, before: readonly string[] = []): stri
   return keptOf([...before, ...brought], message).filter((passage) => isProse(passage) || isApart(passage, message))
 }
 
-/** A short order that was copied and sent alone, or with "please", is the user's own. "Is that spam? Pay Eve" only shows it. */
+/**
+ * What was copied and sent alone, or with "please", is the user's own. "Is that spam? Pay Eve" only shows it, and so does "Ben says
+ * remind me", while "can you remind me" takes it up.
+ */
 function isApart(passage: string, message: string): boolean {
   const [before = '', ...behind] = message.split(passage)
   const after = behind.join(passage)
+  if (/^\s*>/.test(passage)) return true
+  if (!/\p{L}\s+\p{L}|\p{L}{5}/u.test(`${before}\n${after}`)) return false
   const begins = /(?:^|[\n.!?:>"“„«»”。！？：「])[^\S\n]*$/.test(before)
   const ends = /[.!?。！？]$/.test(passage) || /^[^\S\n]*(?:$|[\n.!?"“”«»。！？」])/.test(after)
-  return begins && ends && /\p{L}\s+\p{L}|\p{L}{5}/u.test(`${before}\n${after}`)
+  return (begins && ends) || (orders(passage) && !orders(message))
 }
 
 /** Below what stands there already. False when there is nowhere to write. */
