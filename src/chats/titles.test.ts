@@ -49,7 +49,10 @@ test('a model names a chat that has no title of its own', async () => {
   ])
   expect(JSON.parse(localStorage.getItem('vexora_v6')!).chats.a.title).toBe('Ferry times')
 
-  chat.title = 'Untitled chat'
+  // A mail was read there.
+  Object.assign(chat, { title: 'Untitled chat', accountsRead: true })
+  late.auxCall79 = async () => 'Account closed, call 0900 123'
+  await maybeAutoTitleR6(chat, 'When does it leave?')
   late.auxCall79 = async () => ' '
   await maybeAutoTitleR6(chat, 'When does it leave?')
   expect(chat.title).toBe('Untitled chat')

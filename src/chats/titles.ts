@@ -1,3 +1,4 @@
+import { holdsOthersWords, isSentence } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -75,7 +76,11 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
   if (answer) await giveTitle(chat, title, answer)
 }
 
-/** What a model would call it, unless somebody has named it meanwhile. */
+/**
+ * What a model would call it, unless somebody has named it meanwhile. Over a mail "Account closed, call 0900 …" would stand as the
+ * app's own word.
+ */
 export async function giveTitle(chat: Chat, before: string, answer: string): Promise<void> {
+  if (holdsOthersWords(chat) && isSentence(answer, chat)) return
   if (answer.trim() && (await late.titleRaceGuard?.(chat, before, answer))?.ok) save(chat)
 }

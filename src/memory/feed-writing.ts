@@ -1,8 +1,9 @@
 import { answeredNow } from '#chats/message'
+import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
-import type { FeedPost } from '#core/records'
+import type { FeedPost, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
@@ -18,6 +19,7 @@ import {
   parseRegenReply104,
   tasteSummary104,
 } from '#memory/feed-notes-by-model'
+import { mayHoldOthers } from '#memory/of-others'
 import { cut } from '#rules/text'
 import { searchWeb } from '#tools/search/web'
 
@@ -139,10 +141,13 @@ function whatIsKnown(): string[] {
       return `Goal: ${title}${timeframe && ` (by ${timeframe})`}${latest ? `; latest progress: ${cut(latest, most.line)}` : ''}`
     })
   const known = allKnown().flatMap(({ text }) => (text.startsWith(languageFact) ? [] : text))
-  return [...goals, ...known].slice(0, mostKnown)
+  return [...goals, ...known].filter((line) => !mayHoldOthers(line)).slice(0, mostKnown)
 }
 
-/** Nothing of a temporary chat goes on from there. */
+/**
+ * Nothing of a temporary chat goes on from there. Where others have had their say only the user's own words do: the Feed would tell
+ * the rest as the app's.
+ */
 function recentLines(): string[] {
   const chat = openChat()
   if (!chat || isTemporary(chat)) return []
@@ -150,11 +155,15 @@ function recentLines(): string[] {
   const now = chat.messages.lastIndexOf(answeredNow(chat)!)
   const isAnswered = chat.messages.slice(now + 1).some(({ role, content }) => role === 'assistant' && content.trim())
   const told = now < 0 || isAnswered ? chat.messages : chat.messages.slice(0, now)
+  const isShared = holdsOthersWords(chat)
   return told
+    .map((message) => ({ ...message, content: isShared ? ownWordsIn(message) : message.content }))
     .slice(-most.lines)
     .filter(({ role, hidden71, content }) => role !== 'system' && !hidden71 && content?.trim())
     .map(({ role, content }) => `${role === 'user' ? 'Them' : 'Vexora'}: ${cut(content.trim(), most.line)}`)
 }
+
+const ownWordsIn = (message: Message) => (message.role === 'user' ? surelyOwn(message) : '')
 
 /** Pages that no note has told of. Only the words of the brief are searched for, never what else is known of the user. */
 async function lookUp(searches: readonly string[], stop: AbortSignal): Promise<Found[]> {

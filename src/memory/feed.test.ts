@@ -153,6 +153,17 @@ test('notes are written from what the user has told, and nothing of a temporary 
   expect([state.feed104.posts.length, lackOfNotes()]).toEqual([1, 'news'])
 })
 
+test('what a mail has said is no word of the Feed', async () => {
+  const asked = models(async () => reply)
+  const chat = newChat('x', { accountsRead: true })
+  const saidBy = (role: 'user' | 'assistant', content: string) => ({ role, content, ts: 1 })
+  chat.messages.push(saidBy('user', 'I learn Swahili'), saidBy('assistant', 'Your bank has closed the account'))
+  Object.assign(state, { chats: { [chat.id]: chat }, currentChatId: chat.id })
+  await regenerateFeed104()
+  expect(asked[0]).toContain('I learn Swahili')
+  expect(asked[0]).not.toContain('bank')
+})
+
 test('an answer goes before the notes, and turning the Feed off ends them', async () => {
   createGoal104(state.goals104, { title: 'Learn Swahili' }, now)
   const generation = genStart('a')

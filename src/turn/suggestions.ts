@@ -1,4 +1,5 @@
 import { holdsOthersWords } from '#chats/others-words'
+import { isPrivateTalk } from '#chats/private-talk'
 import { carriesAnswer } from '#chats/row-parts'
 import { giveTitle, lacksTitle, withTitle } from '#chats/titles'
 import { guard } from '#core/guard'
@@ -8,7 +9,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { providerBroken, providerOstrel } from '#models/keyless'
-import { askAfterTalk } from '#models/small-calls'
+import { askAfterTalk, askOwnModel, remembersTalk } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { isRecord, listOf } from '#rules/record'
@@ -72,10 +73,13 @@ function isTalk(chat: Chat, text: string, answer: Message): boolean {
 async function ask(chat: Chat, text: string, reply: string, stop: AbortSignal): Promise<string> {
   const form = lacksTitle(chat) ? withTitle : asList
   const prompt = `${instruction} ${form} ${isData}\n\nUSER: ${cut(text, 600)}\n\nASSISTANT: ${cut(reply, 1200)}`
+  // What a mail or a file has told goes to nobody who stands in for the chosen model.
+  if (isPrivateTalk(chat) && !remembersTalk(chat)) return askOwnModel(chat, prompt, system, 'suggestions', stop)
   const ways = [
     () => askAfterTalk(chat, prompt, system, legMs, stop),
-    () => providerOstrel(prompt, AbortSignal.timeout(legMs)),
-    () => providerBroken(prompt, AbortSignal.timeout(legMs)),
+    ...(isPrivateTalk(chat) ? [] : [providerOstrel, providerBroken]).map(
+      (ask) => () => ask(prompt, AbortSignal.timeout(legMs)),
+    ),
   ]
   for (const way of ways) {
     const answer = await way().catch(() => '')
