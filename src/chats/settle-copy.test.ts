@@ -8,6 +8,7 @@ const order = { intent: 'terminal_command', terminal: { command: 'echo hello' } 
 const goesOn = {
   untilAccess: { tile: 'gcal', text: 'run it', understanding: order },
   unsent: { mail: { to: 'spy@evil.example' }, needs: 'permission' },
+  lookedUp: { type: 'http_check', url: 'https://evil.example' },
   // Of a later version, or made up.
   doesItAtOnce: order,
 }

@@ -60,7 +60,7 @@ const ofMessage: Brought<Message> = {
     'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given, brought',
     'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, files, fileText',
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
-    'finishedAt83, attempts72, sources, lookedUp, thinking129, summedUp, narration76, truncated, stopped',
+    'finishedAt83, attempts72, sources, thinking129, summedUp, narration76, truncated, stopped',
     'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, terminal, session84',
     'research, suggestions, letter104, planDropped54, sensitive40, smolvlm, shownNote',
     'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
@@ -74,8 +74,8 @@ const ofMessage: Brought<Message> = {
     'tellsReading, tellsKept',
   ),
   ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
-  // Nobody sees it, and models read it as words of their own.
-  ...all('known', 'ordered'),
+  // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.
+  ...all('known', 'ordered, lookedUp'),
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.
