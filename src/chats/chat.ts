@@ -1,5 +1,5 @@
 import { openQuestion } from '#chats/browser-cards'
-import { composerField, focusComposer, writeInComposer } from '#chats/composer'
+import { composerField, focusComposer, noteBrought, writeInComposer } from '#chats/composer'
 import { draftOf, firstChat, keepDraft } from '#chats/composer-draft'
 import { autosizeComposer76 } from '#chats/composer-size'
 import { newChat } from '#chats/new-chat'
@@ -54,9 +54,10 @@ export function createBeside(title?: string): string {
 
 /**
  * Leaves a screen for words that the user looks over and sends. A chat that makes pictures or researches would take them
- * for its topic.
+ * for its topic. What is quoted there, others may have written.
  */
-export function takeToChat(words: string): void {
+export function takeToChat(words: string, ...quoted: readonly string[]): void {
+  for (const text of quoted) noteBrought(text)
   late.closeSettings76?.()
   if (openChat()?.mode) createBeside()
   writeInComposer(words)

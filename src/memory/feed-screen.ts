@@ -1,7 +1,6 @@
 import { repaint } from '#core/shows'
 import './feed.late.css'
 import { takeToChat } from '#chats/chat'
-import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import type { FeedDraft, FeedPost } from '#core/records'
 import { state } from '#core/state'
@@ -283,9 +282,9 @@ export const presses = {
     const { title, body, page } = post
     post.seen = true
     save()
+    const words = [`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined)
     // It was written from pages of the web.
-    noteBrought(body)
-    takeToChat([`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined).join('\n'))
+    takeToChat(words.join('\n'), title, body)
   }),
   change(id: string) {
     savePostOnTheWay()

@@ -21,6 +21,7 @@ import {
   setFeedback105,
   writeIdea,
 } from '#memory/ideas'
+import { mayHoldOthers } from '#memory/of-others'
 import {
   dayWord,
   emptyLine,
@@ -134,7 +135,8 @@ export const presses = {
   buildIdea: on((idea) => {
     idea.status = 'building'
     save()
-    takeToChat(composeBuild105(idea))
+    const text = [idea.title, idea.body].filter(Boolean).join('\n\n')
+    takeToChat(composeBuild105(idea), ...(mayHoldOthers(`Idea ${text}`) ? [text] : []))
   }),
   saveIdea: on((idea) => {
     const form = formFor(formId, idea.id)

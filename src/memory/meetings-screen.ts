@@ -1,5 +1,4 @@
 import { takeToChat } from '#chats/chat'
-import { noteBrought } from '#chats/composer'
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
@@ -92,8 +91,7 @@ export const presses = {
     if (!meeting) return
     const message = composeFollowUp105(meeting)
     // Others have spoken there.
-    noteBrought(message.slice(message.indexOf('\n\n')))
-    takeToChat(message)
+    takeToChat(message, meeting.title, message.slice(message.indexOf('\n\n')))
   },
   openMeeting(id: string) {
     open = open === id ? null : id

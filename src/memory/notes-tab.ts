@@ -9,7 +9,7 @@ import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-ro
 import { change } from '#memory/change-with-undo'
 import { formFor, isWriting, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { copyNote, liveNotes, longestNote, longestTitle, noteRefusals, titleOf, writeNote } from '#memory/notes'
-import { mayBeOfOthers } from '#memory/of-others'
+import { mayHoldOthers } from '#memory/of-others'
 import { dayWord, emptyLine, firstOf, line, type Search } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import { cut, oneLine, shorten } from '#rules/text'
@@ -136,7 +136,7 @@ export const notePresses = {
   useNote: withNote((note) => {
     const { text } = note
     late.closeSettings76?.()
-    if (mayBeOfOthers(`Note ${titleOf(note)}`)) noteGiven(text)
+    if (mayHoldOthers(`Note ${titleOf(note)}\n${text}`)) noteGiven(text)
     writeInComposer(text)
   }),
   moveNote: withNote(async (note) => {

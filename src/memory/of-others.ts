@@ -1,4 +1,4 @@
-import { holdsOthersWords, wordsOfUser } from '#chats/others-words'
+import { holdsOthersWords, isSentence } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -9,27 +9,37 @@ import { save } from '#core/storage'
 /** By how it is told of, what each record says. */
 export type Told = ReadonlyMap<string, string>
 
-const most = 400
+const most = 1000
 /** A file has brought them: what is there when it is first looked at is all of others. */
 export const allThere = '*'
 
 /** However it is quoted, cut into lines or begun large. */
 const bare = (text: string): string => (text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 
-/** `isOfOthers` is asked for each line that wasn't there before. */
+/**
+ * `isOfOthers` is asked for each line that wasn't there before. What it says is known as well: the user may give the record
+ * another name, or copy it.
+ */
 export function noteOfOthers(before: Told, now: Told, isOfOthers: (line: string) => boolean): void {
-  const isNew = ([name, text]: [string, string]) => {
+  for (const [name, text] of now) {
     const known = before.get(name)?.split('\n') ?? []
-    return text.split('\n').some((line) => !known.includes(line) && isOfOthers(line))
+    const lines = text.split('\n').filter((line) => !known.includes(line) && isOfOthers(line))
+    if (lines.length > 0) keep([bare(name), ...beginningsOf(lines.slice(0, mostLines))])
   }
-  keep(Array.from(now).flatMap((one) => (isNew(one) ? bare(one[0]) : [])))
+}
+const mostLines = 10
+
+/** What the user has pasted into a text that is told in other chats. */
+export function notePasted(passages: readonly string[]): void {
+  keep(beginningsOf(passages))
 }
 
-/** What the user has pasted into a text that is told in other chats. Its first words are enough to know it by. */
-export function notePasted(passages: readonly string[]): void {
-  const beginnings = passages.map((passage) => bare(passage).split(' ').slice(0, 8))
-  keep(beginnings.flatMap((words) => (words.length < leastUnsaid ? [] : words.join(' '))))
+/** The first words are enough to know a text by. So many could order something. */
+function beginningsOf(texts: readonly string[]): string[] {
+  const beginnings = texts.map((text) => bare(text).split(' ').slice(0, 8))
+  return beginnings.flatMap((words) => (words.length < leastWords ? [] : words.join(' ')))
 }
+const leastWords = 3
 
 function keep(names: readonly string[]): void {
   const all = [...new Set([...state.keptOfOthers, ...names])]
@@ -49,8 +59,11 @@ function known(now: () => Told): readonly string[] {
 
 export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes(bare(name))
 
-/** Also where nobody has looked yet at what a file has brought. */
-export const mayBeOfOthers = (name: string): boolean => isOfOthers(name) || state.keptOfOthers.includes(allThere)
+/** Whether others may have written some of it: also where nobody has looked yet at what a file has brought. */
+export function mayHoldOthers(text: string): boolean {
+  const words = ` ${bare(text)} `
+  return state.keptOfOthers.some((known) => known === allThere || words.includes(` ${known} `))
+}
 
 /**
  * What was shown of the user's own records may hold a stranger's words: what was kept of a mail, and a text of several sentences, which may
@@ -70,20 +83,14 @@ const longestOwn = 120
 /** "Dr. Salas" and "1. Milk" are none. */
 const severalSentences = /(?:\p{L}{3}|\d)["”»)]?[.!?]\s+\S+\s+\S+\s|[。！？]\p{L}{4}/u
 
-/** An app may have its name from a page that was read for it. The user knows it by a word or two. */
+/** An app may have its name from a page that was read for it. Of one whose chat is gone, nobody knows. */
 function appsNamedByOthers(): string[] {
   const built = Object.values(state.chats).map((home) => ({ name: home.buildJob?.projectName ?? '', home }))
   const kept = state.jobShelf20.map(({ name, chatId }) => ({ name, home: state.chats[chatId ?? ''] }))
-  return [...built, ...kept].flatMap(({ name, home }) => {
-    const words = bare(name).split(' ')
-    if (!home || words.length < leastUnsaid || !holdsOthersWords(home)) return []
-    const said = bare(wordsOfUser(home.messages).join(' '))
-    const unsaid = words.filter((word) => word.length > 2 && !said.includes(word.slice(0, 5)))
-    return unsaid.length >= leastUnsaid ? words.join(' ') : []
-  })
+  return [...built, ...kept].flatMap(({ name, home }) =>
+    (!home || holdsOthersWords(home)) && isSentence(name, home ?? { messages: [] }) ? bare(name) : [],
+  )
 }
-/** So many words could order something. */
-const leastUnsaid = 3
 
 /** Called with all that a model is about to read in this chat. */
 export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {

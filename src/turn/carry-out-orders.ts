@@ -54,9 +54,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const before = lastSaid(chat)
     const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)
-    const known = isSteered(turn) && guard('Looking at what is told elsewhere', toldElsewhere, null)
+    const known = guard('Looking at what is told elsewhere', toldElsewhere, null)
     const dispatch = await applyUnderstanding20(text, chat, reading, context)
-    if (known) noteOfOthers(known, toldElsewhere(), (line) => isUnsaid(line, chat))
+    // What was done may have brought the name of an event or of a sender with it.
+    if (known && isSteered(turn)) noteOfOthers(known, toldElsewhere(), (line) => isUnsaid(line, chat))
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)

@@ -8,7 +8,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { settingGroup, textRow } from '#kit/setting-rows'
-import { mayBeOfOthers } from '#memory/of-others'
+import { mayHoldOthers } from '#memory/of-others'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
 import type { ScheduledTask } from '#schedule/offers'
@@ -125,7 +125,7 @@ export const taskPresses = {
     if (!task) return
     closeSettings76()
     // A few words name one thing, and in a whole sentence a stranger may order another.
-    if (mayBeOfOthers(`Reminder ${titleOf(task)}`)) noteBrought(titleOf(task))
+    if (mayHoldOthers(`Reminder ${titleOf(task)}`)) noteBrought(titleOf(task))
     addToComposer(`Change my scheduled task "${titleOf(task)}" — `, '\n\n')
   },
   async runTask(id: string) {
