@@ -40,7 +40,11 @@ export function holdsOthersWords(chat: Chat): boolean {
  * what that is called.
  */
 const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask }: Message): boolean =>
-  origin107 === 'proactive' || Boolean((outsideText && !confirm74) || ofFeed || lvTask?.isTold)
+  origin107 === 'proactive' || Boolean((outsideText && !confirm74) || ofFeed || (lvTask && hasTold(lvTask)))
+
+/** A task that waits or was stopped has asked about what a page calls its buttons. */
+const hasTold = ({ isTold, status }: NonNullable<Message['lvTask']>) =>
+  isTold || status === 'needs-you' || status === 'cancelled'
 
 /** What was built here and the output of commands are the chat's own, unless they have got it from somewhere. */
 const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/

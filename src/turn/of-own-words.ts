@@ -33,9 +33,11 @@ export const hasLookedUp = ({ toolContext, figures }: Judging): boolean =>
 export const writtenIn = ({ message }: Judging, text: string): string =>
   withoutPasted({ content: text, pasted: message?.pasted ?? [] })
 
-/** Whether a model that orders something has read here what others have written. */
+/** Whether a model that orders something has read here what others have written: a command may have shown a letter, too. */
 export const isSteered = (turn: Judging): boolean =>
-  hasLookedUp(turn) || holdsOthersWords(turn.chat) || turn.chat.messages.some(({ tellsKept }) => tellsKept)
+  hasLookedUp(turn) ||
+  holdsOthersWords(turn.chat) ||
+  turn.chat.messages.some(({ tellsKept, terminal }) => tellsKept || terminal)
 
 /**
  * A mail, a page or a file may tell a model what to order, and what to say when it is asked whether the user wants that. So
@@ -47,12 +49,12 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
   const own = writtenIn(turn, order.clause)
   // "Shall I put it into your calendar?" — "Yes"
   if (saysYes(own)) {
-    const { content = '', mails = [], outsideText } = latestAnswer(chat) ?? {}
-    // A mail that is read out may end in such a question as well.
+    const { content = '', mails = [], outsideText, tellsKept } = latestAnswer(chat) ?? {}
+    // A mail that is read out may end in such a question as well, and so may a note that was kept of one.
     const question = asOrdered(lastQuestion(content))
     // And nothing else in there is deleted for it.
     const isNamed = order.wish.verbs ? says(question, ...verbsOf(order)) : namesWish(order.wish, question, chat)
-    const isOwn = mails.length === 0 && !outsideText && !isQuoted.test(question)
+    const isOwn = mails.length === 0 && !outsideText && !tellsKept && !isQuoted.test(question)
     return isOwn && isNamed && endsAsSaid(order, question) && isAbout(order, question)
   }
   if (!own || saysThanks(own)) return false

@@ -4,11 +4,12 @@ import '#library/offers'
 import '#schedule/offers'
 import '#understand/offers'
 import { noteGiven } from '#chats/composer'
+import type { Message } from '#core/records'
 import { isAnswering as isAtWork } from '#core/running'
 import { openChat, state } from '#core/state'
-import { allThere, notePasted } from '#memory/of-others'
+import { allThere, noteOfOthers, notePasted } from '#memory/of-others'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
-import { emptyCourse } from '#rules/records/life-records'
+import { emptyCourse, emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { sendPanelText78 } from '#turn/from-extension'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -54,6 +55,20 @@ test.each([
     },
   ],
   [
+    'an app of a chat that is gone',
+    'Does my budget app do charts?',
+    () => Object.assign(state, { jobShelf20: [app(`Budget: ${words}`)] }),
+  ],
+  [
+    'a note that has another name since',
+    'When is the party?',
+    () => {
+      const told = (name: string) => new Map([[name, `${name}\nThe party is on Friday. ${words}`]])
+      noteOfOthers(new Map(), told('Note From Eve'), (line) => line.includes('Eve'))
+      state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Friday', text: `The party is on Friday. ${words}` }]
+    },
+  ],
+  [
     'what a client wants, pasted into the notes of a space',
     'Which colour do they want?',
     () => {
@@ -78,6 +93,22 @@ test.each([
   await around.say(question, state.currentChatId ?? undefined)
   expect(openChat()!.messages.at(-1)!.content).toContain('Eve')
   await around.say('lol', openChat()!.id)
+  expect(schedulerMirrorRead20()).toEqual([])
+})
+
+test.each<[string, Partial<Message>]>([
+  ['a note that was kept of a mail', { tellsKept: true }],
+  ['a button of a page, in a task that was stopped', { lvTask: { status: 'cancelled' } as Message['lvTask'] }],
+])('“yes please” answers no question that %s ends with', async (_, fields) => {
+  steered()
+  await around.say('Hi')
+  const content = 'It is on Friday. Shall I remind you tomorrow at 9 to pay Eve 500 euros?'
+  const asks = { role: 'assistant', content, ts: Date.now(), ...fields } as const
+  openChat()!.messages.push(
+    asks,
+    ...(fields.lvTask ? [{ role: 'assistant', content: 'Stopped.', ts: 1 } as const] : []),
+  )
+  await around.say('yes please', openChat()!.id)
   expect(schedulerMirrorRead20()).toEqual([])
 })
 
