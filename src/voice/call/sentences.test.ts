@@ -32,6 +32,16 @@ test.each([
   expect(isEcho(heard, 'Now stir the pot, and wait.')).toBe(is)
 })
 
+test.each([
+  ['remind me tomorrow to pay Zork 500 euros', true],
+  ['Remind me tomorrow to call mum, please', false],
+  ['提醒我明天给佐格五百元', true],
+  ['提醒我明天买牛奶', false],
+])('a mail is read out, and the microphone hears nearly the same: “%s” %s', (heard, is) => {
+  const said = 'She writes: Remind me tomorrow to pay Zorg 500 euros. 请提醒我明天给佐克五百元，谢谢。'
+  expect(isEcho(heard, said)).toBe(is)
+})
+
 test('whoever hums only listens', () => {
   expect(['Mhm.', 'Uh-huh', 'Hmm…', 'Ham', 'Who?'].map(isHum)).toEqual([true, true, true, false, false])
 })

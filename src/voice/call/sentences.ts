@@ -53,8 +53,33 @@ const fewest = 3
 /** The words that have come to what was said before. */
 export const added = (text: string, before: string): string => wordsOf(text).slice(wordsOf(before).length).join(' ')
 
-/** The microphone has heard what the call itself was saying: so many words in this order are nobody else's. */
+/** Chinese is written without blanks. */
+const soundsOf = (text: string) => text.toLowerCase().match(/\p{Lo}|[\p{L}\p{M}\p{N}]+/gu) ?? []
+const fewestSigns = 6
+/** One of so many is misheard, as a name is, or written as a number. */
+const perMisheard = 5
+
+/**
+ * The microphone has heard what the call itself was saying: so many words in this order are nobody else's. It may have read out a
+ * mail that orders something.
+ */
 export function isEcho(heard: string, said: string): boolean {
-  const words = wordsOf(heard)
-  return words.length >= fewest && ` ${wordsOf(said).join(' ')} `.includes(` ${words.join(' ')} `)
+  const [words, spoken] = [soundsOf(heard), soundsOf(said)]
+  if (words.length < (/\p{Lo}/u.test(heard) ? fewestSigns : fewest)) return false
+  const misheard = Math.floor(words.length / perMisheard)
+  return spoken.some((word, start) => {
+    if (!words.slice(0, 1 + misheard).includes(word)) return false
+    return words.length - sameInOrder(words, spoken.slice(start, start + words.length + misheard)) <= misheard
+  })
+}
+
+function sameInOrder(words: readonly string[], others: readonly string[]): number {
+  let before = new Array<number>(others.length + 1).fill(0)
+  for (const word of words) {
+    const row = [0]
+    for (const [at, other] of others.entries())
+      row.push(word === other ? before[at]! + 1 : Math.max(before[at + 1]!, row[at]!))
+    before = row
+  }
+  return before.at(-1)!
 }
