@@ -1,5 +1,6 @@
+import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
-import { auxCall79 } from '#models/small-calls'
+import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
 import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
@@ -195,12 +196,16 @@ async function answerBeside(turn: AnsweringTurn, question: string): Promise<void
 
 /** Many a small model goes on writing orders as long as it reads of them. Without the menu it has nothing to order. */
 async function keepWords(turn: AnsweringTurn, question: string): Promise<void> {
-  const { answer, toolContext, generation, results = '', text } = turn
+  const { answer, toolContext, generation, results = '', text, chat } = turn
   const { rest } = ordersIn(answer.content)
   answer.content = rest
   if (rest || answer.failure || generation.stopped) return
   const prompt = [toolContext, question].filter(Boolean).join('\n\n')
-  const ask = () => auxCall79(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, generation.controller.signal)
+  const { signal } = generation.controller
+  const ask = () =>
+    isPrivateTalk(chat)
+      ? askOwnModel(chat, prompt, ONE_SHOT_SYSTEM, 'answer', signal)
+      : auxCall79(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, signal)
   answer.content = ordersIn(await guard('Asking for words alone', ask, '')).rest
   // What was found is better than nothing.
   if (!answer.content && results && !generation.stopped) answer.content = formatToolReply(results, text)
