@@ -11,7 +11,7 @@ import {
   lifeLog98Remove,
   putBack,
 } from '#memory/life-log'
-import { entryText } from '#memory/life-sums'
+import { entryText, unitOf } from '#memory/life-sums'
 import { memorySays } from '#memory/says'
 import { currencyOf, regionOf } from '#rules/language/region'
 
@@ -66,8 +66,8 @@ export function deleteLogged(id: string, said = ''): void {
 
 /** Whoever names none means the one they use. */
 export function usualCurrency(): string {
-  const last = lifeLog98List().findLast(({ kind }) => kind === 'budget')
-  return last?.kind === 'budget' ? last.currency : currencyOf(regionOf(userZone(), navigator.languages))
+  const last = lifeLog98List().findLast((entry) => entry.kind === 'budget' || (entry.metric === 'income' && entry.unit))
+  return last ? unitOf(last) : currencyOf(regionOf(userZone(), navigator.languages))
 }
 
 /** As it would come from a form, to change a part of it. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paint } from '#kit/markup'
 import { answerFrom } from '#memory/life-answers'
+import { usualCurrency } from '#memory/life-changes'
 import {
   type Candidate,
   correctEntry,
@@ -147,4 +148,12 @@ test('nothing makes way for a new entry', () => {
   look()
   expect(lifeLog98Add(health('run', 1)).error).toContain('The log is full.')
   expect(lifeLog98List()).toHaveLength(LIFE98_CAP)
+})
+
+test('whoever names no currency means the one of what they spent or earned last', () => {
+  lifeLog98Add({ kind: 'budget', amount: 3, currency: 'SEK' })
+  expect(usualCurrency()).toBe('SEK')
+  lifeLog98Add({ kind: 'health', metric: 'income', value: 120, unit: 'PLN' })
+  lifeLog98Add({ kind: 'health', metric: 'run', value: 5, unit: 'km' })
+  expect(usualCurrency()).toBe('PLN')
 })
