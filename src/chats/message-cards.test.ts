@@ -86,6 +86,16 @@ test.each<[string, Partial<Message>, string, string[]]>([
     '.translation strong, .translation li > code',
     ['Oui', 'non'],
   ],
+  [
+    'links of others say where they lead in a letter and in a translation, too',
+    {
+      knownLinks: [],
+      letter104: { body: '[Your bank](https://evil.example)' },
+      translation20: { text: '[Deine Bank](https://evil.example)', lang: 'de' },
+    },
+    '.letter .reading p, .translation .reading p',
+    ['Your bank (https://evil.example)', 'Deine Bank (https://evil.example)'],
+  ],
 ])('%s', (_, more, selector, words) => {
   expect(wordsOf(showMessage(answer(more)), selector)).toEqual(words)
 })

@@ -12,9 +12,8 @@ import { withArchive } from '#render/body-marks'
 import type { ChartData } from '#render/charts'
 import { renderChart68 } from '#render/charts'
 import { isFailed } from '#render/failure-answers'
-import { fmt, fmtBig } from '#render/markdown'
+import { fmtBeside, fmtBig } from '#render/markdown'
 import { langName76 } from '#rules/language/languages'
-import { redactReply } from '#rules/safety/redact'
 
 addPieces({
   team: answer(({ teamRounds: rounds }) => {
@@ -93,11 +92,12 @@ addPieces({
     )}</div>`
   }),
 
-  letter: answer(({ letter104, content }) => {
+  letter: answer((message) => {
+    const { letter104, content } = message
     const body = letter104?.body?.trim()
     if (!letter104 || !body) return null
     const title = cut(letter104.title, 120) || 'Letter'
-    return html`<section class="card letter" aria-label="${title}">${title !== content && html`<p class="card-title">${title}</p>`}<div class="reading" dir="auto">${fmt(body)}</div>${
+    return html`<section class="card letter" aria-label="${title}">${title !== content && html`<p class="card-title">${title}</p>`}<div class="reading" dir="auto">${fmtBeside(message, body)}</div>${
       letter104.signoff && html`<p dir="auto">${letter104.signoff}</p>`
     }</section>`
   }),
@@ -165,13 +165,13 @@ addPieces({
     return html`<div class="card code-wait"><p>${inWords(wanted)}</p><form method="dialog" class="card-line"><input class="input" placeholder="${inWords('Paste the code here')}" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="submit" class="button primary" data-codewait74-send>${inWords('Send code')}</button></form></div>`
   }),
 
-  translation: answer(({ translation20 }) => {
-    const { text, lang = '', same, error } = translation20 ?? {}
+  translation: answer((message) => {
+    const { text, lang = '', same, error } = message.translation20 ?? {}
     const language = langName76(lang)
     if (same) return html`<div class="translation"><p class="card-note">This is already in ${language}.</p></div>`
     if (text) {
       const head = `Translation into ${language} — tap Translate again to hide. Change the language in Settings > Translation language.`
-      return html`<div class="translation"><p class="card-note">${head}</p><div class="reading" dir="auto">${fmt(redactReply(text))}</div></div>`
+      return html`<div class="translation"><p class="card-note">${head}</p><div class="reading" dir="auto">${fmtBeside(message, text)}</div></div>`
     }
     return (
       error &&

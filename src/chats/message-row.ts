@@ -11,7 +11,7 @@ import { runningGenerations } from '#core/running'
 import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
-import { fmt, fmtBig } from '#render/markdown'
+import { fmtBeside, fmtBig } from '#render/markdown'
 import { toldTongue } from '#rules/language/languages'
 import { fmtDur } from '#rules/time/durations'
 import { once } from '#rules/worked-out-once'
@@ -116,7 +116,7 @@ addPieces({
   details: (message, chat) => {
     const { details, detailsOpen } = message
     if (!details) return null
-    const content = html`<div class="reading" dir="auto">${fmt(details.text)}</div>${piecesOf(message, chat, 'folded')}`
+    const content = html`<div class="reading" dir="auto">${fmtBeside(message, details.text)}</div>${piecesOf(message, chat, 'folded')}`
     return fold('detailsOpen', details.title, content, detailsOpen)
   },
 

@@ -66,3 +66,8 @@ export function fmtBig(message: Pick<Message, 'role' | 'content'> & Partial<Mess
   // Whoever has sent the chat says what was read for it, and what a link is called.
   return fmt(safe, { sources: sources?.map((one) => ({ ...one, isWritten: true })), outsideText, knownLinks: [] })
 }
+
+/** What a message shows beside its text, as a letter or its translation, hides no address either that stands in view there. */
+export function fmtBeside({ outsideText, knownLinks, quotedLinks, brought }: Partial<Message>, text: string): Markup {
+  return fmt(redactReply(text), { outsideText, quotedLinks, knownLinks: brought ? [] : knownLinks })
+}

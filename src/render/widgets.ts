@@ -50,7 +50,7 @@ function drawn(widget: Widget): Markup | '' | false | undefined {
       return (
         body?.trim() &&
         card('letter', title || 'Letter', [
-          html`<div class="reading" dir="auto">${fmt(body)}</div>`,
+          html`<div class="reading" dir="auto">${fmt(body, { knownLinks: [] })}</div>`,
           signoff ? html`<p dir="auto">${signoff}</p>` : html``,
         ])
       )

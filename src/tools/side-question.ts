@@ -1,4 +1,5 @@
 import { lastSaid } from '#chats/latest-answer'
+import { holdsOthersWords } from '#chats/others-words'
 import './side-question.late.css'
 import type { Chat, Message } from '#core/records'
 import { copyText } from '#kit/clipboard'
@@ -34,6 +35,8 @@ export function askAside(chat: Chat, about: Message): void {
   const copy = form.querySelector<HTMLElement>('[data-copy]')!
   const button = form.querySelector<HTMLButtonElement>('.primary')!
   let answer = ''
+  /** Where others have had their say, a link says where it leads. */
+  const shownAs = (text: string) => fmt(text, holdsOthersWords(chat) ? { knownLinks: [] } : {})
 
   form.onsubmit = async (event) => {
     event.preventDefault()
@@ -46,14 +49,14 @@ export function askAside(chat: Chat, about: Message): void {
     copy.hidden = true
     shown.textContent = 'Thinking…'
     const onText = (text: string) => {
-      if (!signal.aborted) paint(shown, fmt(text))
+      if (!signal.aborted) paint(shown, shownAs(text))
     }
     const reply = await runSubChat20(chat, taskOf(question, chat, about), { onText, stop: signal })
     if (signal.aborted) return
     button.disabled = false
     answer = reply.ok ? reply.output : ''
     copy.hidden = !reply.ok
-    paint(shown, fmt(reply.ok ? reply.output : sentence(reply.reason)))
+    paint(shown, shownAs(reply.ok ? reply.output : sentence(reply.reason)))
   }
   field.onkeydown = (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return
