@@ -12,7 +12,7 @@ const borneOut = (text: string, order: string, before?: string) => {
 
 test.each([
   ['coffee 2.90', 'log\ncoffee €2.90'],
-  ['not picking up. again at 5', 'reminder\ntoday 17:00 | ring Julian'],
+  ['not picking up. again at 5', 'reminder\ntoday 17:00 | ring Julian at the timber yard'],
   ['at the market. 6.50 euro for peaches, 4 for cheese', 'log\npeaches €6.50'],
   ['coffee n toast 3.40', 'log\ncoffee and toast €3.40'],
   ['got the dog food, 23 euros!! they had no milk', 'log\ndog food €23'],
@@ -25,7 +25,7 @@ test.each([
     'work at 6. tell me at quarter past 5 to get my shirt out of the dryer',
     'reminder\ntoday 17:15 | get my shirt out of the dryer',
   ],
-  ['épinards et ricotta sur la liste', 'list\nliste | add | épinards, ricotta'],
+  ['vendu. épinards et ricotta sur la liste', 'list\nliste | add | épinards, ricotta'],
   ['agora não dá, lembra-me outra vez às 5', 'reminder\ntoday 17:00 | ligar ao senhorio'],
   ['he wants ash not pine, 4 doors, note that too', 'note\nWardrobe: ash, not pine, 4 doors'],
   ['and a goal, fix the shed roof by the end of july', 'goal\nfix the shed roof'],
@@ -56,5 +56,7 @@ test.each([
 ])('“%s” leaves open whether %j is meant', (text, order) => expect(borneOut(text, order)).toBe(false))
 
 test('“and raisins” goes on with the list', () => {
-  expect(borneOut('and raisins', 'list\nshopping | add | raisins', 'list\nshopping | add | milk')).toBe(true)
+  const before = 'list\nshopping | add | milk'
+  expect(borneOut('and raisins', 'list\nshopping | add | raisins', before)).toBe(true)
+  expect(borneOut('and so. mum loves raisins', 'list\nshopping | add | raisins', before)).toBe(false)
 })

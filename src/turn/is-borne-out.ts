@@ -24,13 +24,17 @@ export function isBorneOut(order: Written, orders: readonly Written[], text: str
   if (isToldInPart(order, text)) return true
   if (keeps === 'deeds') return tellsWhen(order, text, chat)
   const goesOn = lastSaid(chat)?.ordered?.startsWith(`\`\`\`${order.wish.name}\n`) === true
-  return (goesOn || speaksFor(order.wish, text, chat)) && isHeldBy(orders, text)
+  // "Sold! Spinach and ricotta on the list"
+  const sentences = text.split(/[.!?…]+\s+/).filter((one) => /\p{L}/u.test(one))
+  return sentences.some((one) => (goesOn || speaksFor(order.wish, one, chat)) && isHeldBy(orders, one))
 }
 
 /** Whoever has written down the whole message may have understood nothing of it: "My wife put wine on the list" */
 function isCopied({ found }: Written, text: string): boolean {
   const count = (text: string) => text.match(/\p{Script=Han}|[\p{L}\p{N}'’]+/gu)?.length ?? 0
-  return Object.values(found).some((value) => count(value ?? '') > 3 && count(value ?? '') >= 0.8 * count(text))
+  return Object.values(found).some(
+    (value = '') => count(value) > 3 && count(value) >= 0.8 * count(text) && isMostSaid(value, text),
+  )
 }
 
 /** "At five, no wait": what is ordered then nobody knows for certain. */
@@ -125,7 +129,7 @@ function isHeldBy(orders: readonly Written[], part: string): boolean {
   const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end', 'and', 'time', 'amount')
   const { pieces } = said(part)
   return (
-    pieces.length > 0 &&
+    pieces.some((piece) => !isIdle(piece)) &&
     pieces.every((piece) => (isIdle(piece) || isAnyIn([piece.text], ordered)) && !is(piece, ...telling))
   )
 }
