@@ -26,6 +26,7 @@ test.each([
     'reminder\ntoday 17:15 | get my shirt out of the dryer',
   ],
   ['vendu. épinards et ricotta sur la liste', 'list\nliste | add | épinards, ricotta'],
+  ['aggiungi olio motore e candele', 'list\nspesa | add | olio motore, candele'],
   ['agora não dá, lembra-me outra vez às 5', 'reminder\ntoday 17:00 | ligar ao senhorio'],
   ['he wants ash not pine, 4 doors, note that too', 'note\nWardrobe: ash, not pine, 4 doors'],
   ['and a goal, fix the shed roof by the end of july', 'goal\nfix the shed roof'],

@@ -48,9 +48,11 @@ const takesBack = (text: string): boolean =>
 
 /** "He wants ash not pine, note that too", "Not now, remind me again at 5": what stands before the order refuses nothing. */
 function isToldInPart({ wish, found: { way = '', what = '' } }: Written, text: string): boolean {
-  const ends = /^(?:delete|pause|remove)/.test(way) || wish.isFinal?.({ way, what })
+  const ends = /^(?:delete|pause)/.test(way) || wish.isFinal?.({ way, what })
   if (ends || says(text, 'quotes')) return false
-  const isTold = (part: string) => isToldAsOrder(part) && speaksFor(wish, part)
+  // "Aggiungi olio e candele" names no list.
+  const isOwnVerb = (part: string) => says(part, ...(wish.verbs?.({ way }) ?? [])) && isMostSaid(what, text)
+  const isTold = (part: string) => isToldAsOrder(part) && (speaksFor(wish, part) || isOwnVerb(part))
   return partsOf(text).some((part) => isTold(part) || (namesKind(wish, part) && isMostSaid(what, text)))
 }
 
