@@ -180,3 +180,51 @@ export function isPictured(control: Element): boolean {
   const inside = Array.from(control.querySelectorAll('*')).slice(0, 50)
   return [...inside, ...document.elementsFromPoint(left + width / 2, top + height / 2)].some(isPicture)
 }
+
+/**
+ * Runs in the page: the colour of a control among others that have another one, since a page may say what red ones do. Empty where they are
+ * all alike.
+ */
+export function colourAmong(control: Element): string {
+  const names: [most: number, name: string][] = [
+    ...([
+      [15, 'red'],
+      [45, 'orange'],
+      [70, 'yellow'],
+      [170, 'green'],
+      [200, 'turquoise'],
+    ] as [number, string][]),
+    ...([
+      [255, 'blue'],
+      [290, 'purple'],
+      [345, 'pink'],
+      [360, 'red'],
+    ] as [number, string][]),
+  ]
+  const brush = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d')
+  if (!brush) return ''
+  /** However its style writes it. Empty for one that lets through what lies behind. */
+  const nameOf = (colour: string): string => {
+    brush.clearRect(0, 0, 1, 1)
+    brush.fillStyle = colour
+    brush.fillRect(0, 0, 1, 1)
+    const [r = 0, g = 0, b = 0, a = 0] = brush.getImageData(0, 0, 1, 1).data
+    const [high, low] = [Math.max(r, g, b), Math.min(r, g, b)]
+    if (a < 128) return ''
+    if (high - low < 40) return high < 60 ? 'black' : low > 220 ? 'white' : 'grey'
+    const turn =
+      high === r ? (g - b) / (high - low) : high === g ? 2 + (b - r) / (high - low) : 4 + (r - g) / (high - low)
+    const hue = (turn * 60 + 360) % 360
+    return names.find(([most]) => hue <= most)![1]
+  }
+  const colourOf = (element: Element): string => {
+    const { backgroundColor, color } = getComputedStyle(element)
+    const around = element.parentElement?.matches('td, li') ? getComputedStyle(element.parentElement) : null
+    return nameOf(backgroundColor) || nameOf(around?.backgroundColor ?? 'transparent') || nameOf(color)
+  }
+  const box = control.closest('table, ul, ol, section, form') ?? control.parentElement?.parentElement ?? document.body
+  const own = colourOf(control)
+  const all = Array.from(box.querySelectorAll(control.localName)).slice(0, 60).map(colourOf)
+  const others = [...new Set(all)].filter((name) => name && name !== own)
+  return own && others.length > 0 ? `Its colour is ${own}, and that of others there ${others.join(' or ')}` : ''
+}

@@ -6,7 +6,7 @@ import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
-import { around, isGuide, isOutOfSight, isPictured, paintedNear } from './around'
+import { around, colourAmong, isGuide, isOutOfSight, isPictured, paintedNear } from './around'
 import { wordsPainted } from './drawn-words'
 import type { Parked } from './parked'
 import { aim, press, type Shown, wordsThere } from './press'
@@ -171,7 +171,9 @@ export const acts: Readonly<Record<string, Act>> = {
     const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
     const focused = isRead(task) ? await tab.during(focusedIn, focusMs).catch(() => null) : null
     const painted = await paintedAt(task, tab.top(), focused?.element)
-    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted })
+    // Whoever gets to the end may have agreed to something by that.
+    const isFurtherOn = /^(?:End|PageDown)$/.test(name) && ({ isFurtherOn: true } as const)
+    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted, ...isFurtherOn })
     await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
     const type = (page: Page) =>
       page.keyboard.press(name).catch((error) => {
@@ -451,7 +453,8 @@ async function paintedAt(
   if (!isRead(task) || !control) return {}
   // What is drawn in a part of the page holds for the controls around it, too.
   const inFrames = page.frames().map((frame) => inTime(frame.evaluate(wordsPainted), paintedMs))
-  const all = await Promise.all([control.evaluate(paintedNear).catch(() => ''), ...inFrames])
+  const near = [paintedNear, colourAmong].map((tell) => control.evaluate(tell).catch(() => ''))
+  const all = await Promise.all([...near, ...inFrames])
   const painted = all.filter(Boolean).join('\n')
   const isOnPicture = await control.evaluate(isPictured).catch(() => false)
   const isFurtherOn = await control.evaluate(isOutOfSight).catch(() => false)

@@ -383,6 +383,7 @@ const handlers: Handlers = {
       ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen, page },
       ...(isListed && { isListed }),
       ...(isScrolled && { isScrolled }),
+      ...(kind === 'key' && /^(?:End|PageDown)$/.test(label) && { isFurtherOn: true }),
       ...(reads && { isUnread: reads }),
     })
     return {}

@@ -1,6 +1,6 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
-import { around, isGuide, isOutOfSight, isPictured, paintedNear } from '../../server/live-view/around'
+import { around, colourAmong, isGuide, isOutOfSight, isPictured, paintedNear } from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
@@ -378,7 +378,7 @@ function describe(given: Given): Seen {
   const control = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
   const { text, headings, elements } = lookNow()
   const isPressed = isPlaced && !given.isTyping
-  const painted = control ? paintedNear(control) : ''
+  const painted = control ? [paintedNear(control), colourAmong(control)].filter(Boolean).join('\n') : ''
   const label = given.isKey && control ? labelOf(control) : ''
   const box = control?.getBoundingClientRect()
   const isIt = ({ x, y }: LookedElement) =>

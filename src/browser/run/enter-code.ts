@@ -37,14 +37,17 @@ export async function enterCode(job: Job, page: Snapshot): Promise<boolean> {
   const act = async (step: PlannedStep, on: Snapshot) =>
     lvLine5(message, await lvDoAction76(task, step, { message, run, page: on }))
   run.entersCode = true
+  job.isOutdated = false
   try {
     await act({ action: 'type', element: field!.i, text: CODE_MARK }, page)
     // Many pages go on by themselves with the last digit.
     const now = run.stopped ? null : await look(job)
+    // The user has seen what it would do there, and doesn't want that.
+    if (job.isOutdated) return true
     const button = now && now.url === page.url && codeButton(now, field!)
     if (button && !run.stopped) {
       await act({ action: 'click', element: button.i }, now)
-      if (await isRefused(job, page.url)) {
+      if ((await isRefused(job, page.url)) && !job.isOutdated) {
         const why = 'The site did not accept that code.'
         lvLine5(message, why)
         waitForCode(message, lvHost102(page.url))

@@ -366,7 +366,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
     press.kind === 'open' && press.visited?.includes(it.url) && `Opened before: ${opened}`,
     press.kind === 'file' && 'Given: a file',
-    press.isFurtherOn && 'Scrolled there: it stands further on, and the page was read on as far as that',
+    press.isFurtherOn && 'Scrolled there: the page was read on to get there',
     // Whoever reads on doesn't stop there.
     press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
