@@ -162,7 +162,12 @@ export function paintedNear(control: Element): string {
       name.startsWith('data-') && isSaying.test(value) ? value : '',
     ),
   ])
-  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', ...drawn])]
+  // Of two buttons in a row, only their columns may say which of them books.
+  const cell = control.closest('td')
+  const head = cell?.closest('table')?.rows[0]?.cells[cell.cellIndex]
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+  const column = head && head !== cell && head.innerText?.trim() ? `Above its column: ${head.innerText}` : ''
+  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', column, ...drawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join('\n')
