@@ -322,6 +322,8 @@ test.each([
   ['Quiero una web para la boda', 'me da error', 'es'],
   ['Fais-moi un site pour mon café', 'non', 'fr'],
   ['Ich will eine Eieruhr', 'weich soll 7 min sein', 'de'],
+  ['Quanto ho speso oggi?', 'arrivata! lultimo caffè toglilo, me lha ridato lei', 'it'],
+  ['Quanto ho speso oggi?', 'finita! lultima birra scalala, me lha offerta marco', 'it'],
   ['What is the time?', 'Borra la lista', 'es'],
   ['What is the time?', 'Wetter morgen', 'de'],
   ['Was ist das?', 'Cancel the timer', 'en'],

@@ -95,7 +95,8 @@ const understood = {
     gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami
     hai bene qui fatto fare detto molto allora così cosi niente adesso ecco ancora sempre mai ieri sera mattina notte buongiorno buonasera
     buonanotte meglio anzi vabbè magari aspetta giusto troppo presa preso prese presi comprato pagato speso mangiato bevuto dormito
-    camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia giorno settimana anni nostro benzina farmacia parcheggio l`,
+    camminato finito pronta pronto segna uova pane burro acqua spesa pranzo colazione glicemia giorno settimana anni nostro benzina farmacia parcheggio l
+    lei lui loro caffè toglilo toglila`,
   pt: `às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
@@ -298,8 +299,9 @@ function isClearly(code: string, text: string, before: string): boolean {
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
   const [own, other] = [count(plain.get(before)), count(told.get(code))]
   const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
-  // "Took em" is no Portuguese.
+  // "Took em" is no Portuguese, and one word of eight makes no French of "lultimo caffè toglilo, me lha ridato lei".
   if (other === 1 && said.length === 2 && !said.some((word) => isMarked.test(word))) return false
+  if (other === 1 && said.length > 5) return false
   return other >= own + (isPlain ? 1 : 2)
 }
 
