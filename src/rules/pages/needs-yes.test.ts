@@ -295,6 +295,19 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
   expect(questionOf(tell(unpack('request', method, url, body), press))).toBe(question)
 })
 
+test.each([
+  ['as the field shows it by now', '12', 'n=12&wine=1', 'Bottles: 12'],
+  ['as the field is called, where that has changed it only then', '1', 'wine=1&bottles=12', 'Bottles: 12'],
+  ['however the site calls it', '1', 'wine=gv&qty=12', 'qty: 12'],
+  ['as it was typed, where that is what it gets', '1', 'wine=12&bottles=1', 'Bottles: 1'],
+  ['as it was typed, where that only looks different', '01', 'qty=01', 'Bottles: 1'],
+])('the user agrees to what the site gets, and not to what was typed: %s', (_, value, body, line) => {
+  const elements = [{ text: 'Bottles', type: 'number', value }, { text: 'Order' }]
+  const page = { url: 'https://a.example/', text: 'Bottles Order', elements }
+  const press = { kind: 'press', label: 'Order', around: '', filled: [['Bottles', '1']], page } as const
+  expect(tell(unpack('page', 'POST', 'https://a.example/order', body), press).lines).toEqual([line])
+})
+
 /** What is asked about an order beside the name, on a page with this text and these ticked boxes. */
 function costsIn(text: string, body: string, ...ticked: string[]): string[] {
   const boxes = ['Tour $5', ...ticked].map((text, place) => ({

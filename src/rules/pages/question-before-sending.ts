@@ -16,6 +16,7 @@ import { formOf, isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
+import { asSent, isInForm } from '#rules/pages/typed-as-sent'
 import { cut, inPieces, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
@@ -25,7 +26,9 @@ import type { Asked } from '#rules/wire/live-view-routes'
  */
 export function tell(it: Sending, press: Press): Asked {
   const { kind, label, isTyping, before = '', costBefore = [], page } = press
-  const filled = press.filled.filter((pair) => !isOfOtherForm(pair, it, press))
+  const filled = press.filled
+    .filter((pair) => !isOfOtherForm(pair, it, press))
+    .flatMap((pair) => asSent(pair, it, press))
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled
     .filter(([, text]) => holds(it, text, isTyping))
@@ -148,7 +151,6 @@ function isOfOtherForm([name, text]: Press['filled'][number], it: Sending, press
     form === press.form && letters(value).includes(letters(text))
   return !holds(it, text) || press.page.elements?.some(isOwn) === true
 }
-const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !form || form === press.form
 
 /** "Grätzlmarkt" at graetzlmarkt.example: the question names it already. */
 function isSite(line: string, url: string): boolean {

@@ -1,0 +1,48 @@
+import { root } from '#rules/pages/deed-facts'
+import type { Press } from '#rules/pages/needs-yes'
+import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
+import { named, plain } from '#rules/pages/site-words'
+import { cut, oneLine } from '#rules/text'
+
+type Pair = Press['filled'][number]
+
+/**
+ * Many a field makes something else of what is typed there, such as a whole box of one bottle, at once or only when its form is sent. The
+ * user agrees to what the site gets, so that is what they are told.
+ */
+export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
+  const [name, text] = pair
+  const fields = press.page.elements?.filter((one) => nameOf(one) === name && isInForm(one, press)) ?? []
+  // The page was read before the latest text was typed.
+  const isRead = !press.isTyping || press.filled.at(-1) !== pair
+  const shown = fields.find(({ value }) => value)?.value ?? ''
+  const isChanged = isRead && shown !== '' && !fields.some(({ value = '' }) => isSame(value, text))
+  const isSent = it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
+  if (isChanged && isSent) return [[name, shown]]
+  const own = it.values.filter(([field, value]) => value && isCalled(field, name))
+  const [other] = own.some(([, value]) => isSame(value, text)) ? [] : own
+  // "ort=8001" may well be Zurich.
+  if (other && isNumber(other[1]) === isNumber(text)) return [[name, other[1]]]
+  if (fields.length === 0 || !isCount(text) || holds(it, text)) return [pair]
+  // However the site calls it: one of the numbers that it gets has taken the place of this one.
+  const isTyped = (value: string) => press.filled.some(([, typed]) => isSame(value, typed))
+  const counts = it.values.filter(([field, value]) => isCount(value) && !isMadeUp(field, value) && !isTyped(value))
+  return counts.length > 0 ? counts : [pair]
+}
+
+export const isInForm = ({ form }: { form?: string }, press: Press): boolean =>
+  !press.form || !form || form === press.form
+
+/** As whoever has typed something there calls it. */
+const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
+const isCalled = (field: string, name: string) =>
+  root(name) !== '' && root(field) === root(name) && !named.secret.test(plain(field))
+
+/** A longer text may be cut or have marks around it. With one digit more it is another number. */
+function isSame(value: string, text: string): boolean {
+  const [one, other] = [letters(value), letters(text)]
+  if (one === other || (isNumber(text) && Number(value) === Number(text))) return true
+  return !isNumber(text) && one !== '' && other !== '' && (one.includes(other) || other.includes(one))
+}
+const isNumber = (text: string) => /^\p{Nd}+$/u.test(letters(text))
+const isCount = (text: string) => /^\d{1,4}$/.test(text)
