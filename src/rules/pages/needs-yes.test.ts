@@ -799,6 +799,16 @@ test('whoever has said yes to a title of an old web form hasn’t said it to its
   expect([form('ctl00%24list%24ctl03%24order'), form('btnOrder')]).not.toContain(title)
 })
 
+test.each([
+  ['Each opened file\n12,00 €\nWe close at six.', ['Each opened file 12,00 €', 'We close at six.']],
+  ['Each opened file\n12,00\n€', ['Each opened file 12,00 €']],
+  ['Lamp\n12,00 €\nfor each opened file', ['12,00 € for each opened file']],
+  ['Each opened file\n12\n13\nWe close at six.', ['Each opened file', 'We close at six.']],
+])('a price in a line of its own stays with what it is for: %j', (text, lines) => {
+  const page = { ...nowhere, text, elements: [{ i: 0, tag: 'a', text: 'Lamp' }] as never }
+  expect(toldThere({ kind: 'press', label: '', around: '', filled: [], page })).toEqual(lines)
+})
+
 test('what a page says is gathered in no long time, whatever it has written', () => {
   expectQuick((text) => {
     const press: Press = {

@@ -441,7 +441,18 @@ export function toldThere(press: Press): string[] {
   const nearest = (places: number[]) =>
     places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
   const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
-  return [...new Set(told.sort((one, other) => one - other).map((at) => lines[at]!))]
+  const withPrice = (at: number) => {
+    const above = lines.slice(Math.max(0, at - 3), at).reverse()
+    const isOfOther = isTold(above.find((line) => isWord.test(line)) ?? '')
+    return [isOfOther ? '' : priceIn(above), lines[at], priceIn(lines.slice(at + 1, at + 3))].filter(Boolean).join(' ')
+  }
+  return [...new Set(told.sort((one, other) => one - other).map(withPrice))]
+}
+/** "Each opened file" says little without the "12.00 €" that stands in a line of its own. Its currency may have another one. */
+function priceIn(beside: readonly string[]): string {
+  const end = beside.findIndex((line) => isWord.test(line))
+  const [first = '', second = ''] = end < 0 ? beside : beside.slice(0, end)
+  return [first, `${first} ${second}`].find(sumIn) ?? ''
 }
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
 
