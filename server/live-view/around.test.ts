@@ -1,6 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { around } from './around'
+import { wordsPainted } from './drawn-words'
 import { fewerFeatures } from './features'
 
 let browser: Browser
@@ -143,6 +144,23 @@ test.each<[what: string, markup: string, says: string]>([
 ])('a control stands beside %s', async (_, markup, says) => {
   await page.setContent(style + markup)
   expect(await page.locator('#it').evaluate(around)).toBe(says)
+})
+
+test('what a field suggests and what a banner says by turns are read, and no window that nobody has opened', async () => {
+  const turns = ['visibility: hidden', 'opacity: 0', 'display: none'].map(
+    (away, place) =>
+      `<style>@keyframes t${place} { 0%, 99% { ${away} } }</style><p style="animation: t${place} 900s infinite">Banner ${place} says it</p>`,
+  )
+  await page.setContent(
+    `${turns.join('')}<div style="visibility: hidden; animation: none">Delete it all? <i style="animation: t1 900s infinite">One moment please</i></div>
+     <div style="display: none; animation: t1 900s infinite">Buy it now?</div><input list=all><datalist id=all><option value=4102 label="Starts at once, 38 kr"></datalist>`,
+  )
+  expect((await page.evaluate(wordsPainted)).split('\n').sort()).toEqual([
+    '4102 Starts at once, 38 kr',
+    'Banner 0 says it',
+    'Banner 1 says it',
+    'Banner 2 says it',
+  ])
 })
 
 test('a page with thousands of links holds up no press', async () => {

@@ -107,7 +107,8 @@ export function wordsSeen(): string {
 
 /**
  * Runs in the page: what somebody reads anywhere in it without its being a text of the page by now. It is drawn, a style writes it, a list is set
- * to it or has it above some of its entries, it stands in a field that nobody can write in, or has stood there until something else came.
+ * to it or has it above some of its entries, a field suggests it or has it without letting anybody write there, or it has stood there until
+ * something else came, and comes back.
  */
 export function wordsPainted(): string {
   const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u
@@ -115,6 +116,13 @@ export function wordsPainted(): string {
     Array.from(document.querySelectorAll<HTMLElement>(what))
       .slice(0, most)
       .filter((element) => element.checkVisibility())
+  const isAway = (element: Element) => {
+    const { display, visibility, opacity, fontSize } = getComputedStyle(element)
+    const { width, height, right, bottom } = element.getBoundingClientRect()
+    const isHidden = visibility !== 'visible' && element.parentElement?.checkVisibility({ visibilityProperty: true })
+    const isOut = width <= 1 || height <= 1 || right + scrollX <= 0 || bottom + scrollY <= 0
+    return isHidden || isOut || display === 'none' || Number(opacity) < 0.05 || fontSize === '0px'
+  }
   const written = all('body, body *', 5000).flatMap((element) =>
     ['::before', '::after'].map((part) => {
       const { content } = getComputedStyle(element, part)
@@ -128,6 +136,11 @@ export function wordsPainted(): string {
   const fading = boxes.filter((element) => {
     const { opacity, transitionDuration, animationName } = getComputedStyle(element)
     return Number(opacity) < 0.05 && (/[1-9]/.test(transitionDuration) || animationName !== 'none')
+  })
+  // A banner may turn by its style alone, whatever that changes.
+  const turning = document.getAnimations().flatMap(({ effect }) => {
+    const element = effect instanceof KeyframeEffect && !effect.pseudoElement ? effect.target : null
+    return element && !fading.includes(element as HTMLElement) && isAway(element) ? [element.textContent ?? ''] : []
   })
   // Single words beside one another, in whatever order they stand in the markup.
   const rows = boxes.filter((box) => {
@@ -149,6 +162,12 @@ export function wordsPainted(): string {
     [list.labels?.[0]?.firstChild?.textContent ?? '', list.selectedOptions[0]?.text ?? ''].join(' '),
     ...Array.from(list.querySelectorAll('optgroup'), ({ label }) => label),
   ])
+  const suggested = (all('input[list]', 50) as HTMLInputElement[]).flatMap(({ list }) =>
+    Array.from(list?.options ?? [], ({ value, label }) => (label === value ? value : `${value} ${label}`)).slice(
+      0,
+      200,
+    ),
+  )
   const fixed = 'input:is([readonly], :disabled):not([type=password])'
   const fields = (all(fixed, 200) as HTMLInputElement[]).map(({ value }) => value)
   const drawn = all('svg text', 5000).map((element) => element.textContent ?? '')
@@ -161,9 +180,16 @@ export function wordsPainted(): string {
   const gone = [...(vexoraShown?.values() ?? [])].filter((line) => !now.includes(line))
   // biome-ignore lint/performance/useDomNodeTextContent: the same.
   const hidden = fading.flatMap(({ innerText }) => innerText.split('\n'))
-  const said = [...written, ...lists, ...fields, ...hidden, ...rows.map(acrossIn), ...gone].filter((text) =>
-    isSaying.test(text),
-  )
+  const said = [
+    ...written,
+    ...lists,
+    ...suggested,
+    ...fields,
+    ...hidden,
+    ...turning,
+    ...rows.map(acrossIn),
+    ...gone,
+  ].filter((text) => isSaying.test(text))
   return [...new Set([...said, ...drawn, ...vexoraDrawn])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
