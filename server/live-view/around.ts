@@ -58,7 +58,7 @@ export function around(control: Element): string {
 
   /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
   const write = (element: Element, without: string): string => {
-    const { display, visibility } = getComputedStyle(element)
+    const { display, visibility, textDecorationLine } = getComputedStyle(element)
     if (display === 'none' || silent.test(element.localName)) return ' '
     if (element.localName === 'br') return '\n'
     const { chosen, others } = choicesIn(element)
@@ -72,8 +72,14 @@ export function around(control: Element): string {
       return inner.matches(without) ? ' ' : write(inner, without)
     })
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
-    return end + (/^h[\dr]$/.test(element.localName) ? part : '') + parts.join('') + end
+    const text = textDecorationLine.includes('line-through') ? asStruck(parts.join('')) : parts.join('')
+    return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
   }
+  /** What no longer holds, as in the text of the page. An old price stands beside its new one anyway. */
+  const asStruck = (text: string) =>
+    text.replace(/[^\s~](?:[^\n\v\f~]*[^\s~])?/g, (words) =>
+      /\p{Nd}/u.test(words) && words.replace(/\P{L}/gu, '').length <= 4 ? words : `~~${words}~~`,
+    )
   const inOne = (text: string) =>
     text
       .split('\n')

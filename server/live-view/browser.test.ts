@@ -112,6 +112,20 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
   await app.ask('/close', { sessionId })
 })
 
+test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
+  app.world.page(
+    'http://signs.example/',
+    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>49 €</del> 39 €</p><p><img src=/lost.png alt="Touch it, take it."></p>
+     <iframe src=/notice width=400 height=18 style="border:0"></iframe>`,
+  )
+  app.world.page('http://signs.example/notice', '<p>Members pay £6.</p>')
+  const { sessionId } = await app.open('http://signs.example/')
+  await expect
+    .poll(async () => (await pageOf(sessionId)).text)
+    .toBe('A tap books, ~~once you confirm~~.\n49 € 39 €\nTouch it, take it.\nMembers pay £6.')
+  await app.ask('/close', { sessionId })
+})
+
 test('a PIN with a box for each digit is one secret', async () => {
   app.world.page(
     'http://pin.example/',

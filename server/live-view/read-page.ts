@@ -63,8 +63,18 @@ export function look(order: Order): Look | Element | null {
       .slice(0, most)
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
   const shownIn = (element: Element) => (element as HTMLElement).innerText ?? ''
+  /** Where struck-out words begin and end: blanks that no page has written. */
+  const [from, to] = ['\v', '\f']
+  /** What no longer holds is marked as Markdown has it, or else it would be read as valid. An old price stands beside its new one anyway. */
+  const withStruck = (text: string) =>
+    text
+      .replace(/\f( ?)\v/g, '$1')
+      .replace(/\v( ?)([^\f]*?)( ?)\f/g, (_, before: string, words: string, after: string) => {
+        const isPrice = /\p{Nd}/u.test(words) && words.replace(/\P{L}/gu, '').length <= 4
+        return before + (isPrice || !words ? words : `~~${words}~~`) + after
+      })
   const endLine = () => {
-    const whole = line.replace(/[ \t\r\n\u00a0]+/g, ' ').trim()
+    const whole = withStruck(line.replace(/[ \t\r\n\u00a0]+/g, ' ')).trim()
     if (whole) lines.push(whole)
     line = ''
     lineFrom = 0
@@ -103,12 +113,22 @@ export function look(order: Order): Look | Element | null {
    * All that is in an element without colour or place is gone with it. What is merely invisible may hold what isn't. With a
    * hand for a mouse, all that is in it belongs to one control.
    */
-  const walk = (node: Node, isGone: boolean, isSeen: boolean, isWritten: boolean, isHand: boolean) => {
+  const walk = (
+    node: Node,
+    isGone: boolean,
+    isSeen: boolean,
+    isWritten: boolean,
+    isHand: boolean,
+    isStruck: boolean,
+  ) => {
     left -= 1
     if (left < 0) return
     if (node.nodeType === 3) {
       if (!isSeen) return
-      const [first = '', ...others] = isWritten ? (node as Text).data.split('\n') : [(node as Text).data]
+      const { data } = node as Text
+      const [first = '', ...others] = (isWritten ? data.split('\n') : [data]).map((text) =>
+        isStruck ? from + text + to : text,
+      )
       line += first
       for (const part of others) {
         endLine()
@@ -116,7 +136,7 @@ export function look(order: Order): Look | Element | null {
       }
       return
     }
-    let [gone, seen, written, isBlock, isBox, hand, isControl] = [
+    let [gone, seen, written, isBlock, isBox, hand, isControl, struck] = [
       isGone,
       isSeen,
       isWritten,
@@ -124,6 +144,7 @@ export function look(order: Order): Look | Element | null {
       false,
       isHand,
       false,
+      isStruck,
     ]
     if (node.nodeType === 1) {
       const element = node as HTMLElement
@@ -138,6 +159,7 @@ export function look(order: Order): Look | Element | null {
       // What is in it may have letters of another size.
       seen = !gone && style.visibility === 'visible' && style.fontSize !== '0px'
       written = /^(?:pre|break)/.test(style.whiteSpace)
+      struck = isStruck || style.textDecorationLine.includes('line-through')
       const isInWord = isLetter(element) && (isLetter(element.previousSibling) || isLetter(element.nextSibling))
       isBlock = !isInWord && !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
       isBox = !isBlock && !/^(?:inline|contents)$/.test(style.display)
@@ -145,7 +167,7 @@ export function look(order: Order): Look | Element | null {
       else if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
       // Cents are often written small, without a mark before them.
-      if (tag === 'sup' && /\d$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'
+      if (tag === 'sup' && /\d\f?$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'
       if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
       hand = style.cursor === 'pointer' && element !== document.body
       isControl = element.matches(controls) || isListening(element, hand && !isHand)
@@ -160,17 +182,21 @@ export function look(order: Order): Look | Element | null {
         lines.push(...(element as HTMLTextAreaElement).value.split('\n').filter((text) => text.trim()))
         return
       }
+      // A picture that is lost has its words stand there in its place.
+      const { currentSrc, complete, naturalWidth, alt } = element as HTMLImageElement
+      if (seen && tag === 'img' && currentSrc && complete && naturalWidth === 0) line += ` ${alt} `
       if (silent.test(tag) && !element.matches('select:open')) return
     }
     const above = lines.length
     const inner = (node as Element).shadowRoot ?? roots?.get(node as Element) ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
-    for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written, hand)
+    for (const child of given.length > 0 ? given : Array.from(inner.childNodes))
+      walk(child, gone, seen, written, hand, struck)
     if (isControl) lineFrom = line.length
     // What ends a cell of several lines, or a box in a row, is no beginning of the next one.
     if (isBlock || (isBox && lines.length > above)) endLine()
   }
-  if (document.body) walk(document.body, false, true, false, false)
+  if (document.body) walk(document.body, false, true, false, false, false)
   endLine()
   if (order.only !== undefined) return found[order.only] ?? null
 

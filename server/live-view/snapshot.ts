@@ -119,7 +119,8 @@ function framesOf(page: Page): Frame[] {
 
 async function placeOf(frame: Frame) {
   const box = await (await frame.frameElement()).boundingBox()
-  return box && box.width > 20 && box.height > 20 ? box : null
+  // One line of small letters fits into little, and none into what only counts visits.
+  return box && box.width > 5 && box.height > 5 ? box : null
 }
 
 async function lookAt(frame: Frame, milliseconds: number): Promise<Look | null> {

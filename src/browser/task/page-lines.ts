@@ -38,9 +38,12 @@ export function lineOf(text: string): PageLine {
   return { text: text.trim(), form: formOf(text).replace(/\s+/g, ' ').trim() }
 }
 
-/** Most signs of most pages have no accents: only the others are worth the look. */
+/** Most signs of most pages have no accents: only the others are worth the look. Whoever quotes struck-out words may leave out their marks. */
 function formOf(text: string): string {
-  const plain = text.toLowerCase().replace(/[^\0-\x7f]+/g, (part) => inPlainDigits(folded(part)))
+  const plain = text
+    .replaceAll('~~', '')
+    .toLowerCase()
+    .replace(/[^\0-\x7f]+/g, (part) => inPlainDigits(folded(part)))
   return /[^\S\n ]| {2}/.test(plain) ? plain.replace(/[^\S\n]+/g, ' ') : plain
 }
 
