@@ -1,5 +1,4 @@
 import { turnAlreadyReplied81 } from '#chats/is-answered'
-import { appendChatMessage20 } from '#chats/message'
 import { isMainTab } from '#core/main-tab'
 import { missingParts } from '#core/missing-parts'
 import type { Chat, Message } from '#core/records'
@@ -13,6 +12,7 @@ import { holdFlush, isFlushHeld } from '#talk/flush-lock'
 import { leaveQueue, markSendState20, noteResumeExhausted81, resumeTries81 } from '#talk/send-label'
 import { start } from '#turn/send'
 import { filesOf } from '#turn/send-again'
+import { writeMessage } from '#turn/write-message'
 
 /** Sends the oldest message that waits, in its own chat. The entry stays until its turn has really ended. */
 export async function flushQueue(): Promise<boolean> {
@@ -62,8 +62,7 @@ function sendNext(): boolean | Promise<boolean> {
 }
 
 function write(chat: Chat, { text, id }: QueueEntry): Message {
-  const message = appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), queueId20: id })
-  message.sendState20 = 'sending'
+  const message = writeMessage(chat, text, { queueId20: id, sendState20: 'sending' })
   chat.updated = Date.now()
   save(chat)
   return message

@@ -2,7 +2,6 @@ import { signInWaitIn, taskAtWork } from '#browser/task/latest'
 import { cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { turnAlreadyReplied81 } from '#chats/is-answered'
-import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -25,6 +24,7 @@ import { runTurn } from '#turn/run-stages'
 import { letWait, mustWait } from '#turn/sent-during-answer'
 import { stopTurn } from '#turn/stop'
 import { disambiguatePaste105 } from '#turn/what-is-pasted'
+import { writeMessage } from '#turn/write-message'
 import { restOfDictation } from '#voice/dictation/now'
 
 /** Finds the passwords in a message: without it, none enters a chat. */
@@ -209,7 +209,7 @@ function queue(order: Order): boolean {
   const entry = queueMessage(order.text, chat.id)
   if (!entry) return false
   const queued = { sendState20: 'sending', queueId20: entry.id } as const
-  appendChatMessage20(chat, { role: 'user', content: order.text, ts: Date.now(), ...queued })
+  writeMessage(chat, order.text, queued)
   chat.updated = Date.now()
   save(chat)
   if (order.fromComposer) emptyComposer(chat)

@@ -1,6 +1,4 @@
-import { broughtIn, forgetGiven, givenIn } from '#chats/composer'
-import { lastSaid } from '#chats/latest-answer'
-import { appendChatMessage20 } from '#chats/message'
+import { givenIn } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { unreadIn } from '#chats/others-words'
 import { chatsSays } from '#chats/says'
@@ -9,7 +7,7 @@ import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Message } from '#core/records'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -17,7 +15,6 @@ import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
 import { forgetRecordings } from '#files/unread-recordings'
 import { whenShown } from '#kit/page'
-import { sitesIn } from '#rules/safety/reach'
 import { stampPending } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { findMessage, lastUserMessage20 } from '#talk/send-label'
@@ -28,6 +25,7 @@ import { keepFiles } from '#turn/keep-sent-files'
 import { isGesture } from '#turn/of-user'
 import { watchDeadline } from '#turn/send-deadline'
 import { runGesture } from '#turn/slash'
+import { writeMessage } from '#turn/write-message'
 import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
@@ -123,25 +121,9 @@ function answered({ order, chat }: TurnInChat): Message | null {
   return order.messageId ? (findMessage(chat, order.messageId) ?? lastUserMessage20(chat)) : null
 }
 
-/** A button may hold the name of a note, and that a site: whoever presses it has named the note alone. */
-function sitesOnButton(chat: Chat, text: string): string[] {
-  const isPressed = lastSaid(chat)?.options104?.options.some((option) => option.text === text)
-  return isPressed ? sitesIn(text).filter((site) => text.includes(site)) : []
-}
-
 function write({ chat, text, files }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
-  const [pasted, given] = [[...broughtIn(text), ...sitesOnButton(chat, text)], givenIn(text)]
-  if (pasted.length > 0) chat.othersRead = true
-  if (given.length > 0) forgetGiven(text)
-  return appendChatMessage20(chat, {
-    role: 'user',
-    content: text || chatsSays(chat)('filesAlone'),
-    ts: Date.now(),
-    ...(named.length > 0 && { files: named }),
-    ...(pasted.length > 0 && { pasted }),
-    ...(given.length > 0 && { given }),
-  })
+  return writeMessage(chat, text || chatsSays(chat)('filesAlone'), named.length > 0 ? { files: named } : {})
 }
 
 /** Waits for files that are still being read, and puts on the message what stays of them. */

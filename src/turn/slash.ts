@@ -1,5 +1,4 @@
 import { clearRegen177 } from '#chats/answer-anew'
-import { appendChatMessage20 } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -10,6 +9,7 @@ import { isAble } from '#models/abilities'
 import { hideTyping, showTyping } from '#talk/progress'
 import { isSkill } from '#tools/skill-names'
 import { turnSays } from '#turn/says'
+import { writeMessage } from '#turn/write-message'
 
 const canvasCall = /^\/canvas(?:\s+(\S+))?\s*$/
 const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s
@@ -26,7 +26,7 @@ export function runGesture(chat: Chat, text: string, stored: Message | null): Pr
 }
 
 function write(chat: Chat, text: string): Message {
-  return appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), origin107: 'user' })
+  return writeMessage(chat, text, { origin107: 'user' })
 }
 
 async function openCanvas(chat: Chat, message: Message, path?: string): Promise<true> {
