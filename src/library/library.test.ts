@@ -3,10 +3,12 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { BuildJob } from '#builder/job-record'
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import type { SentFile } from '#chats/message-fields'
+import { changeConnector } from '#connectors/records'
 import { state } from '#core/state'
 import { fileStore20 } from '#files/store'
 import { paint } from '#kit/markup'
 import { keptEntries, sortEntries105 } from '#library/entries'
+import { files } from '#library/files'
 import { draw, inputs, opened, pin105, presses } from '#library/screen'
 import { createGoal104 } from '#memory/goals'
 import { createIdea105 } from '#memory/ideas'
@@ -163,4 +165,19 @@ test('the one opened last stands first', () => {
   expect(order({})).toEqual(['c', 'a', 'b'])
   expect(order({ opened105: { [id]: 9 } })).toEqual(['b', 'c', 'a'])
   expect(order({ sort: 'title' })).toEqual(['a', 'b', 'c'])
+})
+
+test('a file of any kind is saved to Google Drive, or told why it isn’t', async () => {
+  await fileStore20.put('att_6', { text: 'Rent', name: 'rent.txt', type: 'text/plain' })
+  const answers = [{ ok: true }, { ok: false, error: 'not_connected' }]
+  const sent = vi.fn<typeof fetch>(async () => Response.json(answers.shift()))
+  vi.stubGlobal('fetch', sent)
+  changeConnector('gdrive', { state: 'connected' })
+  const save = files.deeds!('att_6').drive as () => Promise<void>
+  await save()
+  const { op, params } = JSON.parse(String(sent.mock.lastCall![1]!.body))
+  expect([op, atob(params.content), params.encoding]).toEqual(['uploadFile', 'Rent', 'base64'])
+  expect(document.body.textContent).toContain('Saved to Google Drive.')
+  await save()
+  expect(document.body.textContent).toContain('Google Drive: That service is not connected yet')
 })
