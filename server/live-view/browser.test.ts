@@ -115,14 +115,18 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
   app.world.page(
     'http://signs.example/',
-    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>49 €</del> 39 €</p><p><img src=/lost.png alt="Touch it, take it."></p>
+    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><input type=image src=/lost.png alt="Take it">
+     <object data=/lost.png>It is yours at once.</object><object data="data:text/html,<p>Map">No map</object><p><img src=/lost.png alt="Touch it, take it."></p>
      <iframe src=/notice width=400 height=18 style="border:0"></iframe>`,
   )
   app.world.page('http://signs.example/notice', '<p>Members pay £6.</p>')
   const { sessionId } = await app.open('http://signs.example/')
   await expect
     .poll(async () => (await pageOf(sessionId)).text)
-    .toBe('A tap books, ~~once you confirm~~.\n49 € 39 €\nTouch it, take it.\nMembers pay £6.')
+    .toBe(
+      'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
+    )
+  expect((await pageOf(sessionId)).elements[0]!.text).toBe('Take it')
   await app.ask('/close', { sessionId })
 })
 

@@ -68,7 +68,7 @@ export function look(order: Order): Look | Element | null {
   /** What no longer holds is marked as Markdown has it, or else it would be read as valid. An old price stands beside its new one anyway. */
   const withStruck = (text: string) =>
     text
-      .replace(/\f( ?)\v/g, '$1')
+      .replace(/\f([ .]?)\v/g, '$1')
       .replace(/\v( ?)([^\f]*?)( ?)\f/g, (_, before: string, words: string, after: string) => {
         const isPrice = /\p{Nd}/u.test(words) && words.replace(/\P{L}/gu, '').length <= 4
         return before + (isPrice || !words ? words : `~~${words}~~`) + after
@@ -185,7 +185,9 @@ export function look(order: Order): Look | Element | null {
       // A picture that is lost has its words stand there in its place.
       const { currentSrc, complete, naturalWidth, alt } = element as HTMLImageElement
       if (seen && tag === 'img' && currentSrc && complete && naturalWidth === 0) line += ` ${alt} `
-      if (silent.test(tag) && !element.matches('select:open')) return
+      // So has a drawing that is put in as an object.
+      const isLostObject = tag === 'object' && shownIn(element).trim() !== ''
+      if (silent.test(tag) && !isLostObject && !element.matches('select:open')) return
     }
     const above = lines.length
     const inner = (node as Element).shadowRoot ?? roots?.get(node as Element) ?? node
@@ -209,7 +211,7 @@ export function look(order: Order): Look | Element | null {
     const own = /^(?:input|textarea|select)$/.test(element.localName)
       ? Array.from(field.labels ?? [], nameIn).join(' ')
       : shownIn(element)
-    const picture = element.querySelector('img[alt]')?.getAttribute('alt')
+    const picture = (element.matches('[alt]') ? element : element.querySelector('img[alt]'))?.getAttribute('alt')
     const given = own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture
     return given || field.placeholder || nameBefore(element) || iconIn(element)
   }
