@@ -32,7 +32,8 @@ export const __vexoraPanelApi78 = {
       .map(({ role, content }) => ({ role, content: cut(textOf(content), most.characters) }))
     return { chatId: chat?.id ?? null, title: chat?.title ?? '', messages }
   },
-  submitText: (text: string): Promise<object> => late.sendPanelText78(textOf(text)),
+  /** `pasted` in the options names the passages that were pasted into the panel. */
+  submitText: (text: string, options?: unknown): Promise<object> => late.sendPanelText78(textOf(text), options),
   sendToTask(jobId: string, text: string): Steered {
     return guard('Steering a task from the side panel', () => steer(textOf(jobId), textOf(text).trim()), {
       ok: false,
