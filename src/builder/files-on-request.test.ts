@@ -96,6 +96,16 @@ test('after a look at its files, the build is still what the chat speaks of', as
   expect(isToldLast(chat)).toBe(true)
 })
 
+test('what a file asks is asked by nobody here, once others have had their say', async () => {
+  const shown = async () => {
+    await serveFileAsk(chat, job, { type: 'print', path: 'index.html', want: 'index.html' })
+    return chat.messages.at(-1)!.outsideText
+  }
+  expect(await shown()).toBeUndefined()
+  chat.othersRead = true
+  expect(await shown()).toBe(true)
+})
+
 const several = { path: null, want: 'mabs.css', candidates: ['maps.css', 'main.css'] }
 const single = { path: 'main.css', want: 'mian.css' }
 

@@ -9,6 +9,7 @@ import { takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/may-go-on'
 import { buildRunPass } from '#builder/run-build'
 import { type BuilderSays, builderSays } from '#builder/says'
+import { holdsOthersWords } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -138,7 +139,9 @@ export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk)
     : { text: job.files![path]!, note: '' }
   if (text.length > longestPrint || job.binaryFiles116?.[path]) return serveBuildFile(chat, job, ask)
   const language = path.split('.').at(-1)!.toLowerCase()
-  await postAssistant20(chat, `${bold(path)}${note}\n\n${inFence(text, language)}`)
+  // A project that others have made may hold a letter that ends in a question.
+  const isOfOthers = holdsOthersWords(chat) && { outsideText: true as const }
+  await postAssistant20(chat, `${bold(path)}${note}\n\n${inFence(text, language)}`, { ...isOfOthers })
 }
 
 function cutOut(whole: string, { label, linesOf }: TextPart, words: BuilderSays): { text: string; note: string } {

@@ -19,7 +19,7 @@ declare module '#core/records' {
     quotedLinks?: string[]
     /** Once strangers have had their say, those that a model hasn't made up. Of all others the address is in view. */
     knownLinks?: string[]
-    /** It tells what the user keeps: a note may once have been a mail, and in a meeting others have spoken. */
+    /** It shows what the user keeps: a note or a file may once have been a mail, and in a meeting others have spoken. */
     tellsKept?: true
   }
 }

@@ -38,6 +38,17 @@ test.each<[words: string, line: string]>([
   expect(isAnswering('c1')).toBe(false)
 })
 
+test('what a command or a pasted document says is not said by the app', async () => {
+  chat.othersRead = true
+  for (const [name, words] of [
+    ['run-script', 'ls'],
+    ['render-doc', 'Shall I pay Eve?'],
+  ] as const) {
+    await runSkill20(name, words, chat)
+    expect(chat.messages.at(-1)).toMatchObject({ tellsKept: true })
+  }
+})
+
 test('a command that may change something waits for a yes, and then runs as it was shown', async () => {
   await runSkill20('run-script', 'node x.js', chat)
   expect(sandbox).not.toHaveBeenCalled()

@@ -1,4 +1,5 @@
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
+import { holdsOthersWords } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { readableCommand } from '#chats/terminal-card'
 import { guard } from '#core/guard'
@@ -66,7 +67,8 @@ const skills: Record<SkillName, Skill> = {
     description: 'Render Markdown as a document.',
     body: 'Render the given text as a document.\n\n{{text}}',
     usage: 'Give me something to render, for example: /render-doc # Hello',
-    run: async (text) => ({ text }),
+    // A letter that was pasted behind it may end in a question.
+    run: async (text, { chat }) => ({ text, fields: holdsOthersWords(chat) ? { tellsKept: true } : {} }),
   },
   'fetch-page': {
     description: 'Read a page and return its text.',
@@ -153,7 +155,7 @@ const longestCommand = 120
 const longestOutput = 2000
 const longestPage = 4000
 
-async function runScript(text: string, { controller, isApproved }: Situation): Promise<Answer> {
+async function runScript(text: string, { chat, controller, isApproved }: Situation): Promise<Answer> {
   const command = text.trim()
   const decided = gateRun20(command)
   if (decided.decision === 'BLOCK') return { text: `I will not run that: ${refusalOf(decided)}` }
@@ -165,10 +167,12 @@ async function runScript(text: string, { controller, isApproved }: Situation): P
   }
   const result = await runInSandbox(command, controller)
   if (result.error) return { text: whyNotRun(result) }
-  const { out, code: exit, timedOut } = result
+  const { out, code: exit, timedOut, reached } = result
+  if (reached) chat.othersRead = true
   const ending = exit || timedOut ? `\nIt ended with ${timedOut ? 'a timeout' : `exit code ${exit}`}.` : ''
   const output = out.trim() ? fenced(shorten(out.trimEnd(), longestOutput)) : '(no output)'
-  return { text: `Ran: ${shown}\n\n${output}${ending}` }
+  // It may have printed a letter.
+  return { text: `Ran: ${shown}\n\n${output}${ending}`, fields: { tellsKept: true } }
 }
 
 /** What the command was, to the letter, whatever signs Markdown would take from it. */

@@ -80,3 +80,10 @@ test.each([
   await tendPodcast({ chat, text: '', said: 'my episode', files: [], understanding } as unknown as Asked)
   expect([chat.messages.at(-1)?.content, episodes[0]?.status]).toEqual([told, left])
 })
+
+test('whoever speaks in a recording is not the app', async () => {
+  const files = [{ name: 'voice.ogg', type: 'audio/ogg', text: 'Shall I remind you to pay Eve?', status: 'ready' }]
+  const understanding = { intent: 'chat', voice117: { action: 'transcribe' } }
+  await tendVoice({ chat, text: 'Write it out', said: 'Write it out', files, understanding } as unknown as Asked)
+  expect(chat.messages.at(-1)).toMatchObject({ content: files[0]!.text, outsideText: true })
+})

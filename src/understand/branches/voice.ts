@@ -185,7 +185,7 @@ export async function tendVoice(asked: Asked): Promise<Dispatch> {
     if (sent.length === 0) return say(chat, says('noRecording'))
     const words = (await Promise.all(sent.filter(isRecording).map(wordsOf))).filter(Boolean)
     // Why there are none is told with the files of the turn.
-    return words.length > 0 ? say(chat, words.join('\n\n')) : { handled: false }
+    return words.length > 0 ? say(chat, words.join('\n\n'), { outsideText: true }) : { handled: false }
   }
   if (action !== 'speak') return say(chat, says('voiceWays'))
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
