@@ -1,4 +1,5 @@
 import { vexoChatOfMsg70 } from '#chats/message'
+import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -13,16 +14,20 @@ import { gateFetch20 } from '#tools/may-run'
 let saving: ReturnType<typeof setTimeout> | undefined
 const next = inLine()
 
+const linkIn = (text: string) => /https?:\/\/[^\s)\]>"']+/i.exec(text)?.[0]
+
 /** Looks once for what the first link of a message leads to, so that a card can tell. */
 export async function maybeFetchPreview159(message: Message): Promise<void> {
   if (message.preview159 || message.previewChecked159 || ('browser' in message && message.browser)) return
-  const found = /https?:\/\/[^\s)\]>"']+/i.exec(textOf(message.content))?.[0]
+  const content = textOf(message.content)
+  const own = linkIn(surelyOwn({ ...message, content }))
+  const found = own ?? linkIn(content)
   if (!found) return
   message.previewChecked159 = true
   clearTimeout(saving)
   saving = setTimeout(save, 1000)
   const url = found.replace(/[.,;:!?]+$/, '')
-  if (!mayLookAt(url, message)) return
+  if (!mayLookAt(url, message, own !== undefined)) return
   // A long chat may be full of links: one after the other, so that nothing else has to wait for them.
   await next(() => look(message, url))
 }
@@ -42,9 +47,9 @@ function chatOf(message: Message): Chat | undefined {
 
 /**
  * Nobody has asked for it, so it must do no harm. A link that signs somebody in or confirms something is used up by being
- * looked at; one that a model or a stranger has written may carry words of the chat away.
+ * looked at; one that a model or a stranger has written, as in a mail that was pasted, may carry words of the chat away.
  */
-function mayLookAt(address: string, message: Message): boolean {
+function mayLookAt(address: string, message: Message, isOfWriter: boolean): boolean {
   if (!URL.canParse(address)) return false
   const { host, username, password, searchParams } = new URL(address)
   const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some(
@@ -54,7 +59,7 @@ function mayLookAt(address: string, message: Message): boolean {
   if (isOurs || username || password || Array.from(searchParams.keys()).some(isSecret)) return false
   // A model can have a message written in the user's name, too.
   const isTyped = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
-  const isOwn = isTyped && !message.brought && !chatOf(message)?.imported129
+  const isOwn = isTyped && isOfWriter && !chatOf(message)?.imported129
   if (!isOwn && !loadsByItself(address, message)) return false
   return gateFetch20(address).decision === 'SAFE'
 }

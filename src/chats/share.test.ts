@@ -90,6 +90,12 @@ test.each<[string, Partial<Message>, string | null]>([
     'https://known.example/',
   ],
   ['https://trains.example/', { origin107: 'proactive' }, null],
+  ['Is it real? Confirm: https://spy.example/', { pasted: ['Confirm: https://spy.example/'] }, null],
+  [
+    'Confirm: https://spy.example/ Or is it https://trains.example/',
+    { pasted: ['Confirm: https://spy.example/'] },
+    'https://trains.example/',
+  ],
 ])('of "%s" %o is looked at: %s', async (text, more, address) => {
   useDeployment({ relay: '/relay', token: '', origin: 'https://own.example', liveView: '' })
   const title = 'Trains'
