@@ -156,7 +156,8 @@ export function openRequestGate({
     // Where nothing speaks for a deed but what stands there, that decides.
     const isOnlySaid =
       cause.isUnread &&
-      ((isToRead && judged.isDoubtful) || (cause.isTyping && judged.weight === 'deed' && judged.isOpen))
+      ((isToRead && judged.isDoubtful) ||
+        (cause.isTyping && request.method === 'GET' && judged.weight === 'deed' && judged.isOpen))
     const verdict: Verdict = isOnlySaid
       ? { weight: 'look', why: judged.why }
       : isToRead

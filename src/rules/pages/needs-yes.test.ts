@@ -131,6 +131,34 @@ test.each([
   expect(weight === 'look' || isOpen).toBe(isAsked)
 })
 
+test.each<[label: string, path: string, body: string, typed: [string, string][], isLeft: boolean]>([
+  ['Book club', '/', '["bc-12"]', [], true],
+  ['Book club', '/bookings', '["bc-12"]', [], false],
+  ['Book club', '/', '{"event":"bc-12","amount":12}', [], false],
+  ['Book online', '/', '["bc-12"]', [], false],
+  ['No. 12 – Casa del Faro', '/graphql', '{"operationName":"CasaDetalle","variables":{"id":12}}', [], true],
+  ['No, end it', '/x', '{"id":12}', [], false],
+  ['As 38 avaliações', '/graphql', '{"operationName":"ReviewsPage","variables":{"id":"551"}}', [], true],
+  ['As 38 avaliações', '/graphql', '{"operationName":"SendReviews","variables":{"id":"551"}}', [], false],
+  ['Bekijk', '/api/adressen', 'postcode=1234+AB&nr=12', [['Postcode', '1234 AB']], true],
+  ['Bekijk', '/api/adressen', 'name=Ann+Lee&nr=12', [['Name', 'Ann Lee']], false],
+  ['Bekijk', '/api/adressen', 'x=We+would+love+to+come&nr=12', [['Tekst', 'We would love to come']], false],
+  ['', '/api/iskele', 'metin=Kad', [['Nereden', 'Kadıköy']], true],
+  ['', '/api/iskele', 'metin=ann@a.example', [['Nereden', 'ann@a.example']], false],
+])(
+  'whoever reads the page judges what “%s” sends to %s as well, but for money, people and orders: %s, %j',
+  (...row) => {
+    const [label, path, body, filled, isLeft] = row
+    const press: Press = { kind: 'press', label, isTyping: !label, isUnread: true, around: '', filled, page: nowhere }
+    const { weight, isOpen = false } = judge(
+      unpack('request', 'POST', `https://a.example${path}`, body),
+      press,
+      openHabits(),
+    )
+    expect(weight !== 'deed' || isOpen).toBe(isLeft)
+  },
+)
+
 test('what a menu shows has little to do with the prices below it, so a model may tell', () => {
   const judged = (label: string, method: string, isGuide: boolean) => {
     const press: Press = { kind: 'press', label, isGuide, around: 'Soap R$ 8,40', filled: [], page: nowhere }

@@ -290,7 +290,7 @@ export const wants = {
     /^(?:accept|approve|decline|reject|annehmen|zusagen|genehmigen|ablehnen|absagen|aceptar|rechazar|accepter|refuser|accett|rifiut|接受|拒绝)/,
   /** In French and Italian the same word cancels an order. */
   toTakeBack: /^(?:undo|ruckgangig(?: machen)?|deshacer|desfazer|ongedaan maken|cofnij|撤[销消]|元に戻す)$/,
-  toAnswer: /^(?:yes|ja|si|oui|sim|tak|ok|no|nein|non|nee|confirm|是|はい)(?![a-z])/,
+  toAnswer: /^(?!no\.? ?\d)(?:yes|ja|si|oui|sim|tak|ok|no|nein|non|nee|confirm|是|はい)(?![a-z])/,
 } as const
 
 /** Something that is said, and no sign or number. */

@@ -34,7 +34,9 @@ export function isOpenQuestion(f: Facts): boolean {
   const isFetched = it.method === 'GET'
   // Many fields look up what one types, at an address that is called by that in any language.
   if (press.isTyping)
-    return press.isUnread === true && isFetched && it.way === 'request' && !f.holdsPerson && !mayDo(words)
+    return (
+      press.isUnread === true && it.way === 'request' && (isFetched || isLookedUp(f)) && !f.holdsPerson && !mayDo(words)
+    )
   if (!isPressed || wants.toAnswer.test(label)) return false
   // "Book a table" is as a rule called so because a form is behind it.
   if (isFetched && it.way === 'page')
@@ -59,7 +61,9 @@ export function isOpenQuestion(f: Facts): boolean {
   // Over a socket one subscribes to what is new.
   const isDeedThere = (word: string) => it.method !== 'SEND' || word !== 'subscribe'
   // A reply is sent to "replies", and "replies/batch" is called by what is done with them.
-  const isKind = (word: string) => press.isUnread === true && plural.test(word) && !f.last.includes(word)
+  // So is what "ReviewsPage" shows: a call that does something has a word for that beside it.
+  const isKind = (word: string) =>
+    press.isUnread === true && plural.test(word) && (!f.last.includes(word) || (f.isCall && f.last.length > 1))
   const doing = (isSearch ? f.last : words).filter((word) => isDeedThere(word) && !isKind(word))
   const isDone = mayDo(doing) || (isOfOne && !isFetched && !isAsking && !isSearch)
   const isTicked = isBoxOf(f)
@@ -73,7 +77,7 @@ export function isOpenQuestion(f: Facts): boolean {
   const isCostly = f.isCostly && !(press.isUnread === true && hasOnlySettings(f))
   const isChosen = press.isUnread === true && isOfList && !isCostly && !f.holdsPerson
   const isLast = !isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label))
-  const isBare = !f.holdsTyped && !isCostly
+  const isBare = (!f.holdsTyped && !isCostly) || isLookedUp(f)
   if (!isChosen && (!isBare || isLast)) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   // Who reads all that stands there tells them apart. And what a script fetches hardly ever does anything.
@@ -83,6 +87,19 @@ export function isOpenQuestion(f: Facts): boolean {
     ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
   )
 }
+
+/**
+ * A postcode or the name of a pier is typed to learn something, and whoever reads the page knows it. Who somebody is, what they write to others and
+ * what they pay is asked about in any case.
+ */
+const isLookedUp = ({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean =>
+  press.isUnread === true &&
+  it.method === 'POST' &&
+  holdsTyped &&
+  !holdsPerson &&
+  !isCostly &&
+  press.filled.every(([, text]) => text.length < 60 && !isSentence.test(text))
+const isSentence = /(?:\p{L}+\P{L}+){4}\p{L}|\p{Lo}{12}/u
 
 /** A box that was ticked is told by its state, and who reads its name knows what that does: “With a balcony” or “Renew each year”. */
 const isBoxOf = ({ press, label }: Facts): boolean =>
@@ -113,9 +130,12 @@ const toRead =
  */
 const mayName = ({ press, label, it }: Facts): boolean =>
   press.isUnread === true &&
-  (label.match(/\p{L}{3,}/gu) ?? []).length > 2 &&
-  plural.test(label.split(' ').at(-1)!) &&
-  it.values.every(([name, value]) => !/\d/.test(value) || isMadeUp(name, value))
+  (isNamesake.test(label) ||
+    ((label.match(/\p{L}{3,}/gu) ?? []).length > 2 && plural.test(label.split(' ').at(-1)!))) &&
+  it.values.every(([name, value]) => !/^[\d.,]+$/.test(value) || isMadeUp(name, value))
+/** “Book club” is a thing, as “Order form” is, and “Book now” is none. */
+const isNamesake =
+  /^(?:book|order|post|request|register|transfer|vote|call|claim|rent|lock|clock|bid|swap) (?!(?:now|all|here|online|today|it|this|these|that|the|an?|my|your|our|for|with|both|one|two|three|me|us)(?![a-z]))[a-z]{3,}$/
 
 /**
  * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. A day is looked at before
