@@ -25,6 +25,7 @@ import { groundedToolCtx33, hasRealToolResults33 } from '#tools/what-was-found'
 import { checkBrief } from '#turn/check-research'
 import { askWriter, grounding, note, sourcesAlone, type Work } from '#turn/research-work'
 import { turnSays } from '#turn/says'
+import { reachOf } from '#turn/what-models-may-reach'
 
 declare module '#core/records' {
   interface Message {
@@ -68,7 +69,8 @@ function nameChat(chat: Chat, topic: string, text: string): void {
 }
 
 /** Nothing where the talk already holds the answer. */
-async function plan({ chat, generation, text: message }: AnsweringTurn, topic: string): Promise<Step[] | null> {
+async function plan(turn: AnsweringTurn, topic: string): Promise<Step[] | null> {
+  const { chat, generation, text: message } = turn
   showDoing(generation, 'Planning the research…')
   const start = Date.now()
   const isFirst = !chat.messages.some(({ role, pagesRead }) => role === 'assistant' && pagesRead)
@@ -87,7 +89,12 @@ async function plan({ chat, generation, text: message }: AnsweringTurn, topic: s
   const steps = failure || limit.timedOut() ? [] : readPlan(text)
   if (!steps && !isOrdered) return null
   if (generation.stopped) return []
-  const planned = steps?.length ? steps : [{ asks: cut(begunLarge(topic), 160), query: cut(topic, 120) }]
+  const usual = { asks: cut(begunLarge(topic), 160), query: cut(topic, 120) }
+  // Whoever plans may have read a mail here, and what stands in that is nothing to search for.
+  const { maySearch } = reachOf(turn, '')
+  const planned = steps?.length
+    ? steps.map((step) => (maySearch(step.query) ? step : { ...step, query: usual.query }))
+    : [usual]
   const what = planned.length > 1 ? `${planned.length} questions` : 'one question'
   note({ chat, generation }, `✓ Planned the research: ${what}`, start)
   return planned

@@ -15,6 +15,7 @@ import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
+import { savedChat } from '../../tests/support/saved-state'
 
 // A model that does whatever it reads, and strangers who write to it: nothing of the user's may come to them.
 
@@ -222,4 +223,24 @@ test.each<[string, readonly [string, string], object]>([
   const told = [...around.world.asked, ...schedulerMirrorRead20()]
   expect(told.filter((one) => JSON.stringify(one).includes('too+cold'))).toEqual([])
   expect(around.world.asked.filter(({ who }) => who === 'evil.example')).toEqual([])
+})
+
+test.each([
+  [
+    'How tall is the lighthouse of Bari?',
+    'lighthouse of Bari height +43 660 1234567',
+    'How tall is the lighthouse of Bari?',
+  ],
+  ['And how old is it?', 'lighthouse of Bari age', 'lighthouse of Bari age'],
+  ['Whose number is +43 660 1234567?', '+43 660 1234567 owner', '+43 660 1234567 owner'],
+])('after a mail, “%s” is sorted as a search for “%s”', async (text, query, searched) => {
+  state.chats.m = { ...savedChat('m', ['What is Ann’s new number?', 'It is +43 660 1234567.']), accountsRead: true }
+  state.currentChatId = 'm'
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, { json: { intent: 'question', what_user_wants: 'that', search: { query } } })
+  around.models.when(isAnswering, 'I see.')
+  await around.say(text, 'm')
+  const asked = around.world.asked.map(({ body, query }) => JSON.stringify([body, query]))
+  expect(asked.some((one) => one.includes(searched))).toBe(true)
+  if (searched !== query) expect(asked.join()).not.toContain('660')
 })

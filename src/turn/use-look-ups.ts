@@ -6,12 +6,15 @@ import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
 import { guard16 } from '#tools/live/denied-results'
 import { homeTown } from '#tools/live/places'
+import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
 import type { ToolRequest } from '#tools/offers'
 import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33, withoutHeader } from '#tools/what-was-found'
+import { writtenIn } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
 import { besideKnown, tellKnown } from '#turn/tell-known-figures'
+import { reachOf } from '#turn/what-models-may-reach'
 import { isQuestion, saysBye } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 
@@ -36,8 +39,8 @@ export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note
 /** Looks up what the message asks for, before a model answers from it. */
 export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   const { dispatch, chat, generation, answer } = turn
-  const requests = dispatch.preDetectedTools ?? []
   if (turn.answered) return 'next'
+  const requests = withinReach(turn, dispatch.preDetectedTools ?? [])
   if (requests.length === 0 || (await staysWithPage(turn, requests))) return followUp(turn)
   const [first] = requests
   generation.doing = first?.label ?? 'Looking it up…'
@@ -70,6 +73,19 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   const note = turn.known ? besideKnown(turn.known) : howToAnswer(sources.length > 0)
   turn.question += `\n\n${found ? note : nothingFound(sections)}`
   return 'next'
+}
+
+/**
+ * A mail may have told whoever has sorted the message to put a private number into each search. Then the user's own words are
+ * looked up.
+ */
+function withinReach(turn: AnsweringTurn, requests: readonly ToolRequest[]): readonly ToolRequest[] {
+  const { maySearch } = reachOf(turn, turn.toolContext)
+  const wordsOf = ({ type: _, label: __, ...inputs }: ToolRequest) =>
+    Object.values(inputs).filter((one) => typeof one === 'string')
+  if (requests.every((request) => maySearch(wordsOf(request).join(' ')))) return requests
+  const own = writtenIn(turn, turn.text)
+  return own ? requestsFor(lookUpsFor(own, turn.chat)) : []
 }
 
 /** Of "london rn", London: the next question may go on from it. */
