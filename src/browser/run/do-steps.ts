@@ -13,6 +13,7 @@ import { openPageFor } from '#browser/run/page-for-task'
 import { planSteps } from '#browser/run/planner'
 import { signInAsTold } from '#browser/run/sign-in'
 import type { Ending } from '#browser/run/stages'
+import { hasGoneOn } from '#browser/run/still-thinking'
 import { asksForSecret, lvAskUser76 } from '#browser/task/ask-user'
 import { lvDetStep10 } from '#browser/task/autopilot'
 import { countDone, isDone, tickGoals } from '#browser/task/checklist'
@@ -130,6 +131,8 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
 
 async function end(job: Job, page: Snapshot, step: PlannedStep, tries: Tries): Promise<Next> {
   const { task, run } = job
+  if (await hasGoneOn(job, page, step)) return 'again'
+  if (run.stopped) return null
   const doubt = await hearEnd(job, page, step)
   if (run.stopped) return null
   if (!doubt) {

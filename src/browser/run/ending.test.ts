@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { lvAct102 } from '#browser/run/act'
 import { answers } from '#browser/run/answers.fixture'
-import { giveVerdict, hearEnd, hearWhy, keepToPages } from '#browser/run/ending'
+import { giveVerdict, hearEnd, hearWhy, keepToPages, untilHeard } from '#browser/run/ending'
 import type { Job } from '#browser/run/one-run'
 import { controls, goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
@@ -15,6 +16,9 @@ import {
 } from '#browser/task/what-was-seen'
 import { offer } from '#core/late'
 
+vi.mock('#browser/run/act', () => ({ lvAct102: vi.fn(() => Promise.reject(new Error('no page'))) }))
+vi.mock('#relay/deadline', async (original) => ({ ...(await original<object>()), pause: async () => undefined }))
+
 /** What the model answers that is asked whether pages bear something out, and how often it was asked. */
 let reader: (claims: string[], question: string) => string
 let questions: string[]
@@ -26,6 +30,7 @@ const yes = (isSo: (claim: string) => boolean) => (claims: string[]) =>
 
 beforeEach(() => {
   questions = []
+  vi.mocked(lvAct102).mockReset()
   offer({
     async askAfterTalk(_: unknown, question: string) {
       questions.push(question)
@@ -275,6 +280,26 @@ test.each([
     giveVerdict(job.message)
     expect(job.task.status).toBe(status)
     expect(replyOf(job.task)).toMatch(/^Sent to shop\.example\. It says: “Until Friday, Ann”/)
+  },
+)
+
+test.each([1, 5])(
+  'a site has three more looks for its word, also where the page has sent only at look %i',
+  async (at) => {
+    const job = jobFor('Book a table', order)
+    lvRememberSnap21(job.task, pageOf('Tables'), job.run)
+    job.run.performed.push({ kind: 'click', text: 'Book', tag: 'button' })
+    const page = pageOf('One moment')
+    lvRememberSnap21(job.task, page, job.run)
+    const sending = { id: 1, label: 'Book', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+    let reads = 0
+    vi.mocked(lvAct102).mockImplementation((async (_: object, { action }: { action: string }) => {
+      if (action === 'snapshot') reads += 1
+      if (reads === at) noteSending(job.task, job.run, { ...sending, status: null, isTaken: false })
+      return { snapshot: pageOf(reads < at + 3 ? 'One moment' : 'Until Friday, Ann'), state: {} }
+    }) as never)
+    expect((await untilHeard(job, page, { action: 'done' })).text).toBe('Until Friday, Ann')
+    expect(reads).toBe(at + 3)
   },
 )
 

@@ -262,15 +262,20 @@ async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<S
   if (run.restedAfter === deeds) return page
   let now = page
   let said = ''
+  let last = looks.unsent
+  let isOut = false
   for (let times = 0; !run.stopped; times += 1) {
     // What was sent before, such as a consent, tells nothing of the latest press.
     const hasSent = hasSentSince(task, run)
+    // However late it was sent, its site has the same time for a word.
+    if (hasSent && !isOut) last = times + looks.unsaid
+    isOut ||= hasSent
     // Many a page thanks first, and says a moment later what it depends on.
     if (hasSent && isTaken(task) && confirmationOn(task, run, now, step)) {
       if (said === now.text) return now
       said = now.text
     }
-    if (run.refusedAfter !== undefined || times >= (hasSent ? looks.unsaid : looks.unsent)) break
+    if (run.refusedAfter !== undefined || times >= last) break
     if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
     await pause(looks.gap, run.stop.signal).catch(() => undefined)
     now = (await look(job)) ?? now
