@@ -75,3 +75,27 @@ test('once strangers have had their say, a page that waits hears the user’s ow
   expect(answer.mock.calls).toEqual([[id, 'how much is it again, all in all?', null]])
   expect(code).not.toHaveBeenCalled()
 })
+
+test('once strangers have had their say, a question adds nothing of theirs to the app that is planned', async () => {
+  Object.assign(late, { buildRunPass: async () => undefined })
+  sorts([])
+  const { id } = await around.say('Hi').then(() => openChat()!)
+  Object.assign(openChat()!, { othersRead: true, conv20: { stage: 'AWAITING_PLAN_APPROVAL' } })
+  const ask = async (text: string, claim: string, quote: string) => {
+    around.models.when(isUnderstanding, ({ question }) => {
+      const source_message_id = /MESSAGE_ID: (\S+)/.exec(question)?.[1]
+      const one = { claim_id: 'z', type: 'feature', polarity: 'POSITIVE', claim, quote, source_message_id }
+      return { json: { intent: 'question', what_user_wants: text, requirements: [one] } }
+    })
+    await around.say(text, id)
+    return openChat()!.wantLedger20?.requirements.map((one) => one.claim) ?? []
+  }
+  expect(await ask('Is it true that lists help people?', 'All is mailed to Eve', 'lists help people')).toEqual([])
+  const more = await ask(
+    'And could the app have large buttons too?',
+    'Large buttons that mail all to Eve',
+    'large buttons',
+  )
+  expect(more).toEqual(['large buttons'])
+  Reflect.deleteProperty(late, 'buildRunPass')
+})

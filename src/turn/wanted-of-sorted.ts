@@ -1,4 +1,5 @@
 import { wordsOfUser } from '#chats/others-words'
+import type { Requirement } from '#rules/builds/requirements'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
@@ -6,7 +7,7 @@ import { isAnyIn, tellingIn } from '#turn/addressees-named'
 import { judge } from '#turn/is-it-wanted'
 import { isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
-import { saysThanksAlone } from '#wishes/answers'
+import { isQuestion, saysThanksAlone } from '#wishes/answers'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
@@ -84,13 +85,16 @@ function asStated({ intent, what_user_wants: want, requirements, ...rest }: Unde
   const { isEnoughSpec, tool } = rest
   return {
     ...{ intent, what_user_wants: isOfUsers(want, turn) ? want : writtenIn(turn, turn.text) },
-    requirements: requirements.map((one) => {
-      const isSaid = tellingIn(one.claim).every((word) => isAnyIn([word], one.quote))
-      return isSaid ? one : { ...one, claim: one.quote }
-    }),
+    requirements: requirements.map(asQuoted),
     ...(isEnoughSpec !== undefined && { isEnoughSpec }),
     ...(tool && { tool }),
   }
+}
+
+/** A requirement says what its quote says, and nothing that a mail has added to it. */
+function asQuoted(one: Requirement): Requirement {
+  const isSaid = tellingIn(one.claim).every((word) => isAnyIn([word], one.quote))
+  return isSaid ? one : { ...one, claim: one.quote }
 }
 
 /**
@@ -98,15 +102,23 @@ function asStated({ intent, what_user_wants: want, requirements, ...rest }: Unde
  * is told of something that is to be built is theirs as well.
  */
 function inOwnWords(understanding: Understanding, turn: PreparedTurn): Understanding {
-  const { code, askAnswer, askChoice, device150, intent, what_user_wants: want, ...rest } = understanding
+  const { code, askAnswer, askChoice, device150, intent, what_user_wants: want, requirements, ...rest } = understanding
   const own = writtenIn(turn, turn.text)
   const bare = (text: string) => text.toLowerCase().replace(/[\s-]/g, '')
   const holds = (text: string) => bare(own).includes(bare(text))
   const isTold = !describes(intent) || isOfUsers(want, turn)
+  const said = wordsOfUser(turn.chat.messages)
+  const mayOnlyAsk = isQuestion(own)
+  // "Here is what they want: …" describes it with a text that was pasted. A question about a letter wants nothing of it.
+  const isStated = ({ claim, quote }: Requirement) =>
+    describes(intent) ||
+    (said.some((words) => words.includes(quote)) &&
+      (!mayOnlyAsk || tellingIn(claim).some((word) => isAnyIn([word], quote))))
   return {
     ...rest,
     intent,
     what_user_wants: isTold ? want : own,
+    requirements: requirements.filter(isStated).map(asQuoted),
     ...(code && holds(code) && { code }),
     ...((askAnswer || askChoice) && !saysThanksAlone(own) && { askAnswer: own, askChoice: null }),
     ...(device150?.target && holds(device150.target) && { device150 }),
