@@ -7,6 +7,7 @@ import { othersNamed } from '#builder/apps-named'
 import type { BuildJob } from '#builder/job-record'
 import { waitsToBegin } from '#builder/lock'
 import { builderSays } from '#builder/says'
+import { surelyOwn } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -18,8 +19,9 @@ import { isOfTemporary, isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { saysYes } from '#wishes/answers'
+import { isQuestion, saysYes } from '#wishes/answers'
 import { said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What comes in for a chat while it builds. What an earlier page was sent is back before the first of it is let in. */
 export function r6FlowFor20(chatId: string): ChatFlow | null {
@@ -55,10 +57,16 @@ function beginsToMend(text: string): boolean {
   return Boolean(first?.marks.has('mend') || (first?.marks.has('no') && second && /^[,，、]/.test(second.text)))
 }
 
+const asksForChange = (text: string): boolean =>
+  /(?<!\p{L})(?:can|could|should|kann|könnte|soll|geht|pued[ae]|podría|peut|pourrait|può|potrebbe|pode)(?!\p{L}{3})|可以/iu.test(
+    text,
+  )
+
 /** Whether a message corrects the build that runs; else it is a request for afterwards. */
 export function r6IsSteer20(text: string, job: BuildJob): boolean {
   const message = textOf(text).trim().toLowerCase()
-  if (!message) return false
+  // "Actually, is that true?" changes nothing, unlike "Actually, could it be blue?"
+  if (!message || (isQuestion(message) && !isToldAsOrder(message) && !asksForChange(message))) return false
   if (beginsToMend(textOf(text))) return true
   const planned = listOf(job.manifest).map((entry) => (isRecord(entry) ? textOf(entry.path) : ''))
   return [textOf(job.current), ...planned].some((path) => path !== '' && message.includes(path.toLowerCase()))
@@ -68,7 +76,8 @@ export function r6IsSteer20(text: string, job: BuildJob): boolean {
  * Keeps what the user sends while the chat builds, and says what becomes of it: a correction goes into the files that are
  * still to be written, everything else is answered after the build. False when there is nothing to wait for.
  */
-export async function keepForBuild(chat: Chat, text: string, { id20 }: Message): Promise<boolean> {
+export async function keepForBuild(chat: Chat, text: string, message: Message): Promise<boolean> {
+  const { id20 } = message
   const flow = r6FlowFor20(chat.id)
   // Until these are back, the message would take the number of an older one.
   await flow?.inboxRehydrated132
@@ -80,7 +89,9 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
     await postAssistant20(chat, replies('isRunning'))
     return true
   }
-  const isOfThis = othersNamed(text, job).length === 0
+  // Whoever writes the files would take a letter for the user's wish. After the build all of it is read as what it is.
+  const isOwn = surelyOwn(message) === message.content.trim()
+  const isOfThis = isOwn && othersNamed(text, job).length === 0
   const left = isOfThis && r6IsSteer20(text, job) ? filesLeftFor(text, job, replies('allFiles')) : []
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
