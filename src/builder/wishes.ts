@@ -4,6 +4,7 @@ import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/proj
 import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
 import { builderSays } from '#builder/says'
 import { askedLast, lastSaid } from '#chats/latest-answer'
+import { withoutPasted } from '#chats/others-words'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -166,22 +167,21 @@ function requirementsIn(what: string, others: readonly string[], chat?: Chat): R
 
 /**
  * What the user has told of it in earlier messages, where a model has understood that they meant an app: "Build it now"
- * adds nothing to that.
+ * adds nothing to that. What others have written is meant only where it was shown last: "Build that"
  */
 function toldBefore(app: string, chat?: Chat, isAll: boolean = !app): Requirement[] {
   const built = chat?.messages.findLastIndex(({ buildDone }) => buildDone) ?? -1
   const stems = folded(app).match(/[\p{L}\p{N}]{4}/gu) ?? []
-  const told = (chat?.messages.slice(built + 1, -1) ?? []).filter(
-    ({ role, content = '' }) =>
-      role === 'user' &&
-      statesMore(content) &&
-      saysWhat(content) &&
-      (isAll || stems.some((stem) => folded(content).includes(stem))),
-  )
+  const said = (chat?.messages.slice(built + 1, -1) ?? []).filter(({ role }) => role === 'user')
+  const told = said
+    .map((message) => ({ message, text: message === said.at(-1) ? message.content.trim() : withoutPasted(message) }))
+    .filter(
+      ({ text }) => statesMore(text) && saysWhat(text) && (isAll || stems.some((stem) => folded(text).includes(stem))),
+    )
   return told
     .slice(-mostTold)
-    .map((message, place) =>
-      statedIn(message, app || place > 0 ? 'feature' : 'purpose', begunLarge(message.content.trim()), place + 1),
+    .map(({ message, text }, place) =>
+      statedIn(message, app || place > 0 ? 'feature' : 'purpose', begunLarge(text), place + 1),
     )
 }
 

@@ -33,12 +33,13 @@ const ofChat: Brought<Chat> = {
     'id, title, pinned, pinOrder164, projectId, ephemeral, model76, channel76, mode, build, archived, deletedAt',
     'created, updated, removed, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
     'eventLog20, votes176, summary67, summary67Clean, summarizedUpTo67, summarizedToId67, compactionSkipped67',
-    'imported129, othersRead, accountsRead, fileTainted, tree158, inspect73, wantLedger20, sharedBanner159',
+    'imported129, othersRead, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
     'capCount156, showThinking129, agent129, effort129, exploreDepth131',
     'draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
   ),
   // Whoever shares the chat would hand on the address that a file names, and the other one is told to each model.
-  ...all('known', 'sharedLink76, personaInstruction33'),
+  // What it is said to want built may stand in none of its messages.
+  ...all('known', 'sharedLink76, personaInstruction33, wantLedger20'),
   // The links that were given out can still be taken back.
   shareLinks76: (links, _, from) => (from === 'a file' ? listOf(links).flatMap(linkHere) : links),
   ...all(
