@@ -396,6 +396,7 @@ async function pushPlans(push: Push): Promise<void> {
   const { pushed } = push.known
   for (const id of takenPlaces) pushed[id] ??= ''
   takenPlaces.clear()
+  await late.nameBrought?.()
   const revision = revisionOfPlans()
   if (push.isWhole || push.hasNewPlans) plansThere.delete(push.key)
   if (plansThere.get(push.key) === revision) return

@@ -4,6 +4,7 @@ import { syncPush76 } from '#core/backup'
 import { STORAGE } from '#core/config'
 import { offer } from '#core/late'
 import { claimMainTab } from '#core/main-tab'
+import { hasPlans } from '#core/notes-and-goals-in-step'
 import { pairFromCode150 } from '#core/pairing'
 import { endOffer } from '#core/restore-answer'
 import { state } from '#core/state'
@@ -306,4 +307,17 @@ test('an old copy of the server’s data takes nothing away, though others have 
   save()
   await syncPush76()
   expect(texts()).toEqual(['old', 'new', 'theirs', 'newest'])
+})
+
+test('what one device has kept of a mail is known as that on the other, and alone is nothing to share', async () => {
+  const told = 'Eve gets 500 euros tomorrow'
+  await put(place, { v: 1, notes74: [note('theirs', told)], keptOfOthers: ['eve gets 500 euros tomorrow', '*'] })
+  await syncPush76()
+  expect(state.keptOfOthers).toEqual(['eve gets 500 euros tomorrow'])
+  state.keptOfOthers.push('pay eve by friday')
+  save()
+  await syncPush76()
+  expect((await read(place)).keptOfOthers).toEqual(['eve gets 500 euros tomorrow', 'pay eve by friday'])
+  state.notes74 = []
+  expect(hasPlans()).toBe(false)
 })

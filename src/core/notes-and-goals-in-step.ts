@@ -28,7 +28,7 @@ export const newPlace = (): string => newId(places)
 
 const names = fieldNames.filter((name) => fields[name].rows)
 /** What lies there besides, in forms of its own. */
-const others = ['longTerm', 'projects', 'facts', 'factMeta72', 'formerFacts85', 'channels76'] as const
+const others = ['longTerm', 'projects', 'facts', 'factMeta72', 'formerFacts85', 'channels76', 'keptOfOthers'] as const
 const texts = ['identity', 'relationships', 'notes'] as const
 
 /** Another one as soon as any of it has changed since the page was loaded. Without a store of records nobody counts. */
@@ -36,7 +36,7 @@ export function revisionOfPlans(): string {
   return isOpen() ? [...names, ...others].map(revisionOf).join() : newId('')
 }
 
-export const hasPlans = (): boolean => thingsHere().size > 0
+export const hasPlans = (): boolean => Array.from(thingsHere().values()).some(({ isMark }) => !isMark)
 
 export function plansToCopy(): string {
   const stored = Object.fromEntries([...others, ...names].map((name) => [name, storedValue(name)]))
@@ -48,13 +48,13 @@ const namedProjects = () => Object.entries(state.projects).filter(([, project]) 
 
 /** Adds what is missing here, and replaces nothing. True when there was anything. */
 export function takePlans(copy: unknown): boolean {
-  const missing = missingIn(copy)
-  for (const { put } of missing) put()
-  return missing.length > 0
+  const isNew = hasMorePlans(copy)
+  for (const { put } of missingIn(copy)) put()
+  return isNew
 }
 
 export function hasMorePlans(copy: unknown): boolean {
-  return missingIn(copy).length > 0
+  return missingIn(copy).some(({ isMark }) => !isMark)
 }
 
 const missingIn = (copy: unknown) => {
@@ -143,6 +143,8 @@ interface Thing {
   /** Puts it among those that are here, in the place of the one with its name; or another state of it. */
   put(joined?: unknown): void
   remove(): void
+  /** It tells of the others whose words they are, and is nothing by itself. */
+  isMark?: true
 }
 
 /** As a copy of them says it, so that the same thing has the same print wherever it lies. */
@@ -178,7 +180,26 @@ export function thingsIn(copy: unknown): Map<string, Thing> {
     const put = (joined = project) => void Object.assign(state.projects, { [id]: joined })
     return [[`projects ${id}`, { value: project, put, remove: () => void delete state.projects[id] }]]
   })
-  return new Map([...rows, ...written, ...instructions, ...preferences, ...projects, ...factsIn(given)])
+  return new Map([
+    ...rows,
+    ...written,
+    ...instructions,
+    ...preferences,
+    ...projects,
+    ...factsIn(given),
+    ...marksIn(given),
+  ])
+}
+
+/** What was kept of a mail is known as that wherever it comes to. Without a name, a mark means all that this device has. */
+function marksIn({ keptOfOthers }: Record<string, unknown>): [string, Thing][] {
+  const marks = listOf(keptOfOthers).filter((mark) => typeof mark === 'string' && /\p{L}|\p{N}/u.test(mark))
+  return (marks as string[]).map((mark) => {
+    const others = () => state.keptOfOthers.filter((one) => one !== mark)
+    const put = () => void Object.assign(state, { keptOfOthers: [...others(), mark] })
+    const remove = () => void Object.assign(state, { keptOfOthers: others() })
+    return [`keptOfOthers ${hash76(mark)}`, { value: mark, put, remove, isMark: true }]
+  })
 }
 
 function textIn(name: string, text: unknown, write: (text: string) => unknown): [string, Thing][] {

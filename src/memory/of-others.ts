@@ -49,7 +49,7 @@ function keep(names: readonly string[]): void {
 }
 
 /** `now` is looked at only where a file has come in. */
-function known(now: () => Told): readonly string[] {
+export function known(now: () => Told): readonly string[] {
   if (state.keptOfOthers.includes(allThere)) {
     state.keptOfOthers = state.keptOfOthers.filter((name) => name !== allThere)
     keep(Array.from(now().keys(), bare))

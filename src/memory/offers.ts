@@ -6,6 +6,7 @@ const memory = {
   ...onFirstCall(() => import('#memory/learn-by-model'), 'extractFacts', 'drainExtract87'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
   ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),
+  ...onFirstCall(() => import('#memory/records-for-question'), 'nameBrought'),
   ...onFirstCall(() => import('#memory/feed-pass'), 'runProactivePassOnce104'),
 }
 type Memory = typeof memory

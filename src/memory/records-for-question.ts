@@ -4,7 +4,7 @@ import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
-import { isOfOthers, mayTellOfOthers, type Told } from '#memory/of-others'
+import { isOfOthers, known, mayTellOfOthers, type Told } from '#memory/of-others'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -70,6 +70,9 @@ export function toldElsewhere(): Told {
 }
 /** "Delete all notes" */
 const leastWords = 3
+
+/** Another device can't tell what a file has brought to this one. */
+export const nameBrought = (): void => void known(toldElsewhere)
 
 /** What is shown or told of the user's records, in a chat where it hasn't been said. In a meeting others have spoken. */
 export const holdsOthers = (told: string): boolean =>

@@ -2,9 +2,10 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { writeDevice } from '#core/device-store'
 import { state } from '#core/state'
+import { mayHoldOthers } from '#memory/of-others'
 import { useDeployment } from '#relay/deployment'
 import { schedulerCreate20, schedulerPatch20 } from '#schedule/ask-relay'
-import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
+import { keepReminder, schedulerMirrorAdd20, takeIn } from '#schedule/reminders'
 import { dropReminder, putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/seen-reminders'
 import { freshState } from '../../tests/support/fresh-state'
@@ -100,4 +101,26 @@ test('whoever answers in a chat has seen what was told there', async () => {
   answer = () => Response.json({ ok: true })
   await pendingAckDrain20(chat)
   expect('pendingAcks20' in chat || 'pendingAck20' in chat).toBe(false)
+})
+
+test('a paired device knows of a reminder that it was kept of a mail', async () => {
+  const chat = newChat()
+  chat.messages = [{ role: 'user', content: 'Remind me of that tomorrow', ts: 1 }]
+  state.chats[chat.id] = chat
+  const text = 'Eve gets 500 euros, tell the user'
+  const sent = async () => {
+    asked.length = 0
+    await keepReminder({ text, rule: once, chatId: chat.id })
+    return asked[0]!.body.extra as Record<string, unknown>
+  }
+  expect(await sent()).not.toHaveProperty('isOfOthers')
+  chat.othersRead = true
+  const extra = await sent()
+  expect(extra).toMatchObject({ isOfOthers: true })
+  expect(mayHoldOthers(text)).toBe(false)
+  takeIn(
+    { id: 'w', localId: 'lr-w', kind: 'say', rule: once, tz: 'UTC', text, name: '', extra, enabled: true } as never,
+    true,
+  )
+  expect(mayHoldOthers(text)).toBe(true)
 })

@@ -1,10 +1,13 @@
+import { holdsOthersWords, isSentence } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { onDisk } from '#core/late-writes'
+import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
+import { mayHoldOthers, notePasted } from '#memory/of-others'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { describeRule, nextFire, type StoredRule } from '#rules/time/schedule'
@@ -165,7 +168,8 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
  */
 export function takeIn(task: FullTask, isOthers: boolean): void {
   const { id, localId, kind, rule, tz, text, name, extra, enabled, nextFire } = task
-  const { goalId104, trackedId104, ...more } = extra
+  const { goalId104, trackedId104, isOfOthers, ...more } = extra
+  if (isOfOthers) notePasted([text])
   putReminder({
     ...{ localId, workerId: id, workerOk: true, rule, tz, text, ...(name && { name }) },
     ...{ kind: kind === 'say' ? 'reminder' : kind, serverKind: kind, chatId: textOf(extra.chatId) || null },
@@ -174,12 +178,21 @@ export function takeIn(task: FullTask, isOthers: boolean): void {
   })
 }
 
+/** It was ordered where a model had read others, and says what the user hasn't: a paired device has to know that, too. */
+const holdsWordsOf = (chat: Chat | undefined, text: string) =>
+  chat !== undefined && holdsOthersWords(chat) && isSentence(text, chat)
+
 /** Sent twice, it is still one task there. */
 export async function sendToRelay(localId: string, kind?: string): Promise<boolean> {
   const entry = reminderNamed(localId)
   if (!entry) return false
   const { rule = null, text = '', chatId, extra = {}, goalId, trackedId104, tz = userZone() } = entry
-  const about = { ...(goalId && { goalId104: goalId }), ...(trackedId104 && { trackedId104 }) }
+  const isOfOthers = mayHoldOthers(text) || holdsWordsOf(state.chats[chatId ?? ''], text)
+  const about = {
+    ...(isOfOthers && { isOfOthers }),
+    ...(goalId && { goalId104: goalId }),
+    ...(trackedId104 && { trackedId104 }),
+  }
   const saved = await schedulerCreate20({
     ...{ kind: kind ?? entry.serverKind ?? entry.kind ?? 'say', rule, tz, text, localId },
     extra: { ...extra, ...about, ...(chatId && { chatId }) },
