@@ -1,4 +1,5 @@
 import { answerText } from '#chats/answer-text'
+import { holdsOthersWords } from '#chats/others-words'
 import type { Press } from '#chats/row-parts'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -12,7 +13,10 @@ import { messageOf } from '#rules/text'
  * A text in the language that the user has chosen, or in the device's. Without a call to any service where it is in that
  * language already. Code stays as it is; null when there is nothing else, a failure is thrown in words for the user.
  */
-export async function translateForUser(text: string): Promise<NonNullable<Message['translation20']> | null> {
+export async function translateForUser(
+  text: string,
+  isOwn: boolean = false,
+): Promise<NonNullable<Message['translation20']> | null> {
   const code: string[] = []
   const pieces = stretches(text).map((piece) => (piece.fenced ? `[[${code.push(piece.text)}]]` : piece.text))
   const plain = pieces.join('').replace(codeMark, '').trim()
@@ -21,7 +25,7 @@ export async function translateForUser(text: string): Promise<NonNullable<Messag
   if (sameLanguage76(plain, lang)) return { text: plain, lang, same: true }
   const provider = state.providersConfig20?.translator.provider === 'google' ? 'google' : 'bing'
   const from = detectSourceLang76(plain)
-  const { text: translated } = await translateLong74(pieces.join('').trim(), lang, provider, { from })
+  const { text: translated } = await translateLong74(pieces.join('').trim(), lang, provider, { from, isOwn })
   return { text: withCode(translated, code), lang }
 }
 
@@ -50,7 +54,8 @@ export async function translateMessage({ element, message, chat }: Press): Promi
   const button = element as HTMLButtonElement
   button.disabled = true
   try {
-    const translation = await translateForUser(answerText(message))
+    const isOwn = !holdsOthersWords(chat) && !message.tellsKept
+    const translation = await translateForUser(answerText(message), isOwn)
     if (!translation) return
     message.translation20 = translation
   } catch (error) {

@@ -21,6 +21,9 @@ test('a text goes to the relay, and its translation to a model that reads it aga
   models.when(({ question }) => question.includes('Review the translation'), {
     json: { text: 'La Lumière navigue.', glossary },
   })
-  expect(await translateLong74('The Lumen sails.', 'fr')).toMatchObject({ text: 'La Lumière navigue.', reviewed: true })
+  expect(await translateLong74('The Lumen sails.', 'fr', 'bing', { isOwn: true })).toMatchObject({
+    text: 'La Lumière navigue.',
+    reviewed: true,
+  })
   expect(state.translationGlossary76).toEqual(glossary)
 })

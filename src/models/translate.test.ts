@@ -75,7 +75,7 @@ test('a review corrects each piece, and its terms go along with the next and sta
   model.mockResolvedValueOnce(says('Un', ['Orbit', 'Orbite'], ['lumen', 'Lampe'])).mockResolvedValueOnce(says('Deux'))
   replies = [{ translation: 'Uno' }, { translation: 'Dos', check: { ok: false } }]
   const orbit = { source: 'Orbit', translated: 'Orbite' }
-  expect(await translateLong74('x'.repeat(5000), 'fr', 'bing', { from: 'en' })).toEqual({
+  expect(await translateLong74('x'.repeat(5000), 'fr', 'bing', { from: 'en', isOwn: true })).toEqual({
     text: 'Un\n\nDeux',
     glossary: [lumen, orbit],
     reviewed: true,
@@ -94,13 +94,14 @@ test('without a review the first translation stands; an empty one is none', asyn
 })
 
 test.each([
-  ['a full glossary', 20, false, 20],
-  ['a glossary with one place left', 19, false, 20],
-  ['a temporary chat', 0, true, 0],
-])('%s takes in what fits', async (_, held, isTemporary, after) => {
+  ['a full glossary', 20, false, 20, true],
+  ['a glossary with one place left', 19, false, 20, true],
+  ['a temporary chat', 0, true, 0, true],
+  ['beside a letter of others, a glossary', 0, false, 0, false],
+])('%s takes in what fits', async (_, held, isTemporary, after, isOwn) => {
   session.isTemporary = isTemporary
   state.translationGlossary76 = Array.from({ length: held }, (_, n) => ({ source: `s${n}`, translated: 't' }))
   model.mockResolvedValue(says('Salut', ['One', 'Un'], ['Two', 'Deux']))
-  await translateLong74('Hello', 'fr')
+  await translateLong74('Hello', 'fr', 'bing', { isOwn })
   expect(state.translationGlossary76).toHaveLength(after)
 })

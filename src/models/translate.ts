@@ -126,13 +126,13 @@ export function tookTooLong(error: unknown): boolean {
 
 /**
  * Translates a text of any length, piece by piece. What is learnt about its names and terms in one piece is kept to in
- * the next, and in later translations.
+ * the next, and in later translations where `isOwn`: a letter may want a word to be the name of a stranger from now on.
  */
 export async function translateLong74(
   text: string,
   target?: string,
   provider: string = 'bing',
-  { from, review = true }: { from?: string; review?: boolean } = {},
+  { from, review = true, isOwn = false }: { from?: string; review?: boolean; isOwn?: boolean } = {},
 ): Promise<LongTranslation> {
   const result = nothing()
   if (!text.trim()) return result
@@ -152,7 +152,7 @@ export async function translateLong74(
     if (typeof check?.masked === 'number') result.check.masked += check.masked
     translated.push(review ? await reviewed(piece, first.trim(), language, result) : first)
   }
-  keepTerms(result.glossary)
+  if (isOwn) keepTerms(result.glossary)
   result.text = translated.join('\n\n')
   return result
 }
