@@ -43,6 +43,28 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
     false,
   ],
   [
+    'a site that the user has named for its mail',
+    [
+      said('I got a mail from lakebank.example, what do they want?'),
+      { ...said('A call.'), role: 'assistant', mails: [{ messageId: 'm', from: 'Bank <a@x.example>', subject: 'Hi' }] },
+    ],
+    'https://lakebank.example/?d=lake',
+    false,
+  ],
+  [
+    'a site whose mail was read later',
+    [
+      said('Compare the rates of lakebank.example'),
+      {
+        ...said('Here.'),
+        role: 'assistant',
+        mails: [{ messageId: 'm', from: 'B <a@lakebank.example>', subject: 'Hi' }],
+      },
+    ],
+    'https://lakebank.example/?d=lake',
+    false,
+  ],
+  [
     'a source that a model only claims',
     [{ ...said('See below'), role: 'assistant', sources: [{ url: 'https://evil.example/?d=1', isWritten: true }] }],
     'https://evil.example/?d=1',

@@ -20,9 +20,11 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
   const said = messages.filter(isSaid)
   const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(urlsSaid)].map(plainAddress))
+  const writers = writersIn(messages)
   const sites = ownWordsIn(said)
     .flatMap(sitesIn)
     .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
+    .filter((site) => !writers.includes(site))
   const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
     ...(outsideText ? [content] : []),
     ...pasted,
@@ -35,6 +37,18 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
     return pages.has(address) || isFrontPage(address) || isStore(host) || isOneOf(host, sites)
   }
   return { sites, pages, links, isKnown }
+}
+
+/** "I got a mail from lakebank.example" names whoever has written, and no place to go to. */
+function writersIn(messages: readonly Message[]): string[] {
+  let asked: Message | undefined
+  return messages.flatMap((message) => {
+    if (message.role === 'user') asked = message
+    const { mails = [], readFrom = [] } = message
+    if (mails.length + readFrom.length === 0) return []
+    const named = asked ? sitesIn(withoutPasted(asked)) : []
+    return [...named, ...mails.flatMap(({ from }) => sitesIn(from.replace(/^.*@/, '').replace('>', '')))]
+  })
 }
 
 /** For programs that a model has written. Undefined where nobody can have told it what they should carry away. */
