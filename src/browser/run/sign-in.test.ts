@@ -3,9 +3,11 @@ import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/one-run'
 import { signInAsTold } from '#browser/run/sign-in'
 import type { Snapshot } from '#browser/task/task-record'
+import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { withoutConfided } from '#chats/secrets.soon'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { setBrowserPerm107 } from '#rules/pages/browser-permissions'
 import { changePermissions } from '#tools/permission-store'
@@ -96,3 +98,21 @@ test('whoever never wants logins filled in types them', async () => {
   ).toBe(false)
   expect(lvAct102).not.toHaveBeenCalled()
 })
+
+test.each([
+  ['By signing in you agree to the new contract: 12 months at £29.', 'deny', false],
+  ['By signing in you agree to the new contract: 12 months at £29.', 'allow', true],
+  ['By signing in you accept our terms of use.', '', true],
+])('where the page says “%s”, the user is asked first (%s)', async (line, answer, isIn) => {
+  late.askAfterTalk = async (_, prompt) =>
+    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*new contract)/gm)].map(([, number]) => number).join()
+  const job = { ...jobFor('log in at club.example as ann with Winter!2031'), answers: openAnswers() }
+  const signing = signInAsTold(job, { ...pageOf('https://club.example/'), text: line })
+  if (answer) {
+    const card = await vi.waitUntil(() => job.chat.messages.find(({ confirm74 }) => confirm74))
+    expect([card.content.includes(line), vi.mocked(lvAct102).mock.calls]).toEqual([true, []])
+    resolveAsk74(card.confirm74!.id, answer)
+  }
+  expect([await signing, vi.mocked(lvAct102).mock.calls.length]).toEqual([isIn, Number(isIn)])
+})
+const openAnswers = () => ({ yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() })

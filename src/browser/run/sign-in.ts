@@ -1,6 +1,7 @@
 import { codeOf } from '#browser/live/worker'
 import { isRefused } from '#browser/logins/known'
 import { lvAct102 } from '#browser/run/act'
+import { maySignIn } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { waitForCode } from '#browser/task/codes'
@@ -35,6 +36,7 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
   const said = toldFor(chat, message, hostname)
   if (!said || lvBankHost13(hostname) || browserPermValue107(permsLoad6(), 'credentials', hostname) === 'deny')
     return false
+  if (!(await maySignIn(job, page))) return false
   tried.add(said)
   lvLine5(message, 'Signing in with what you have written…')
   const login = { username: userOf(chat, said, hostname), password: confidedTo(said.content).at(-1)! }

@@ -1,0 +1,50 @@
+import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
+import type { Job } from '#browser/run/one-run'
+import { pickLines } from '#browser/run/silent-lines'
+import { browserSays } from '#browser/says'
+import type { Snapshot } from '#browser/task/task-record'
+import { toldThere } from '#rules/pages/question-before-sending'
+import { shorten } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
+
+const most = { letters: 16_000, lines: 3, line: 300 }
+
+/** The first one is no part of any page, and neither is the other: who takes them wrongly is no judge of the rest. */
+const own = {
+  tells: 'With this you also join our club for a year, at 60 a month.',
+  isSilent: 'We are open on Sundays.',
+}
+
+/**
+ * Whoever has somebody sign in for them wants to be signed in, and nothing else: “By signing in you agree to the new contract” is
+ * for them alone to decide. False where they don't want that.
+ */
+export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
+  const { message, run, task, answers } = job
+  const { host } = new URL(page.url)
+  const name = `sign-in ${host}`
+  if (answers?.no.has(name)) return false
+  const lines = await boundBy(job, page)
+  if (run.stopped) return false
+  if (lines.length === 0) return true
+  const place = page.elements.findIndex(({ type }) => type === 'password')
+  const button = page.elements.slice(place + 1).find(({ type }) => type === 'submit')
+  const asked = { way: 'press', label: button?.text ?? '', does: 'acts', to: host, from: '', lines } as const
+  const question = deedQuestion(browserSays(task.instruction), { ...asked, lines })
+  return (await mayDo(message, run, answers, { question, name })) === true
+}
+
+async function boundBy(job: Job, page: Snapshot): Promise<string[]> {
+  const said = toldThere({ kind: 'press', label: '', around: '', filled: [], page }).filter((line) =>
+    isSentence.test(line),
+  )
+  while (said.join('').length > most.letters) said.pop()
+  const found = said.length > 0 ? await pickLines(job, said, own, whichBind) : null
+  return [...(found ?? [])].slice(0, most.lines).map((line) => shorten(line, most.line))
+}
+const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
+
+const whichBind = (numbered: string) => `These are lines of a web page where somebody signs in, in whatever language:
+${untrusted(numbered, 'page')}
+Which of them say that whoever signs in agrees to more by that: a contract or a subscription that begins or goes on, a price or a fee, an order, a right that they give up? The usual terms of use, privacy and cookies don't count, nor does what is only offered there.
+Answer with their numbers alone, such as “3, 17”, or with “none”.`
