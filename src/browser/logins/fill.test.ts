@@ -1,8 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lvVaultLogin5 } from '#browser/logins/fill'
+import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
@@ -66,5 +68,23 @@ test('a yes that comes after the task has ended fills in nothing', async () => {
   })
   await Promise.all([lvVaultLogin5(message), lvVaultLogin5(message)])
   expect(permAsk6).toHaveBeenCalledOnce()
+  expect(lvPost5).not.toHaveBeenCalled()
+})
+
+test('whoever allows it for good is asked all the same where signing in takes a contract, as the page says', async () => {
+  changePermissions((store) => setBrowserPerm107(store, 'credentials', 'allow'))
+  late.askAfterTalk = async (_, prompt) =>
+    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*new contract)/gm)].map(([, number]) => number).join()
+  const line = 'By signing in you agree to the new contract: 12 months at £29.'
+  const page = { url: 'https://shop.example/', text: line, headings: [], elements: [] }
+  const message = atWall()
+  lvRt5.set(message, { stop: new AbortController(), stopped: false, performed: [], seen: { page } } as never)
+  vi.mocked(permAsk6).mockResolvedValue(false)
+  await lvVaultLogin5(message)
+  const [, , detail, , how] = vi.mocked(permAsk6).mock.lastCall!
+  expect([detail, how]).toEqual([
+    expect.stringContaining(line),
+    expect.objectContaining({ agreed: false, forceAsk: true }),
+  ])
   expect(lvPost5).not.toHaveBeenCalled()
 })

@@ -2,6 +2,7 @@ import { codeOf, whyOf } from '#browser/live/worker'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { isRefused, siteOfWall } from '#browser/logins/known'
 import { lvAct102 } from '#browser/run/act'
+import { boundBy } from '#browser/run/bound-by-signing-in'
 import { continueTask } from '#browser/run/take-over'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
@@ -52,15 +53,22 @@ async function signIn(message: Message): Promise<void> {
   const isOver = () => task.ended || task.gen32 !== gen32 || run?.stopped || task.status !== 'needs-you'
   const scope = normalizeVaultHost20(host)
   const chatId = vexoChatOfMsg70(message) ?? undefined
-  const words = toolsSays(chatId ? state.chats[chatId] : openChat())
+  const chat = chatId ? state.chats[chatId] : openChat()
+  const words = toolsSays(chat)
+  // Whoever allows it for good has agreed to be signed in, and not to a contract that this takes.
+  const page = run?.seen?.page
+  const bound = run && chat && page ? await boundBy({ chat, run }, page) : []
+  if (isOver()) return
+  const isMore = bound.length > 0
   const isAllowed = await permAsk6(
     'vault',
     words('permission.login', { site: host }),
-    words('permission.loginDetail', { task: detailFor(task) }),
+    [...bound.map((line) => `“${line}”`), words('permission.loginDetail', { task: detailFor(task) })].join('\n\n'),
     scope,
     {
       // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
-      agreed: rule === 'allow' && !asksAlways('web'),
+      agreed: rule === 'allow' && !asksAlways('web') && !isMore,
+      forceAsk: isMore,
       chatId,
       signal: run?.stop.signal,
     },

@@ -34,7 +34,8 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   return (await mayDo(message, run, answers, { question, name })) === true
 }
 
-async function boundBy(job: Job, page: Snapshot): Promise<string[]> {
+/** What the page says of that, in its own words. */
+export async function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot): Promise<string[]> {
   const said = toldThere({ kind: 'press', label: '', around: '', filled: [], page }).filter((line) =>
     isSentence.test(line),
   )

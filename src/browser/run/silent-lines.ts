@@ -40,7 +40,7 @@ Answer with their numbers alone, such as “3, 17”.`
 
 /** Null where the model takes the two lines of our own wrongly, or gives no answer. */
 export async function pickLines(
-  { chat, run }: Job,
+  { chat, run }: Pick<Job, 'chat' | 'run'>,
   lines: readonly string[],
   own: Own,
   questionOn: (numbered: string) => string,
