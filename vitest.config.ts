@@ -47,9 +47,9 @@ const page = {
 
 export default defineConfig({
   test: {
-    // What runs in a browser waits a third of its time, but more at once would make all of them slower. A single one would run the
-    // files of a project in one page, where the mocks of one meet the next.
-    maxWorkers: Math.max(2, availableParallelism()),
+    // What runs in a browser waits a third of its time, so a quarter more than there are processors keep these busy. A single one
+    // would run the files of a project in one page, where the mocks of one meet the next.
+    maxWorkers: Math.max(2, Math.round(availableParallelism() * 1.25)),
     sequence: { sequencer: InOrder },
     projects: [
       'vitest.journeys.config.ts',
