@@ -67,10 +67,10 @@ const wordOfName = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\
 
 /** "Lunch" is only a name, while whoever has invited the user may have put a whole sentence there. */
 export function isSentence(name: string, { messages }: Pick<Chat, 'messages'>): boolean {
+  const words = Array.from(new Set(name.toLowerCase().match(wordOfName))).filter((word) => /\p{L}/u.test(word))
+  if (words.length < leastUnsaid) return false
   const said = wordsOfUser(messages).join(' ').toLowerCase()
-  const words = new Set(name.toLowerCase().match(wordOfName))
-  const isUnsaid = (word: string) => /\p{L}/u.test(word) && !said.includes(word.slice(0, 5))
-  return Array.from(words).filter(isUnsaid).length >= leastUnsaid
+  return words.filter((word) => !said.includes(word.slice(0, 5))).length >= leastUnsaid
 }
 
 /** What the app is about to tell by names that others may have given: an event, a mail, a person, a place, a file. */
