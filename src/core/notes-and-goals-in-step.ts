@@ -36,7 +36,7 @@ export function revisionOfPlans(): string {
   return isOpen() ? [...names, ...others].map(revisionOf).join() : newId('')
 }
 
-export const hasPlans = (): boolean => Array.from(thingsHere().values()).some(({ isMark }) => !isMark)
+export const hasPlans = (): boolean => Array.from(thingsHere().values()).some(isPlan)
 
 export function plansToCopy(): string {
   const stored = Object.fromEntries([...others, ...names].map((name) => [name, storedValue(name)]))
@@ -48,14 +48,16 @@ const namedProjects = () => Object.entries(state.projects).filter(([, project]) 
 
 /** Adds what is missing here, and replaces nothing. True when there was anything. */
 export function takePlans(copy: unknown): boolean {
-  const isNew = hasMorePlans(copy)
-  for (const { put } of missingIn(copy)) put()
-  return isNew
+  const missing = missingIn(copy)
+  for (const { put } of missing) put()
+  return missing.some(isPlan)
 }
 
 export function hasMorePlans(copy: unknown): boolean {
-  return missingIn(copy).some(({ isMark }) => !isMark)
+  return missingIn(copy).some(isPlan)
 }
+
+const isPlan = ({ isMark }: Thing) => !isMark
 
 const missingIn = (copy: unknown) => {
   const here = thingsHere()
