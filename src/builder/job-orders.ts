@@ -78,10 +78,11 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
 /** "Send it to Google Docs", "Schick das an Canva": the service, and nothing else but that something goes there. */
 function sentTo(typed: string, chat: Chat): string {
   const text = withoutPoliteness(typed).replace(/[?？]\s*$/, '')
-  const [place = ''] = serviceNamed.exec(text) ?? []
+  const [place] = serviceNamed.exec(text) ?? []
+  if (!place) return ''
   const rest = text.replace(place, ' ')
   const [verb] = sends.exec(rest) ?? []
-  const isAll = place && verb && !isNegated(rest) && saysOnly(rest.replace(verb, ' '), ...whatGoes)
+  if (!verb || isNegated(rest) || !saysOnly(rest.replace(verb, ' '), ...whatGoes)) return ''
   // "It" may be what was answered since.
   const last = latestAnswer(chat)
   const isOfBuild =
@@ -89,7 +90,7 @@ function sentTo(typed: string, chat: Chat): string {
     isToldLast(chat) ||
     builderSays.heard(last.content, 'destination.opens') ||
     says(rest, 'app', 'build', 'office')
-  return isAll && isOfBuild ? place.toLowerCase().replace(' ', '-') : ''
+  return isOfBuild ? place.toLowerCase().replace(' ', '-') : ''
 }
 const serviceNamed = /(?<![a-z\d])(?:google (?:docs|sheets|slides)|canva|overleaf|gamma)(?![a-z\d])/i
 /** Where an order has its verb: in front, or at the end of a German one. */
