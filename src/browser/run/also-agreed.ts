@@ -1,6 +1,6 @@
 import type { Job } from '#browser/run/one-run'
 import { pickLines } from '#browser/run/silent-lines'
-import { notIn, ofPage, toldThere } from '#rules/pages/question-before-sending'
+import { notIn, ofPage, toldOn } from '#rules/pages/question-before-sending'
 import { shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -18,7 +18,7 @@ const own = {
  */
 export async function alsoAgreedTo(job: Job, { label, lines: shown }: Asked, clue = ''): Promise<string[]> {
   const page = job.run.seen?.page
-  const there = page ? toldThere({ kind: 'press', label, around: '', filled: [], page }) : []
+  const there = page ? toldOn(page, label) : []
   const said = [...new Set([...toldIn(clue), ...there])]
   const others = notIn(shown.join('\n'), said)
   while (others.join('').length > most.letters) others.pop()

@@ -3,7 +3,7 @@ import type { Job } from '#browser/run/one-run'
 import { pickLines } from '#browser/run/silent-lines'
 import { browserSays } from '#browser/says'
 import type { Snapshot } from '#browser/task/task-record'
-import { toldThere } from '#rules/pages/question-before-sending'
+import { toldOn } from '#rules/pages/question-before-sending'
 import { shorten } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -36,9 +36,7 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
 
 /** What the page says of that, in its own words. */
 export async function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot): Promise<string[]> {
-  const said = toldThere({ kind: 'press', label: '', around: '', filled: [], page }).filter((line) =>
-    isSentence.test(line),
-  )
+  const said = toldOn(page).filter((line) => isSentence.test(line))
   while (said.join('').length > most.letters) said.pop()
   const found = said.length > 0 ? await pickLines(job, said, own, whichBind) : null
   return [...(found ?? [])].slice(0, most.lines).map((line) => shorten(line, most.line))

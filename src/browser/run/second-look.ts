@@ -6,7 +6,7 @@ import { wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
-import { ofPage, onlyGoesOn, toldThere } from '#rules/pages/question-before-sending'
+import { ofPage, onlyGoesOn, toldOn } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
@@ -110,8 +110,7 @@ const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
 /** What the page says by now that it does something by itself: it may tell that only while that waits. */
 async function linesNow({ task }: Job): Promise<string[]> {
   const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  const page = read && { kind: 'press' as const, label: '', around: '', filled: [], page: read.snapshot }
-  return page ? toldThere(page).map((line) => `${ofPage.now}${line}`) : []
+  return read ? toldOn(read.snapshot).map((line) => `${ofPage.now}${line}`) : []
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading> {

@@ -384,9 +384,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     ...notIn(press.painted ?? '', announced).map((line) => `${ofPage.before}${line}`),
     ...notIn(around, toldThere(there)).map((line) => `${ofPage.there}${line}`),
-    ...toldThere({ kind: 'press', label: '', around: '', filled: [], page: { url: page.url, text: now } }).map(
-      (line) => `${ofPage.now}${line}`,
-    ),
+    ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
     .flatMap((line) => (line ? cut(oneLine(line), most.line + 20) : []))
@@ -448,6 +446,11 @@ export function toldThere(press: Press): string[] {
   }
   return [...new Set(told.sort((one, other) => one - other).map(withPrice))]
 }
+/** The same of a page by itself, or beside a control of that name. */
+export function toldOn(page: Press['page'], label = ''): string[] {
+  return toldThere({ kind: 'press', label, around: '', filled: [], page })
+}
+
 /** "Each opened file" says little without the "12.00 €" that stands in a line of its own. Its currency may have another one. */
 function priceIn(beside: readonly string[]): string {
   const end = beside.findIndex((line) => isWord.test(line))
