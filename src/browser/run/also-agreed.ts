@@ -1,5 +1,5 @@
 import type { Job } from '#browser/run/one-run'
-import { pickLines } from '#browser/run/silent-lines'
+import { pickLines, piecesOf } from '#browser/run/silent-lines'
 import { notIn, ofPage, toldOn } from '#rules/pages/question-before-sending'
 import { shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -21,7 +21,6 @@ export async function alsoAgreedTo(job: Job, { label, lines: shown }: Asked, clu
   const there = page ? toldOn(page, label) : []
   const said = [...new Set([...toldIn(clue), ...there])]
   const others = notIn(shown.join('\n'), said)
-  while (others.join('').length > most.letters) others.pop()
   const question = (
     numbered: string,
   ) => `A user is asked whether “${label || 'this'}” may be done in a web page, and is shown this:
@@ -30,7 +29,17 @@ These are other lines of that page, in whatever language:
 ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  const found = others.length > 0 ? await pickLines(job, others, own, question) : null
+  return bindingAmong(job, others, question)
+}
+
+/** Those lines of a page that somebody agrees to besides, as the question asks for them, and no more than can be shown to a user. */
+export async function bindingAmong(
+  job: Pick<Job, 'chat' | 'run'>,
+  lines: readonly string[],
+  questionOn: (numbered: string) => string,
+): Promise<string[]> {
+  const [first] = piecesOf(lines, most.letters)
+  const found = first && (await pickLines(job, first, own, questionOn))
   return [...(found ?? [])].slice(0, most.lines).map((line) => shorten(line, most.line))
 }
 

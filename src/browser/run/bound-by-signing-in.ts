@@ -1,19 +1,11 @@
+import { bindingAmong } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
-import { pickLines } from '#browser/run/silent-lines'
 import { browserSays } from '#browser/says'
 import type { Snapshot } from '#browser/task/task-record'
 import { toldOn } from '#rules/pages/question-before-sending'
-import { shorten } from '#rules/text'
+import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
-
-const most = { letters: 16_000, lines: 3, line: 300 }
-
-/** The first one is no part of any page, and neither is the other: who takes them wrongly is no judge of the rest. */
-const own = {
-  tells: 'With this you also join our club for a year, at 60 a month.',
-  isSilent: 'We are open on Sundays.',
-}
 
 /**
  * Whoever has somebody sign in for them wants to be signed in, and nothing else: “By signing in you agree to the new contract” is
@@ -29,17 +21,15 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   if (lines.length === 0) return true
   const place = page.elements.findIndex(({ type }) => type === 'password')
   const button = page.elements.slice(place + 1).find(({ type }) => type === 'submit')
-  const asked = { way: 'press', label: button?.text ?? '', does: 'acts', to: host, from: '', lines } as const
-  const question = deedQuestion(browserSays(task.instruction), { ...asked, lines })
+  const asked: Asked = { way: 'press', label: button?.text ?? '', does: 'acts', to: host, from: '', lines }
+  const question = deedQuestion(browserSays(task.instruction), asked)
   return (await mayDo(message, run, answers, { question, name })) === true
 }
 
 /** What the page says of that, in its own words. */
-export async function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot): Promise<string[]> {
+export function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot): Promise<string[]> {
   const said = toldOn(page).filter((line) => isSentence.test(line))
-  while (said.join('').length > most.letters) said.pop()
-  const found = said.length > 0 ? await pickLines(job, said, own, whichBind) : null
-  return [...(found ?? [])].slice(0, most.lines).map((line) => shorten(line, most.line))
+  return bindingAmong(job, said, whichBind)
 }
 const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
 
