@@ -286,9 +286,9 @@ export function openPresses(
     },
     touch({ label, words } = { label: '', words: '' }) {
       if (!press) return
-      const news = newsIn(words, press)
-      for (const one of news ? [press, press.since] : [])
-        if (one) one.painted = [one.painted, news].filter(Boolean).join('\n')
+      const news = words && newsIn(words, press)
+      for (const one of [press, press.since])
+        if (one && news) one.painted = [one.painted, news].filter(Boolean).join('\n')
       // A field is clicked, too, and what was pressed before is as old as it was.
       if (press.isTyping || !idle.includes(press)) return
       // A yes before it was made is for what was pressed then.
