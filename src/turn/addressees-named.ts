@@ -255,13 +255,9 @@ export const replacesText = (wish: Wish, found: Found): boolean =>
 
 /** Of a longer text the parts that the user hasn't said. */
 export function unsaidParts(text: string, own: string): string {
-  const isUnsaid = (part: string) => {
-    const words = tellingIn(part)
-    return words.length > 0 && 2 * words.filter((word) => isAnyIn([word], own)).length < words.length
-  }
   return text
     .split(/(?<=[,;.!?])\s+|(?<=[，；。！？])/)
-    .filter(isUnsaid)
+    .filter((part) => !isMostSaid(part, own))
     .join(' ')
 }
 
@@ -349,6 +345,12 @@ const han = /\p{Script=Han}/u
 
 /** Its words that say something of the matter. */
 export const tellingIn = (text: string): string[] => wordsIn(text).filter((word) => word.length > 2 && !isIdle(word))
+
+/** Whether at least half of them stand in the other text, too. */
+export function isMostSaid(text: string, other: string): boolean {
+  const words = tellingIn(text)
+  return 2 * words.filter((word) => isAnyIn([word], other)).length >= words.length
+}
 
 /** "Move it to nine", and not "delete that milk task" */
 const saysIt = (own: string): boolean =>

@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { ownerIn } from '#memory/about-whom'
 import { someoneIn } from '#memory/whose-number'
 import { metricNamed } from '#rules/records/measures'
-import { isAnyIn, tellingIn } from '#turn/addressees-named'
+import { isAnyIn, isMostSaid } from '#turn/addressees-named'
 import { isQuestion } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { partsOf, speaksFor } from '#wishes/read'
@@ -89,11 +89,6 @@ function changesWhatIsThere({ wish, found }: Written, text: string): boolean {
   return figures ? says(text, 'time', 'when', 'amount') || /\d/.test(text) : isMostSaid(words || time, text)
 }
 const changing: readonly Mark[] = ['move', 'take', 'drop', 'put', 'ticks', 'finish', 'turn', 'skip', 'rename', 'stop']
-
-const isMostSaid = (value: string, text: string): boolean => {
-  const words = tellingIn(value)
-  return 2 * words.filter((word) => isAnyIn([word], text)).length >= words.length
-}
 
 /** "At the market. 6.50 for peaches": nothing much is said of the number but what it was for. */
 function tellsFigure({ found: { what = '' } }: Written, text: string): boolean {

@@ -11,6 +11,7 @@ import {
   addresseesNamed,
   guestsNamed,
   isAnyIn,
+  isMostSaid,
   replacesText,
   tellingIn,
   thingAsNamed,
@@ -140,10 +141,8 @@ export function unsaidIn({ wish, found }: Ordered, own: string): string {
     const [figures, said] = [value, own].map((text): string[] => inPlainDigits(text).match(/\d+/g) ?? [])
     return figures!.length > 0 && !figures!.some((one) => said!.includes(one)) ? value : ''
   }
-  const words = tellingIn(value)
-  const isSaid = 2 * words.filter((word) => isAnyIn([word], own)).length >= words.length
   const isKept = wish.quotes || wish.keeps || wish.writes?.(found)
-  return isKept && wordsOf(own).length > 0 && !isSaid ? value : ''
+  return isKept && wordsOf(own).length > 0 && !isMostSaid(value, own) ? value : ''
 }
 
 /** "See when the ferry leaves for Bergen, and put oats on the list": of the oats the second part tells, and nothing of Bergen is lost. */
