@@ -88,7 +88,7 @@ function appsNamedByOthers(): string[] {
   const built = Object.values(state.chats).map((home) => ({ name: home.buildJob?.projectName ?? '', home }))
   const kept = state.jobShelf20.map(({ name, chatId }) => ({ name, home: state.chats[chatId ?? ''] }))
   return [...built, ...kept].flatMap(({ name, home }) =>
-    (!home || holdsOthersWords(home)) && isSentence(name, home ?? { messages: [] }) ? bare(name) : [],
+    isSentence(name, home ?? { messages: [] }) && (!home || holdsOthersWords(home)) ? bare(name) : [],
   )
 }
 
