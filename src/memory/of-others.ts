@@ -60,9 +60,14 @@ export function known(now: () => Told): readonly string[] {
 export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes(bare(name))
 
 /** Whether others may have written some of it: also where nobody has looked yet at what a file has brought. */
-export function mayHoldOthers(text: string): boolean {
+export const mayHoldOthers = (text: string): boolean =>
+  state.keptOfOthers.includes(allThere) || holdsAny(text, state.keptOfOthers)
+
+/** `names` are bare. */
+function holdsAny(text: string, names: readonly string[]): boolean {
+  if (names.length === 0) return false
   const words = ` ${bare(text)} `
-  return state.keptOfOthers.some((known) => known === allThere || words.includes(` ${known} `))
+  return names.some((name) => words.includes(` ${name} `))
 }
 
 /**
@@ -74,10 +79,10 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
   if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => line.length > longestOwn || severalSentences.test(line)))
     return true
   if (state.keptOfOthers.length === 0) return false
-  const text = ` ${bare(told)} `
   const names = known(now)
   const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
-  return [...names, ...lines].some((words) => words.includes(' ') && text.includes(` ${words} `))
+  const telling = [...names, ...lines].filter((words) => words.includes(' '))
+  return holdsAny(told, telling)
 }
 const longestOwn = 120
 /** "Dr. Salas" and "1. Milk" are none. */
@@ -96,6 +101,5 @@ function appsNamedByOthers(): string[] {
 export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {
   if (chat.othersRead) return
   const names = [...(state.keptOfOthers.length > 0 ? known(now) : []), ...appsNamedByOthers()]
-  const text = names.length > 0 ? ` ${bare(told)} ` : ''
-  if (names.some((name) => text.includes(` ${name} `))) chat.othersRead = true
+  if (holdsAny(told, names)) chat.othersRead = true
 }
