@@ -80,6 +80,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
  * looked up.
  */
 function withinReach(turn: AnsweringTurn, requests: readonly ToolRequest[]): readonly ToolRequest[] {
+  if (requests.length === 0) return requests
   const { maySearch } = reachOf(turn, turn.toolContext)
   const wordsOf = ({ type: _, label: __, ...inputs }: ToolRequest) =>
     Object.values(inputs).filter((one) => typeof one === 'string')
