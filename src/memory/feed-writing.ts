@@ -157,8 +157,8 @@ function recentLines(): string[] {
   const told = now < 0 || isAnswered ? chat.messages : chat.messages.slice(0, now)
   const isShared = holdsOthersWords(chat)
   return told
-    .map((message) => ({ ...message, content: isShared ? ownWordsIn(message) : message.content }))
     .slice(-most.lines)
+    .map((message) => ({ ...message, content: isShared ? ownWordsIn(message) : message.content }))
     .filter(({ role, hidden71, content }) => role !== 'system' && !hidden71 && content?.trim())
     .map(({ role, content }) => `${role === 'user' ? 'Them' : 'Vexora'}: ${cut(content.trim(), most.line)}`)
 }
