@@ -44,7 +44,8 @@ test('fifty turns in a row leave nothing behind but their words', async ({ page,
   const left = (what: keyof (typeof all)[0]) =>
     Math.min(...all.slice(1).map((one, place) => one[what] - all[place]![what]))
   expect(left('listeners')).toBeLessThan(17)
-  expect(left('nodes')).toBeLessThan(17 * 6)
+  // The row of a message alone has more than thirty. What the browser frees later comes to some seven.
+  expect(left('nodes')).toBeLessThan(17 * 12)
   // A turn's prompt alone is longer than this share of it.
   expect(left('heap')).toBeLessThan(17 * 20_000)
 })

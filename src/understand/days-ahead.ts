@@ -20,9 +20,12 @@ export function dayAheadIn(message: string, now: number = Date.now(), zone: stri
  */
 export const namesDay = (message: string, day: string): boolean =>
   Array.from(message.matchAll(/(?<![\p{L}\p{N}])[\p{L}\p{N}]/gu)).some(({ index }) => {
-    const { date, ambiguous } = dayAheadIn(message.slice(index))
+    const { date, ambiguous } = dayAheadIn(message.slice(index, index + longestDay))
     return (date || ambiguous?.candidate) === day
   })
+
+/** In letters: "by the end of the second week of September 2027". */
+const longestDay = 80
 
 /** "At seven" alone is an hour, and "every Monday" is no single day. */
 function spokenIn(message: string, now: number, zone: string): string {
