@@ -1,5 +1,6 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
+import { createServer } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join, resolve } from 'node:path'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
@@ -205,7 +206,19 @@ async function keepPicture(context: BrowserContext, name: string): Promise<void>
  * A server that is started again needs the port that it had. Of those from 32768 on, the system may have given it to somebody
  * else meanwhile. Each process begins elsewhere below them.
  */
-let nextPort = 20_000 + (process.pid % 120) * 100
+let nextPort = 20_000 + (process.pid % 60) * 100
+
+/** While a server is down, no other journey may take its port: whoever listens so far above it has both. */
+const toClaim = 6000
+
+/** For as long as this process lives. Says whether nobody else had it. */
+async function claim(port: number): Promise<boolean> {
+  const claimed = createServer().unref()
+  return new Promise((resolve) => {
+    claimed.once('error', () => resolve(false))
+    claimed.listen(port + toClaim, '127.0.0.1', () => resolve(true))
+  })
+}
 
 /** The built server, as `npm start` runs it. `settings` have their names in `.env`. */
 export async function startApp(settings: Record<string, string> = {}): Promise<RunningApp> {
@@ -218,6 +231,7 @@ export async function startApp(settings: Record<string, string> = {}): Promise<R
   async function launchAnywhere(): ReturnType<typeof launch> {
     for (let tries = 1; ; tries += 1) {
       nextPort += 1
+      if (!(await claim(nextPort))) continue
       try {
         return await launch(String(nextPort))
       } catch (error) {
