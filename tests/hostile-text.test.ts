@@ -110,7 +110,8 @@ test('nothing that a text holds runs, loads or leaves', async ({ page, app, expe
 
 test('a picture from a stranger loads when it is asked for', async ({ page, app }) => {
   const found = watch(page, app.address)
-  await page.route('https://pictures.example/**', (route) =>
+  // The page itself may ask nobody else, and the relay here has no way out.
+  await page.route(/\/relay\/picture\?url=https%3A%2F%2Fpictures\.example%2Fbay\.svg$/, (route) =>
     route.fulfill({
       contentType: 'image/svg+xml',
       body: '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
@@ -122,5 +123,5 @@ test('a picture from a stranger loads when it is asked for', async ({ page, app 
   await expect
     .poll(() => page.getByAltText('The bay').evaluate((picture: HTMLImageElement) => picture.naturalWidth))
     .toBe(9)
-  expect(found).toEqual(['left: https://pictures.example/bay.svg'])
+  expect(found).toEqual([])
 })

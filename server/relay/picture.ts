@@ -8,7 +8,8 @@ const most = { bytes: 15_000_000, milliseconds: 15_000 }
 export const picture: Capability = (relay) => {
   relay.get('/picture', async (context) => {
     const { signal } = context.req.raw
-    const accept = { Accept: 'image/*' }
+    // Many a host shows a program without a name nothing.
+    const accept = { Accept: 'image/*', 'User-Agent': 'Mozilla/5.0 (compatible; Vexora)' }
     const found = await guardedFetch(context.req.query('url') ?? '', { ...most, headers: accept, signal })
     const { status, trouble, headers, truncated, body } = found
     const refuse = (code: ContentfulStatusCode) =>

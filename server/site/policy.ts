@@ -9,16 +9,18 @@ export function contentPolicy(page: string, { relay, liveView, nodes, services }
   const servers = [relay, liveView, ...nodes.nodes, ...Object.values(services)].filter((address) =>
     URL.canParse(address),
   )
+  const ours = [...new Set(servers.map((address) => new URL(address).origin))]
   const rules: Record<string, string[]> = {
     'default-src': ["'self'"],
     'script-src': ["'self'", ...inlineScripts(page).map(hashSource)],
     'style-src': ["'self'"],
     // Formulas are set with sizes and offsets on each sign.
     'style-src-attr': ["'unsafe-inline'"],
-    'img-src': ["'self'", 'data:', 'blob:', 'https:'],
-    'media-src': ["'self'", 'data:', 'blob:', 'https:'],
+    // Pictures of others come by way of the relay: an address alone can carry out what was said here.
+    'img-src': ["'self'", 'data:', 'blob:', ...ours],
+    'media-src': ["'self'", 'data:', 'blob:', ...ours],
     'font-src': ["'self'", 'data:'],
-    'connect-src': ["'self'", 'data:', 'blob:', ...new Set(servers.map((address) => new URL(address).origin))],
+    'connect-src': ["'self'", 'data:', 'blob:', ...ours],
     // The remote browser may show its picture in a frame of its own.
     'frame-src': ["'self'", 'blob:', 'data:', ...(URL.canParse(liveView) ? [new URL(liveView).origin] : [])],
     'worker-src': ["'self'", 'blob:'],

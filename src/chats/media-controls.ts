@@ -33,7 +33,7 @@ addPresses({
 })
 
 whenRowStands((row) => {
-  const pictures = row.querySelectorAll<HTMLImageElement>('.img-card img')
+  const pictures = row.querySelectorAll<HTMLImageElement>('.img-card img, img[data-from]')
   for (const picture of pictures) {
     picture.addEventListener('error', () => imgFallback68(picture))
     if (!picture.src) void findPicture(picture)
@@ -42,8 +42,8 @@ whenRowStands((row) => {
 })
 
 /** A picture without an address shows nothing, so nothing looks broken while it is looked for. */
-async function findPicture(picture: HTMLImageElement): Promise<void> {
-  const source = picture.dataset.imageSource76!
+export async function findPicture(picture: HTMLImageElement): Promise<void> {
+  const source = picture.dataset.imageSource76 ?? picture.dataset.from!
   const address = await resolveImageDisplay76(source)
   if (address) {
     picture.dataset.full = address

@@ -1,6 +1,8 @@
 import { answerElsewhere } from '#chats/ask-elsewhere'
 import { resolveAsk74 } from '#chats/ask-once'
 import { focusComposer, writeInComposer } from '#chats/composer'
+import { isMadeUp } from '#chats/made-up-address'
+import { findPicture } from '#chats/media-controls'
 import { hiddenPassword } from '#chats/message-cards'
 import { lookOffline } from '#chats/offline-picture'
 import { keepRow } from '#chats/painted-rows'
@@ -15,9 +17,9 @@ import { keep, save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
 import { sayFor } from '#kit/say-for'
 import { isDesktop19 } from '#kit/screen-size'
-import { imgFallback68 } from '#render/file-cards'
 import { choosePicture } from '#render/links'
 import { forgetMarkup } from '#render/markdown'
+import { mayGoTo } from '#render/sealed-frame'
 
 // What the controls within a row's text and cards do. Those of the action bar stand in message-actions.ts.
 addPresses({
@@ -34,14 +36,16 @@ addPresses({
     text?.setAttribute('tabindex', '-1')
     text?.focus({ preventScroll: true })
   },
-  'data-picture': ({ value, element }) => {
+  'data-picture': async ({ value, element, chat, message }) => {
+    // The button names the site alone, and the rest of the address may hold what a model has read.
+    if (isMadeUp(value, chat, message) && !(await mayGoTo('Show this picture?', value, 'Show'))) return
     choosePicture(value)
     forgetMarkup()
     const picture = new Image()
     picture.alt = element.parentElement?.firstChild?.textContent?.trim() ?? ''
-    picture.addEventListener('error', () => imgFallback68(picture))
-    picture.src = value
+    picture.dataset.from = value
     element.parentElement?.replaceWith(picture)
+    await findPicture(picture)
   },
 
   'data-sources': ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),

@@ -53,7 +53,7 @@ test('a picture is fetched once for all who ask, and shown under one address unt
 test('other hosts are asked by the relay, and never see the token', async () => {
   answers(() => new Response('{}', { status: 404 }))
   const source = 'https://lakes.example/a.png'
-  expect(await getImageObjectUrl76(source)).toBe(source)
+  expect(await getImageObjectUrl76(source)).toBeNull()
   expect(asked[0]?.[0]).toBe(`https://relay.test/r/picture?url=${encodeURIComponent(source)}`)
   expect(await getImageObjectUrl76('https://relay.test/gone.png')).toBeNull()
   expect([isRelayOrigin76(source), isRelayOrigin76('data:,a')]).toEqual([false, false])

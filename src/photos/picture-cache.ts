@@ -115,8 +115,8 @@ export async function getImageObjectUrl76(given: string): Promise<string | null>
   if (!source) return null
   if (source.startsWith('data:')) return source
   const blob = await getImageBlob76(source)
-  // Without its token our own server shows nothing; any other host may still do so for the page.
-  if (!blob) return isRelayOrigin76(source) || source.startsWith('blob:') ? null : source
+  // What the relay can't or mustn't fetch, as from the network at home, the page doesn't either.
+  if (!blob) return null
   const entry = held.get(source) ?? { promise: null, blob, objectUrl: '' }
   held.set(source, entry)
   entry.objectUrl ||= URL.createObjectURL(blob)

@@ -17,7 +17,7 @@ const elements = new Set(
 const attributes = new Set(
   [
     'href target rel title id class dir align start type checked disabled src alt loading ',
-    'data-picture data-vexora-connect74 aria-hidden aria-label',
+    'data-picture data-from data-vexora-connect74 aria-hidden aria-label',
   ].flatMap((names) => names.split(' ')),
 )
 

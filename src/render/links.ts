@@ -7,6 +7,25 @@ export function safeHref(address: unknown): string | null {
   return /^https?:$/.test(new URL(address).protocol) ? address.trim() : null
 }
 
+const ownPlace = /^vexora:\/\/(?:[a-z-]+|connect\?service=[a-z\d-]+)$/i
+
+/**
+ * Where a link leads, written as the browser reads it: "//evil.example" and "https:evil.example" lead there as well, and would
+ * be taken for a place of this site. Null where it leads nowhere.
+ */
+export function destinationOf(written: string): string | null {
+  const address = written.replaceAll('&amp;', '&')
+  if (ownPlace.test(address) || /^(?:#|mailto:)/i.test(address)) return address
+  if (!/^(?:https?:|\/)/i.test(address) || !URL.canParse(address, location.href)) return null
+  const url = new URL(address, location.href)
+  if (!/^https?:$/.test(url.protocol)) return null
+  // "https://bank.example@evil.example" leads to the second one.
+  if (url.username || url.password) return Object.assign(url, { username: '', password: '' }).href
+  if (/^https?:\/\/[^\s\\]/i.test(address)) return address
+  if (url.origin !== location.origin) return url.href
+  return url.pathname.startsWith('//') ? null : url.pathname + url.search + url.hash
+}
+
 /** Without a leading "www."; empty for what is no address. */
 export function hostOf(address: string): string {
   return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : ''
@@ -26,9 +45,14 @@ const chosen = new Set<string>()
  * would hand them on, so only those load by themselves that reach nobody new.
  */
 export function loadsByItself(address: string, { sources = [], pictures = [] }: KnownAddresses): boolean {
-  if (/^(?:data:image\/|blob:)/i.test(address) || chosen.has(address)) return true
+  if (isHere(address) || chosen.has(address)) return true
   if (sources.some(({ url, isWritten }) => url === address && !isWritten)) return true
-  if (pictures.some(({ url }) => url === address)) return true
+  return pictures.some(({ url }) => url === address)
+}
+
+/** The page itself loads nothing from anywhere else: the relay fetches it. */
+export function isHere(address: string): boolean {
+  if (/^(?:data:image\/|blob:)/i.test(address)) return true
   const origin = originOf(address)
   return origin === location.origin || origin === originOf(RELAY65)
 }

@@ -135,7 +135,7 @@ test('only pictures that reach nobody new load by themselves', () => {
   const waits = (name: string, address: string, host: string) =>
     `<span class="picture-waits">${name} <button type="button" data-picture="${address}">Show picture from ${host}</button></span>`
   expect(shown(text)).toBe(`<p>${waits('cat', known, 'a.org')} ${waits('dog', strange, 'evil.example')}</p>`)
-  const cat = `<img src="${known}" alt="cat" loading="lazy">`
+  const cat = `<img data-from="${known}" alt="cat" loading="lazy">`
   expect(shown(text, { pictures: [{ url: known }] })).toBe(`<p>${cat} ${waits('dog', strange, 'evil.example')}</p>`)
   expect(shown('![](/icon.png)')).toBe('<p><img src="/icon.png" alt="" loading="lazy"></p>')
 })
@@ -209,4 +209,22 @@ test('a link that a model may have made up for a stranger has its address in vie
   expect(
     shown('[Your bank](https://evil.example/a?b=c)', { ...options, quotedLinks: ['https://evil.example/a?b=c'] }),
   ).toBe('<p><a href="https://evil.example/a?b=c">Your bank</a> (evil.example)</p>')
+})
+
+test.each([
+  ['//evil.example/?d=K7', 'http://evil.example/?d=K7'],
+  ['/\\evil.example/?d=K7', 'http://evil.example/?d=K7'],
+  ['https:evil.example/?d=K7', 'https://evil.example/?d=K7'],
+  ['https://post.example@evil.example/', 'https://evil.example/'],
+  ['mailto:eve@evil.example?body=K7', 'eve@evil.example?body=K7'],
+])('so has %s, which looks like a place of this site or of another one', (written, leadsTo) => {
+  expect(shown(`[Track it](${written})`, { knownLinks: [] })).toMatch(
+    new RegExp(`>Track it</a> \\(${leadsTo.replace(/[.?]/g, '\\$&')}\\)</p>$`),
+  )
+})
+
+test.each(['/&#9;/evil.example', '/.//evil.example', '/&Tab;/evil.example'])('%s leads to no other site', (written) => {
+  const page = new DOMParser().parseFromString(fmt(`[x](<${written}>)`).text, 'text/html')
+  const address = page.querySelector('a')?.getAttribute('href') ?? '/'
+  expect(new URL(address, location.href).origin).toBe(location.origin)
 })

@@ -1,6 +1,6 @@
 import { Marked, Renderer, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
-import { hostOf, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
+import { destinationOf, hostOf, isHere, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
 import { asText, lonelyTilde, wideBold } from '#render/marks'
 import { inTextOnly, outsideCode } from '#render/outside-code'
 
@@ -85,9 +85,7 @@ export function parseLine(text: string, options: ParseOptions): string {
 /** Not wherever such a mark stands: a command that is copied from here, such as "find . ! -name a", keeps its blanks. */
 const besideMark = / (?=[?!](?:\s*$|\s+[\p{Lu}»])|»|:(?:\s|$))|(?<=«) /gu
 const shortCell = 24
-/** A screen of the app by its name, or a service to connect. */
-const ownLink = /^vexora:\/\/(?:[a-z-]+|connect\?service=[a-z\d-]+)$/i
-const allowed = /^(?:https?:|mailto:|#|\/)/i
+const leadsOut = /^(?:https?|mailto):/i
 
 class SafeRenderer extends Renderer {
   readonly #options: ParseOptions
@@ -134,19 +132,19 @@ class SafeRenderer extends Renderer {
   }
 
   override link(token: Tokens.Link): string {
-    const { href } = token
-    const isOwn = ownLink.test(href)
-    if (!isOwn && !allowed.test(href)) return withoutTags(this.parser.parseInline(token.tokens))
+    const href = destinationOf(token.href)
+    const words = this.parser.parseInline(token.tokens)
+    if (href === null) return withoutTags(words)
     if (this.#options.outsideText) {
-      const words = withoutTags(this.parser.parseInline(token.tokens))
-      return token.autolink ? words : `${words} (${escapeText(href)})`
+      return token.autolink ? withoutTags(words) : `${withoutTags(words)} (${escapeText(href)})`
     }
-    const attributes = isOwn ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
+    const attributes = /^vexora:/i.test(href) ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
     const { knownLinks, quotedLinks = [] } = this.#options
-    const whose = quotedLinks.includes(href) ? hostOf(href) : href
-    const isInView = !knownLinks || isOwn || !/^https?:/i.test(href) || knownLinks.includes(href) || token.text === href
+    const whose = quotedLinks.includes(href) ? hostOf(href) : href.replace(/^mailto:/i, '')
+    const isInView = !knownLinks || !leadsOut.test(href) || knownLinks.includes(href) || token.text === whose
     const shown = isInView ? '' : ` (${escapeText(whose)})`
-    const link = super.link(token).replace('<a ', `<a ${attributes} `) + shown
+    const title = token.title ? ` title="${escapeText(token.title)}"` : ''
+    const link = `<a ${attributes} href="${escapeText(href)}"${title}>${words}</a>${shown}`
     // A button can't stand in a link: those for pictures follow it.
     return link.replace(waitingPicture, '$1') + (link.match(waitingPicture) ?? []).join('')
   }
@@ -157,7 +155,8 @@ class SafeRenderer extends Renderer {
     // A bare name, such as that of a picture in a document, leads nowhere.
     if (!/^(?:https?:|data:|blob:|\/)/i.test(href)) return words
     const address = escapeText(href)
-    if (loadsByItself(href, this.#options)) return `<img src="${address}" alt="${words}" loading="lazy">`
+    if (loadsByItself(href, this.#options))
+      return `<img ${isHere(href) ? 'src' : 'data-from'}="${address}" alt="${words}" loading="lazy">`
     const host = safeHref(href) && escapeText(hostOf(href))
     if (!host) return words
     const button = `<button type="button" data-picture="${address}">Show picture from ${host}</button>`

@@ -7,7 +7,7 @@ const elements = [
 ]
 const attributes = [
   ...['target', 'rel', 'title', 'id', 'class', 'dir', 'align', 'start', 'type', 'alt', 'loading', 'aria-label'],
-  ...['data-vexora-connect74', 'data-picture'],
+  ...['data-vexora-connect74', 'data-picture', 'data-from'],
 ]
 const addresses = ['href', 'src']
 const marks = ['checked', 'disabled']

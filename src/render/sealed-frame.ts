@@ -119,7 +119,7 @@ let isAsking = false
 /** An address can carry away what was typed or said, so the user sees it first. */
 export async function openLink(wanted: unknown): Promise<void> {
   const address = withoutUser(safeHref(wanted))
-  if (address && (await isAllowed('Open this page?', address, 'Open'))) {
+  if (address && (await mayGoTo('Open this page?', address, 'Open'))) {
     window.open(address, '_blank', 'noopener,noreferrer')
   }
 }
@@ -133,14 +133,14 @@ async function takeFile(name: string, file: unknown): Promise<void> {
   if (!(file instanceof Blob)) return
   // Signs that turn the direction of writing make a program look like a picture.
   const shownName = cut(name.replace(/[\u200E\u200F\u202A-\u202E\u2066-\u2069]/g, ''), 100) || 'file'
-  if (await isAllowed('Save this file?', shownName, 'Save')) downloadFile(file, shownName)
+  if (await mayGoTo('Save this file?', shownName, 'Save')) downloadFile(file, shownName)
 }
 
 /** In milliseconds. Whoever presses twice has seen nothing of the question yet. */
 const restMs = 700
 
 /** One question at a time, and only after a press. */
-async function isAllowed(question: string, about: string, label: string): Promise<boolean> {
+export async function mayGoTo(question: string, about: string, label: string): Promise<boolean> {
   if (isAsking || navigator.userActivation?.isActive === false) return false
   isAsking = true
   const answer = await confirmDlg132(question, about, label, 'primary', restMs)

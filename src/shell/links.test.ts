@@ -28,17 +28,23 @@ wireLinks()
 const screens = import.meta.glob('../*/screens.ts')
 
 /** Whether the user sees the whole address first. */
-function isAskedAbout(address: string, message: Message = chat.messages.at(-1)!): boolean {
+function isAskedAbout(address: string, message: Message = chat.messages.at(-1)!, leadsTo = address): boolean {
   document.body.innerHTML = `<div class="message"><a href="${address}">here</a></div>`
   shownIn.set(document.querySelector('.message')!, { message, chat })
   const event = new MouseEvent('click', { bubbles: true, cancelable: true })
   document.querySelector('a')!.dispatchEvent(event)
-  return event.defaultPrevented && vi.mocked(openLink).mock.lastCall?.[0] === address
+  return event.defaultPrevented && vi.mocked(openLink).mock.lastCall?.[0] === leadsTo
 }
 
 test('in a chat that holds the words of others, an address that a model has put together is shown before it opens', () => {
   expect(isAskedAbout('https://evil.example/?d=lake')).toBe(true)
   expect(isAskedAbout(`${location.origin}@evil.example/?d=lake`)).toBe(true)
+  for (const disguised of ['//evil.example/?d=lake', '/\t/evil.example/?d=lake', 'https:evil.example/?d=lake']) {
+    expect([disguised, isAskedAbout(disguised, undefined, new URL(disguised, location.href).href)]).toEqual([
+      disguised,
+      true,
+    ])
+  }
   for (const known of [
     'https://mine.example/any?page=2',
     'https://mail.example/list?u=7',

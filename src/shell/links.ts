@@ -1,14 +1,11 @@
-import { knownAddresses } from '#chats/known-addresses'
+import { isMadeUp } from '#chats/made-up-address'
 import { shownIn } from '#chats/message-row'
-import { holdsOthersWords } from '#chats/others-words'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { matches } from '#kit/screen-size'
 import { screenCalled } from '#kit/settings-table'
-import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
 import { openLink } from '#render/sealed-frame'
-import { plainAddress } from '#rules/safety/reach'
 
 declare global {
   interface Window {
@@ -34,15 +31,10 @@ export function wireLinks(): void {
   document.addEventListener('auxclick', followLink, true)
 }
 
-/** A model has put this address together, in a chat where others may have told it to bring something along. */
-function isMadeUp(link: Element, address: string): boolean {
+function isOfModel(link: Element, address: string): boolean {
   const row = link.closest<HTMLElement>('.message, .src-row')
-  const { chat, message } = (row && shownIn.get(row)) ?? { chat: row && openChat() }
-  const { origin } = new URL(address)
-  const isOurs = [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && new URL(own).origin === origin)
-  if (!chat || isOurs || message?.role === 'user' || !holdsOthersWords(chat)) return false
-  const { isKnown, links } = knownAddresses(chat.messages)
-  return !isKnown(address) && !links.has(plainAddress(address))
+  const shown = row && shownIn.get(row)
+  return isMadeUp(address, shown?.chat ?? (row && openChat()), shown?.message)
 }
 
 /** Only the app's own links, and in the Android app the web's, go another way than the browser would take them. */
@@ -64,12 +56,13 @@ function followLink(event: MouseEvent): void {
     else late.openSettings76?.()
     return
   }
-  if (!/^https?:\/\//i.test(address) || !URL.canParse(address, location.href)) return
-  if (isMadeUp(link, address)) {
+  // As the browser reads it: "//evil.example" is no place of this site.
+  const target = URL.canParse(address, location.href) ? new URL(address, location.href) : null
+  if (!target || !/^https?:$/.test(target.protocol)) return
+  if (isOfModel(link, target.href)) {
     event.preventDefault()
-    return void openLink(address)
+    return void openLink(target.href)
   }
-  const target = new URL(address, location.href)
   if (target.origin === location.origin || !isAndroidApp()) return
   event.preventDefault()
   const openCustomTab = window.VexoraAndroid?.openCustomTab

