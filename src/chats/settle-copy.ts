@@ -5,10 +5,11 @@ import { isShareId, shareAddress } from '#chats/shared-link'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { pagesHere } from '#relay/pages-here'
-import type { ReplyOption } from '#render/reply-options'
+import { hostOf } from '#render/links'
+import { MAX_LABEL104, type ReplyOption } from '#render/reply-options'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 
 /**
  * What a copy takes over of each field. "left" is for what belongs to the chat it was begun in, or makes something go on:
@@ -32,7 +33,7 @@ const ofChat: Brought<Chat> = {
     'kept',
     'id, title, pinned, pinOrder164, projectId, ephemeral, model76, channel76, mode, build, archived, deletedAt',
     'created, updated, removed, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
-    'eventLog20, votes176, summary67, summary67Clean, summarizedUpTo67, summarizedToId67, compactionSkipped67',
+    'eventLog20, votes176, compactionSkipped67',
     'imported129, othersRead, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
     'capCount156, showThinking129, agent129, effort129, exploreDepth131',
     'draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
@@ -40,6 +41,8 @@ const ofChat: Brought<Chat> = {
   // Whoever shares the chat would hand on the address that a file names, and the other one is told to each model.
   // What it is said to want built may stand in none of its messages.
   ...all('known', 'sharedLink76, personaInstruction33, wantLedger20'),
+  // Models read it in place of messages, and nobody sees that it says something else than they do.
+  ...all('known', 'summary67, summary67Clean, summarizedUpTo67, summarizedToId67'),
   // The links that were given out can still be taken back.
   shareLinks76: (links, _, from) => (from === 'a file' ? listOf(links).flatMap(linkHere) : links),
   ...all(
@@ -63,7 +66,7 @@ const ofMessage: Brought<Message> = {
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
     'finishedAt83, attempts72, sources, thinking129, summedUp, narration76, truncated, stopped',
     'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, terminal, session84',
-    'research, suggestions, letter104, planDropped54, sensitive40, smolvlm, shownNote',
+    'research, letter104, planDropped54, sensitive40, smolvlm, shownNote',
     'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
     'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
     'imageUrls95, videoUrl, chart68, madePicture, photoHistory, making, episode117, listen',
@@ -90,8 +93,12 @@ const ofMessage: Brought<Message> = {
       return { ...version, tail: settledAll(tail, from), buildJob: isRecord(job) ? settledJob(job, from) : job }
     }),
   answerParts71: (parts, _, from) => settledAll(parts, from),
-  lvTask: (task, _, from) => (isRecord(task) ? { ...settled(task, ofTask, from), ended: true } : undefined),
-  lvCard2: ({ sessionId: _, ...card }) => card,
+  lvTask: (task, _, from) =>
+    isRecord(task)
+      ? { ...settled(task, ofTask, from), ended: true, ...(from === 'a file' && placeOf(task)) }
+      : undefined,
+  lvCard2: ({ sessionId: _, ...card }, __, from) =>
+    from === 'a file' ? { url: card.url, state: 'ended', ...placeOf(card) } : card,
   ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),
   codeWait74: (wait, isOwn) => (isOwn ? wait : { ...wait, done: true }),
   confirm74: (card, isOwn) => (isOwn ? card : { ...card, resolved: card.resolved || 'expired' }),
@@ -104,12 +111,20 @@ const ofMessage: Brought<Message> = {
     actions: listOf(actions).flatMap((one) => buttonAlone(one).map(({ label }) => ({ label, prompt: label }))),
   }),
   options104: (given, isOwn) => (isOwn ? given : { options: listOf(given.options).flatMap(buttonAlone) }),
+  suggestions: (given, isOwn) =>
+    isOwn ? given : listOf(given).flatMap((label) => buttonAlone({ label }).map(({ text }) => text)),
 }
 
-/** A button says what stands on it, and nothing else. */
+/** A button says what stands on it, and nothing else: what has no room there would be sent unread. */
 function buttonAlone(option: unknown): ReplyOption[] {
-  const label = textOf(recordOf(option).label)
+  const label = cut(oneLine(textOf(recordOf(option).label)), MAX_LABEL104)
   return label ? [{ label, text: label }] : []
+}
+
+/** A card that opens a page names that page's site, whatever a file says. */
+function placeOf({ url }: { url?: string }): { host?: string } {
+  const host = hostOf(url ?? '')
+  return host ? { host } : {}
 }
 
 /** A build may be looked at, changed and begun anew, and is in the middle of nothing. */
@@ -147,7 +162,7 @@ const ofTask: Brought<BrowserTask> = {
     'host, instruction, goals, lines, result20, shot, isTold, sessionClosed14, canVault, mcMode19, mcFailed19',
     'wallKind77, wallHost, url, strangers, startPage143, origin107, jobId107, displayTitle107, profile107',
     'profile77, browserChoice19, urls170, completedUrls170, failedUrls170, liveCheck106, engine, startedAt',
-    'endedAt14, goalsOverflow76, found14, answer, doubtful, isCut, isSaidDone, isConfirmed, came, finalSnapText21',
+    'endedAt14, goalsOverflow76, answer, doubtful, isCut, isSaidDone, isConfirmed, came',
     'finalSnapUrl21, framed, navVerified20, sent, takenBefore, doneBefore, declined, stayed, uploads76',
     'downloads76, wallWhy143, failReason, invalidCompletionReason14, resultPosted14, seeded77, hasSaidMore',
   ),
@@ -156,6 +171,8 @@ const ofTask: Brought<BrowserTask> = {
     'sessionId, viewUrl, viewMintedAt20, userNote77, instructions145, unclear, filled, statusTaskId30, gen32',
     'othersWaiting, mcTabId19, mcTabIds170',
   ),
+  // What the page said is told to models, and shown to nobody.
+  ...all('known', 'found14, finalSnapText21'),
   status: (status) => (status === 'working' || status === 'needs-you' ? 'cancelled' : status),
   ended: 'kept',
 }
