@@ -9,6 +9,9 @@ export function safeHref(address: unknown): string | null {
 
 const ownPlace = /^vexora:\/\/(?:[a-z-]+|connect\?service=[a-z\d-]+)$/i
 
+/** The server, which shows shared chats, is nowhere itself. */
+const here = () => globalThis.location?.href ?? 'https://nowhere.invalid/'
+
 /**
  * Where a link leads, written as the browser reads it: "//evil.example" and "https:evil.example" lead there as well, and would
  * be taken for a place of this site. Null where it leads nowhere.
@@ -16,13 +19,13 @@ const ownPlace = /^vexora:\/\/(?:[a-z-]+|connect\?service=[a-z\d-]+)$/i
 export function destinationOf(written: string): string | null {
   const address = written.replaceAll('&amp;', '&')
   if (ownPlace.test(address) || /^(?:#|mailto:)/i.test(address)) return address
-  if (!/^(?:https?:|\/)/i.test(address) || !URL.canParse(address, location.href)) return null
-  const url = new URL(address, location.href)
+  if (!/^(?:https?:|\/)/i.test(address) || !URL.canParse(address, here())) return null
+  const url = new URL(address, here())
   if (!/^https?:$/.test(url.protocol)) return null
   // "https://bank.example@evil.example" leads to the second one.
   if (url.username || url.password) return Object.assign(url, { username: '', password: '' }).href
   if (/^https?:\/\/[^\s\\]/i.test(address)) return address
-  if (url.origin !== location.origin) return url.href
+  if (url.origin !== new URL(here()).origin) return url.href
   return url.pathname.startsWith('//') ? null : url.pathname + url.search + url.hash
 }
 
