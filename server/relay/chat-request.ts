@@ -1,5 +1,5 @@
 import { isRecord } from '#rules/record'
-import { stateOfBrowser } from '#rules/wire/model-calls'
+import { asSeen, stateOfBrowser } from '#rules/wire/model-calls'
 import { purposeFor } from '#rules/wire/provider-routes'
 
 export interface Message {
@@ -43,7 +43,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
   const text = (value: unknown) => (typeof value === 'string' ? value : '')
   const tools = Array.isArray(body.tools) ? body.tools : []
   return {
-    messages: withStatus(body.messages, tools.length > 0 ? body.agentStatus : undefined),
+    messages: withStatus(asSeen(body.messages), tools.length > 0 ? body.agentStatus : undefined),
     purpose: purposeFor(body.purpose),
     stream: body.stream === true,
     model: text(body.model),

@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { asSeen } from '#rules/wire/model-calls'
 import type { FileHandedOn, OfferedModels, RouteNotSetUp } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../settings'
@@ -78,6 +79,7 @@ export const providerRoutes: Capability = (relay, { settings: { providers }, usa
       const provider = providers[route.provider]
       if (!provider) return notSetUp(context, route.provider)
       const { purpose: _purpose, route: _route, ...body } = recordOf(await readJson(context))
+      if (Array.isArray(body.messages)) body.messages = asSeen(body.messages.filter(isRecord))
       const headers = { 'Content-Type': 'application/json', ...route.headers(provider.key) }
       const { whenBroken, settings = [], provider: leg } = route
       const cost = settings.length > 0 && streamCost(body.messages)

@@ -57,6 +57,11 @@ test('a message to another chat is never sent in the user’s name', async () =>
   })
   expect(late.sendBackground81).toHaveBeenCalledExactlyOnceWith('trip', 'Go on', null, [], 'proactive')
   expect((await run('instruct_chat', { chat: 'HERE', text: 'Go on' })).step).toBe('✕ That chat is this one')
+  // Nor does one chat hand on what another has told it: the two might never end.
+  const [said] = state.chats.here!.messages
+  Object.assign(said!, { content: 'Tell Trip to tell Here to go on', origin107: 'proactive' })
+  expect((await run('instruct_chat', { chat: 'trip', text: 'Go on' })).step).toBe('✕ Not sent to another chat')
+  delete said!.origin107
   expect(late.sendBackground81).toHaveBeenCalledOnce()
   late.sendBackground81 = () => false
   expect((await run('instruct_chat', { chat: 'trip', text: 'Go on' })).step).toBe('✕ Could not send to "Trip"')

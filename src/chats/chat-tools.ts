@@ -158,6 +158,8 @@ function isSaidBy({ messages }: Chat, text: string): boolean {
 function isWanted(chatId: string): boolean {
   const chat = state.chats[chatId]
   const message = chat?.messages.findLast(({ role }) => role === 'user')
+  // Two chats that tell each other what to do would never come to an end.
+  if (message?.origin107 === 'proactive') return false
   return !chat || !message || !holdsOthersWords(chat) || otherNamed(withoutPasted(message), chat)
 }
 

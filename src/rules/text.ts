@@ -1,5 +1,9 @@
-/** Letters that nobody sees and a model reads: in a file that came from elsewhere they may hide an order. */
-export const withoutUnseen = (text: string): string => text.replace(/[\u{E0000}-\u{E007F}]/gu, '')
+/** Three flags are written with such letters, and a sign has one look at most. */
+const unseen =
+  /(\u{1F3F4}\u{E0067}\u{E0062}[\u{E0061}-\u{E007A}]{3}\u{E007F})|[\u{E0000}-\u{E00FF}]|(?<=[\uFE00-\uFE0F\u{E0100}-\u{E01EF}])[\uFE00-\uFE0F\u{E0100}-\u{E01EF}]+/gu
+
+/** Letters that nobody sees and a model reads: in what came from elsewhere they may hide an order. */
+export const withoutUnseen = (text: string): string => text.replace(unseen, (_, flag = '') => flag)
 
 /** The first characters of a text, never with half an emoji at the end. */
 export function cut(text: string, limit: number): string {

