@@ -25,9 +25,12 @@ export function html(strings: TemplateStringsArray, ...values: Piece[]): Markup 
 
 const entities: Record<string, string> = { '&': '&amp;', '<': '&lt;', '>': '&gt;', '"': '&quot;', "'": '&#39;' }
 
+/** What turns the rest of a line around would make an address or a name read like another one. */
 export function escapeText(text: string): string {
   // Most texts are labels without any.
-  return /[&<>"']/.test(text) ? text.replace(/[&<>"']/g, (sign) => entities[sign] ?? sign) : text
+  return /[&<>"'\u202A-\u202E\u2066-\u2069]/.test(text)
+    ? text.replace(/[&<>"'\u202A-\u202E\u2066-\u2069]/g, (sign) => entities[sign] ?? '')
+    : text
 }
 
 /** The one place where markup enters the page. */

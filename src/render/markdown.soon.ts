@@ -10,6 +10,7 @@ import { type ParseOptions, parseLine, parseMarkdown } from '#render/parser'
 import { sanitiseMarkup } from '#render/sanitise'
 import { boldGuard63, csvToTable68, normalizeBr63, repairTables63 } from '#render/text-repairs'
 import { plainMarkup } from '#render/when-parser-fails'
+import { turning } from '#rules/language/literal'
 
 export { typesetLater } from '#render/maths-later'
 
@@ -18,7 +19,10 @@ const repairs = [normalizeBr63, repairTables63, boldGuard63, csvToTable68]
 /** Of a part that is still being written, how much is bold can't be said yet. */
 export function render(written: string, options: ParseOptions, isPart: boolean): string {
   const steps = isPart ? repairs.filter((repair) => repair !== boldGuard63) : repairs
-  const repaired = steps.reduce((text, repair) => repair(text), written.replace(/[\uFDD0-\uFDD2]/g, ''))
+  const repaired = steps.reduce(
+    (text, repair) => repair(text),
+    written.replace(/[\uFDD0-\uFDD2]/g, '').replace(turning, ''),
+  )
   const { text: body, notes } = extractFootnotes68(repaired)
   const { text, spans } = extractMath68(body)
   const finish = (markup: string, showNote?: (note: string) => string) => {

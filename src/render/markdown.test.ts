@@ -217,6 +217,7 @@ test.each([
   ['https:evil.example/?d=K7', 'https://evil.example/?d=K7'],
   ['https://post.example@evil.example/', 'https://evil.example/'],
   ['mailto:eve@evil.example?body=K7', 'eve@evil.example?body=K7'],
+  ['https://\u0430pple.example/', 'https://xn--pple-43d.example/'],
 ])('so has %s, which looks like a place of this site or of another one', (written, leadsTo) => {
   expect(shown(`[Track it](${written})`, { knownLinks: [] })).toMatch(
     new RegExp(`>Track it</a> \\(${leadsTo.replace(/[.?]/g, '\\$&')}\\)</p>$`),

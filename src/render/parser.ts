@@ -140,7 +140,7 @@ class SafeRenderer extends Renderer {
     }
     const attributes = /^vexora:/i.test(href) ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
     const { knownLinks, quotedLinks = [] } = this.#options
-    const whose = quotedLinks.includes(href) ? hostOf(href) : href.replace(/^mailto:/i, '')
+    const whose = quotedLinks.includes(href) ? hostOf(href) : inPlainLetters(href)
     const isInView = !knownLinks || !leadsOut.test(href) || knownLinks.includes(href) || token.text === whose
     const shown = isInView ? '' : ` (${escapeText(whose)})`
     const title = token.title ? ` title="${escapeText(token.title)}"` : ''
@@ -162,6 +162,12 @@ class SafeRenderer extends Renderer {
     const button = `<button type="button" data-picture="${address}">Show picture from ${host}</button>`
     return `<span class="picture-waits">${words} ${button}</span>`
   }
+}
+
+/** "аpple.example" has a letter of another script, which only its plain form shows. */
+function inPlainLetters(address: string): string {
+  const [host = ''] = /^https?:\/\/[^/?#]*/i.exec(address) ?? []
+  return /(?!\p{Script=Latin})\p{L}/u.test(host) ? new URL(address).href : address.replace(/^mailto:/i, '')
 }
 
 const waitingPicture = /<span class="picture-waits">([^<]*) <button [^>]*>[^<]*<\/button><\/span>/g
