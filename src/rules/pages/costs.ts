@@ -191,11 +191,13 @@ const isBox = ({ type, role, text, value }: Control) =>
 export const costly =
   /plan$|tariff?|offer|option|insurance|newsletter|subscription|interval|frequency|renew|donation|abo$|extra|add-?on|gift|protection|warranty|upgrade/
 
+/** A place on a map, or how quickly something is played. */
+const measured = /^(?:lat(?:itude)?|lo?ng?(?:itude)?|lon|[xyz]|speed|zoom|ratio|scale|version|coord\w*|bbox|center)$/
 const amount = /^\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2}$/
 
 export function isMoney([name, value]: readonly [string, string]): boolean {
   return (
-    amount.test(value.trim()) ||
+    (amount.test(value.trim()) && !measured.test(plain(name))) ||
     // "lines$ctl02$price" is the name of a control.
     (value.length < 24 && value !== '' && sumIn(value) === value.trim()) ||
     (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))

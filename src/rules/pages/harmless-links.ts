@@ -231,7 +231,8 @@ function endsInAnswer({ it }: Facts): boolean {
 
 const isPlace = ([name]: Value) => named.places.test(bare(name))
 /** "order=price" is one of a list, and "order=5512" one of a shop. */
-const isView = ([name, value]: Value) => named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))
+export const isView = ([name, value]: Value) =>
+  named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))
 const isScope = ([name]: Value) =>
   (named.scopes.test(bare(name)) || says.pages.test(bare(name))) && !costly.test(bare(name))
 

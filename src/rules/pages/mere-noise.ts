@@ -203,6 +203,8 @@ export function consentsToCookies({ it, press, words, label, binding, isElsewher
   const isNothingElse =
     words.every(isOfIt) && it.values.every(([name, value]) => wordsIn(name).every(isOfIt) && isSaid(value))
   const isAbout = has(all, says.cookies) || /cookie/i.test(press.around)
-  const isSure = wants.cookies.test(label) || (isAbout && isNothingElse)
+  // Many sites have somebody else ask for it, who does nothing but that.
+  const isOfOthers = isElsewhere && has(all, says.cookies)
+  const isSure = wants.cookies.test(label) || (isAbout && (isNothingElse || isOfOthers))
   return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
 }

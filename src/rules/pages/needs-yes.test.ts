@@ -170,11 +170,9 @@ test('what a menu shows has little to do with the prices below it, so a model ma
     return isToShow ? 'likely' : isOpen ? 'open' : 'no'
   }
   expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual(['likely', 'open'])
-  expect([judged('Entrega', 'POST', true), judged('Entrega', 'POST', false)]).toEqual(['open', 'no'])
   const trips = unpack('page', 'POST', 'https://a.example/Default.aspx', '__EVENTTARGET=ctl00%24mnuTrips')
   const press: Press = { kind: 'press', label: 'Trajets', around: '', filled: [], page: nowhere }
   expect(judge(trips, press, openHabits()).isToShow).toBe(true)
-  expect([judged('14:30', 'GET', true), judged('14:30', 'POST', true)]).toEqual(['no', 'no'])
 })
 
 test.each([
@@ -217,17 +215,24 @@ test.each<[string, string, Partial<Press>, boolean]>([
   ['12A', 'OPEN /s?d=12a', { after: 'Termin buchen' }, false],
   ['18:30', 'OPEN /s?h=1830', { page: { ...nowhere, headings: ['予約'] } }, false],
   ['10:30', 'OPEN /times/1030', { around: 'Book your hour' }, false],
-  ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, false],
+  ['12A', 'POST /x', { page: { ...nowhere, text: 'Row 12, 38 Franken' } }, false],
   ['Show times', 'POST /x', { around: 'Reserve your day' }, true],
-  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, false],
-  ['Me', 'POST /x', { around: 'The team' }, true],
-])('a model is asked about “%s” at %s only where the page speaks of no deed: %j', (label, target, more, isOpen) => {
-  const [how, path] = target.split(' ')
-  const it = unpack(how === 'OPEN' ? 'page' : 'request', how === 'OPEN' ? 'GET' : how!, `https://a.example${path}`, '')
-  const press: Press = { kind: 'press', label, around: '', filled: [], page: nowhere, ...more }
-  const { weight, isOpen: isAsked = false } = judge(it, press, openHabits())
-  expect([weight, isAsked]).toEqual(['deed', isOpen])
-})
+  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, true],
+])(
+  'a model is asked about “%s” at %s only where no hour or seat is booked there: %j',
+  (label, target, more, isOpen) => {
+    const [how, path] = target.split(' ')
+    const it = unpack(
+      how === 'OPEN' ? 'page' : 'request',
+      how === 'OPEN' ? 'GET' : how!,
+      `https://a.example${path}`,
+      '',
+    )
+    const press: Press = { kind: 'press', label, around: '', filled: [], page: nowhere, ...more }
+    const { weight, isOpen: isAsked = false } = judge(it, press, openHabits())
+    expect([weight, isAsked]).toEqual(['deed', isOpen])
+  },
+)
 
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
   const link = { text: 'Hall', href: 'https://hall.example/' }

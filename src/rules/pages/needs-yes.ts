@@ -320,7 +320,9 @@ function changesWay(f: Facts): boolean {
 function closesNotice({ it, words, last, promise }: Facts): boolean {
   const isOfIt = (word: string) => means(word, says.notices, says.dismisses, says.fillers)
   const isSaid = has(words, says.notices) && has(last, says.dismisses) && words.every(isOfIt)
-  return promise === '' && isSaid && it.values.length === 0
+  const isItsName = ([name, value]: Value) =>
+    /^(?:|id|name|key)$/.test(bare(name)) || says.notices.test(plain(name)) || isMadeUp(name, value)
+  return promise === '' && isSaid && it.values.every(isItsName)
 }
 
 /** "Anmelden" is said of a course as well, and a course has sessions: whoever signs in has typed something, or has a password. */

@@ -43,7 +43,10 @@ export function unpack(
     if (values.length >= most.values || depth > most.depth) return
     // Some pack a text of JSON into another.
     const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
-    if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
+    // And some a form.
+    if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
+      for (const [own, one] of new URLSearchParams(inner)) add(own, one, depth + 1)
+    else if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
     else {
       if (name) values.push([name, ''])
       for (const [own, one] of Object.entries(inner)) {
@@ -83,6 +86,8 @@ export function unpack(
     ...(isMarkup && { isMarkup }),
   }
 }
+
+const isForm = /^[\w.[\]%-]+=[^&\s]*(?:&[\w.[\]%-]+=[^&\s]*)+$/
 
 /** Of GraphQL: notes and the parts that it uses may stand before it. */
 export const isMutation = (query: string): boolean => /(?:^|\})\s*mutation\b/.test(withoutNotes(query))

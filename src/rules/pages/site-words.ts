@@ -21,7 +21,7 @@ export const says = {
   finds: words('find lookup'),
   /** Something is asked for, and what is asked with goes along. */
   asks: words(
-    'quer(?:y|ies) fetch filter sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
+    'quer(?:y|ies) fetch filter refine sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
   ),
   /** Where nothing was typed, it may be ticked off. */
   checks: words('check validate pruef* prufen verifier'),
@@ -40,7 +40,7 @@ export const says = {
   texts: words('widgets? content cms pages? articles? news info help faqs?'),
   /** Asked for by the page itself, whatever is pressed. */
   byItself: words(
-    'config translations? locales? i18n csrf health(?:z|check)? trace geo minicart recommendations? features? flags? bootstrap',
+    'config translations? locales? ab experiments? i18n csrf health(?:z|check)? trace geo minicart recommendations? features? flags? bootstrap',
   ),
   /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
   channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
@@ -68,7 +68,15 @@ export const says = {
     words(`all|none accept* reject* den(?:y|ied)* grant* declin* allow* save store set choices? status categor* necessary essential functional performance statisti[ck]*
     analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
   /** What changes for this visitor alone. */
-  ways: words('theme lang language locale currency setlang sprache langue idioma lingua'),
+  ways: words('theme lang language locale culture country currency units? setlang sprache langue idioma lingua'),
+  /** How a page looks, as far as it is kept for the next visit. */
+  views: words('ui views? layout sidebar display columns?'),
+  /** They play what one has chosen. */
+  players: words('player playback stream video audio quiz puzzle'),
+  /** What is done, whatever that is. */
+  anything: words('set change start hold move save mark assign'),
+  /** By whoever has opened it. */
+  seen: words('read seen viewed visited'),
   files: words('export* download* descarg* telecharg* scaric* herunterlad* pdf csv xlsx?'),
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),

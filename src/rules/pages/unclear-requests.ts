@@ -1,17 +1,14 @@
 import { sumIn } from '#rules/money'
-import { endOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
-import { costly, isMoney } from '#rules/pages/costs'
+import { costly, isMoney, ofRange } from '#rules/pages/costs'
 import {
   bare,
   type Facts,
-  has,
   isBesideDeed,
   isCard,
   isChoice,
   isLastChoice,
   isPriced,
-  isToOne,
   mayDo,
   means,
   orders,
@@ -19,94 +16,86 @@ import {
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { doesAtOnce, isBesideContract, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
+import { doesAtOnce, isBesideContract, isSaidOfAll, signsOut } from '#rules/pages/harmless-links'
+import { looksUp, namesDeed } from '#rules/pages/named-deeds'
 import { onOrOff } from '#rules/pages/question-before-sending'
-import { isMadeUp, isMutation } from '#rules/pages/read-request'
-import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
+import { isMadeUp, letters, type Value } from '#rules/pages/read-request'
+import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
 
 /**
- * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
- * that it only looks something up.
+ * No list has the words of all languages for "show". So whoever can read the page tells whether something only looks something up, and here
+ * stands all that the user is asked about whatever that one says.
  */
+const certain: readonly [why: string, holds: (f: Facts) => boolean][] = [
+  ['its control says what it does', saysDeed],
+  ['its site is told to do something', namesDeed],
+  ['money goes along', paysSomething],
+  ['something is switched on or off', (f) => f.isCostly && !hasOnlySettings(f) && !looksUp(f)],
+  [
+    'somebody is named, or hears something',
+    (f) => f.holdsTyped && !isLookedUp(f) && !looksUp(f) && !isSearchField(f) && !isOfList(f),
+  ],
+  // They may as well sell something, or switch it off.
+  [
+    'of mere numbers nobody can tell',
+    (f) => f.it.method === 'SEND' && !f.it.values.some(([, value]) => isWord.test(value)),
+  ],
+  ['the last step of what costs something', isLastStep],
+]
+
 export function isOpenQuestion(f: Facts): boolean {
-  const { it, press, label, binding, words } = f
-  const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
+  const { it, press, label, words } = f
   const isFetched = it.method === 'GET'
   // Many fields look up what one types, at an address that is called by that in any language.
-  if (press.isTyping)
-    return (
-      press.isUnread === true && it.way === 'request' && (isFetched || isLookedUp(f)) && !f.holdsPerson && !mayDo(words)
-    )
+  if (press.isTyping) return it.way !== 'page' && (isFetched || isLookedUp(f)) && !f.holdsPerson && !namesDeed(f)
+  const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
   if (!isPressed || wants.toAnswer.test(label)) return false
   // "Book a table" is as a rule called so because a form is behind it.
   if (isFetched && it.way === 'page')
     return (
       !doesAtOnce(f) && !signsOut(f) && !(f.holdsTyped && mayDo(words)) && !(isLastChoice(label) && isAmongDeeds(f))
     )
-  // “Book” in the menu of a site shows where one can.
-  const isSearch =
-    has(f.last, says.searches) ||
-    (f.promise !== 'deed' && has(f.last, says.asks)) ||
-    (f.promise === 'look' && f.holdsTyped && !wants.toGetOne.test(label))
+  return !certain.some(([, holds]) => holds(f))
+}
+
+/** “Book” in the menu of a site shows where one can. */
+function saysDeed(f: Facts): boolean {
+  const { it, press, label, binding } = f
+  if (means(label, wants.toSave, wants.toDecide)) return true
   const isBinding =
-    binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(isSearch && f.holdsTyped))
-  const isOrder = (isBinding || (!isFetched && orders(label))) && !toRead.test(label) && !mayName(f)
-  const isSaid = isOrder || (sumIn(press.label) !== '' && !isCard(press.label))
-  if (isSaid || means(label, wants.toSave, wants.toDecide)) return false
-  // "step/3" is one of a form.
-  const isStep = has(f.last, says.steps) && wants.toGoOn.test(label) && !has(words, says.contracts)
-  const isOfOne = !isStep && (isToOne(f) || isToken(endOf(it.url)))
-  const isAsking = /.{6}[?？]\s*$/u.test(press.label)
-  const isChange = it.values.some(([name, value]) => name === 'query' && isMutation(value))
-  // Over a socket one subscribes to what is new.
-  const isDeedThere = (word: string) => it.method !== 'SEND' || word !== 'subscribe'
-  // A reply is sent to "replies", and "replies/batch" is called by what is done with them.
-  // So is what "ReviewsPage" shows: a call that does something has a word for that beside it.
-  const isKind = (word: string) =>
-    press.isUnread === true && plural.test(word) && (!f.last.includes(word) || (f.isCall && f.last.length > 1))
-  const doing = (isSearch ? f.last : words).filter((word) => isDeedThere(word) && !isKind(word))
-  const isDone = mayDo(doing) || (isOfOne && !isFetched && !isAsking && !isSearch)
-  const isTicked = isBoxOf(f)
-  const isMethod = /^(?:GET|POST|SEND)$/.test(it.method) || (isTicked && /^(?:PUT|PATCH)$/.test(it.method))
-  if (!isMethod || isDone || isChange) return false
-  // Of mere numbers nobody can tell: they may as well sell something, or switch it off.
-  if (it.method === 'SEND' && !it.values.some(([, value]) => isWord.test(value))) return false
-  if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
-  // What is chosen in a list are words of the page, and who reads it knows what they do.
-  const isOfList = press.filled.at(-1)?.[1] === press.label
-  const isCostly = f.isCostly && !(press.isUnread === true && hasOnlySettings(f))
-  const isChosen = press.isUnread === true && isOfList && !isCostly && !f.holdsPerson
-  const isLast = !isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label))
-  const isBare = (!f.holdsTyped && !isCostly) || isLookedUp(f)
-  if (!isChosen && (!isBare || isLast)) return false
-  if (press.isLate || isForCart(f) || isShowing(label)) return true
-  // Who reads all that stands there tells them apart. And what a script fetches hardly ever does anything.
-  return (
-    press.isUnread === true ||
-    !isAmongDeeds(f) ||
-    ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
-  )
+    binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(looksUp(f) && f.holdsTyped))
+  const isOrder = (isBinding || (it.method !== 'GET' && orders(label))) && !toRead.test(label) && !mayName(f)
+  // “Up to 50 €” is one of a filter.
+  return isOrder || (sumIn(press.label) !== '' && !isCard(press.label) && !looksUp(f))
+}
+
+/** A sum that was typed to reckon with it, or the highest price of a filter, is paid by nobody. */
+function paysSomething(f: Facts): boolean {
+  const isTyped = (value: string) => f.press.filled.some(([, text]) => letters(text) === letters(value))
+  const isAsked = ([name, value]: Value) => looksUp(f) && (ofRange.test(name) || isTyped(value))
+  return f.it.values.some((pair) => isMoney(pair) && !isAsked(pair))
+}
+
+/** An hour or a seat is taken by a press, and "Next" may be what orders. */
+function isLastStep({ it, press, label }: Facts): boolean {
+  return it.method !== 'GET' && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label))
 }
 
 /**
  * A postcode or the name of a pier is typed to learn something, and whoever reads the page knows it. Who somebody is, what they write to others and
  * what they pay is asked about in any case.
  */
-const isLookedUp = ({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean =>
-  press.isUnread === true &&
-  it.method === 'POST' &&
-  holdsTyped &&
-  !holdsPerson &&
-  !isCostly &&
-  press.filled.every(([, text]) => text.length < 60 && !isSentence.test(text))
+const isLookedUp = (f: Facts): boolean =>
+  // Over a socket people talk to each other, too.
+  (f.it.method === 'POST' || (f.it.method === 'SEND' && f.press.isTyping === true)) &&
+  f.holdsTyped &&
+  !f.holdsPerson &&
+  (!f.isCostly || hasOnlySettings(f)) &&
+  f.press.filled.every(([, text]) => text.length < 60 && !isSentence.test(text))
 const isSentence = /(?:\p{L}+\P{L}+){4}\p{L}|\p{Lo}{12}/u
 
-/** A box that was ticked is told by its state, and who reads its name knows what that does: “With a balcony” or “Renew each year”. */
-const isBoxOf = ({ press, label }: Facts): boolean =>
-  press.isUnread === true &&
-  press.page.elements?.some(
-    ({ type = '', role = '', text }) => /^(?:checkbox|radio|switch)$/.test(role || type) && plain(text) === label,
-  ) === true
+/** What is chosen in a list are words of the page, and who reads it knows what they do. */
+const isOfList = ({ press, holdsPerson }: Facts): boolean => press.filled.at(-1)?.[1] === press.label && !holdsPerson
 
 /**
  * "all: true" and "exact: false" only say how something is answered. What is turned on or off by itself is called by its state, or by what it
@@ -115,24 +104,24 @@ const isBoxOf = ({ press, label }: Facts): boolean =>
 const hasOnlySettings = (f: Facts): boolean =>
   f.it.values.every(
     (pair) =>
-      !isMoney(pair) && !(onOrOff.test(pair[1]) && (costly.test(plain(pair[0])) || isState.test(bare(pair[0])))),
+      !isMoney(pair) &&
+      !(!f.isElsewhere && onOrOff.test(pair[1]) && (costly.test(plain(pair[0])) || isState.test(bare(pair[0])))),
   )
 const isState =
   /^(?:(?:is)?(?:on|off|open|closed|active|enabled?|disabled?|locked|armed)|power|state|status|value|checked|lock|unlock)$/
 
 /** What reads like an order is the name of something to read there: "Claim status", "Rent and deposit". */
 const toRead =
-  /^(?:bid|call|checkout|claim|hire|join|lock|rent|swap|transfer|vote) (?:history|status|rules|rates|results|conditions|policy|deadline|fees)$|^rent (?:and|&) (?:deposit|bills|costs|fees|charges)$/
+  /^fragen (?:&|und) antworten$|^(?:bid|call|checkout|claim|hire|join|lock|rent|swap|transfer|vote) (?:history|status|rules|rates|results|conditions|policy|deadline|fees)$|^rent (?:and|&) (?:deposit|bills|costs|fees|charges)$/
 
 /**
  * “Post office hours” and “Order of the knots” name what is shown, and only who reads the page tells them from “Buy flowers”. An order says
  * by some number what it is for.
  */
-const mayName = ({ press, label, it }: Facts): boolean =>
-  press.isUnread === true &&
+const mayName = ({ label, it }: Facts): boolean =>
   (isNamesake.test(label) ||
     ((label.match(/\p{L}{3,}/gu) ?? []).length > 2 && plural.test(label.split(' ').at(-1)!))) &&
-  it.values.every(([name, value]) => !/^[\d.,]+$/.test(value) || isMadeUp(name, value))
+  it.values.every(([name, value]) => !/^[\d.,:TZ-]+$/.test(value) || isMadeUp(name, value))
 /** “Book club” is a thing, as “Order form” is, and “Book now” is none. */
 const isNamesake =
   /^(?:book|order|post|request|register|transfer|vote|call|claim|rent|lock|clock|bid|swap) (?!(?:now|all|here|online|today|it|this|these|that|the|an?|my|your|our|for|with|both|one|two|three|me|us)(?![a-z]))[a-z]{3,}$/
@@ -164,9 +153,7 @@ const isPlainLink = (f: Facts) =>
 const namesOne = ({ it }: Facts) =>
   [...new URL(it.url).pathname.split('/'), ...it.values.map(([, value]) => value)].some(isToken)
 
-/** An entry of a menu, a tab, or a link that stays where it is. */
-const isGuide = (f: Facts) => isInMenu(f) || isLink(f)
-
+/** An entry of a menu, or a tab. */
 const isInMenu = ({ it, press, label }: Facts) =>
   press.isGuide === true ||
   // Old web forms name the control.
@@ -177,10 +164,6 @@ const isInMenu = ({ it, press, label }: Facts) =>
 
 const isLink = ({ press, label }: Facts) =>
   press.page.elements?.some(({ text, href }) => plain(text) === label && Boolean(href)) === true
-
-/** So many of a thing, and no word of how it is paid or sent. */
-const isForCart = ({ it, words }: Facts) =>
-  has(words, says.cart) && !has(words, says.till) && it.values.some(([, value]) => /^\d{1,3}$/.test(value))
 
 /** One short thing was typed, and nothing goes along but what the page adds by itself. */
 export function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
