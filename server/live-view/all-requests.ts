@@ -1,6 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
+import { worldName } from './drawn-page'
 import { keepDrawn, keepShown } from './drawn-words'
 import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
@@ -190,7 +191,6 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   const scripts = [
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
-    `(${keepShown})()`,
     `(${holdOpenings})('${socketName}')`,
     `(${holdSockets})('${socketName}')`,
     `(${tellKept})('${keptName}')`,
@@ -249,7 +249,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       const keep = ({ newValue }: { newValue: string }) => desk.isWatched && gate.keep(newValue)
       own.on('DOMStorage.domStorageItemAdded', keep)
       own.on('DOMStorage.domStorageItemUpdated', keep)
-      await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable')])
+      const source = `(${keepShown})()`
+      const noteShown = own.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })
+      await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable'), noteShown])
       const opener = await page.opener()
       desk.opener = [...desks].find((one) => one.page === opener)
       gate.comeOf(desk.opener?.gate.latest())

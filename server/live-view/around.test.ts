@@ -1,7 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { around } from './around'
-import { wordsPainted } from './drawn-words'
+import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
 
 let browser: Browser
@@ -155,7 +155,7 @@ test('what a field suggests and what a banner says by turns are read, and no win
     `${turns.join('')}<div style="visibility: hidden; animation: none">Delete it all? <i style="animation: t1 900s infinite">One moment please</i></div>
      <div style="display: none; animation: t1 900s infinite">Buy it now?</div><input list=all><datalist id=all><option value=4102 label="Starts at once, 38 kr"></datalist>`,
   )
-  expect((await page.evaluate(wordsPainted)).split('\n').sort()).toEqual([
+  expect((await drawnIn(page))?.split('\n').sort()).toEqual([
     '4102 Starts at once, 38 kr',
     'Banner 0 says it',
     'Banner 1 says it',

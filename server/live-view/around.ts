@@ -153,8 +153,8 @@ export function isOutOfSight(control: Element): boolean {
 }
 
 /**
- * Runs in the page: what somebody sees near the control without its being a text of the page. A style writes it, a picture or a field tells it,
- * or it comes up once the mouse rests there, and stands in the markup until then.
+ * Runs in the page: what somebody sees near the control without its being drawn. A picture or a field tells it, or it comes up once the mouse rests
+ * there, or in a list that is opened, and stands in the markup until then.
  */
 export function paintedNear(control: Element): string {
   /** And no setting of a script. */
@@ -162,7 +162,6 @@ export function paintedNear(control: Element): string {
   let box = control
   while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
   const drawn = [box, ...Array.from(box.querySelectorAll('*')).slice(0, 200)].flatMap((element) => [
-    ...['::before', '::after'].map((part) => /^"(.*)"/.exec(getComputedStyle(element, part).content)?.[1] ?? ''),
     ...['title', 'alt', 'placeholder'].map((name) => element.getAttribute(name) ?? ''),
     ...Array.from(element.attributes, ({ name, value }) =>
       name.startsWith('data-') && isSaying.test(value) ? value : '',
@@ -173,7 +172,10 @@ export function paintedNear(control: Element): string {
   const head = cell?.closest('table')?.rows[0]?.cells[cell.cellIndex]
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
   const column = head && head !== cell && head.innerText?.trim() ? `Above its column: ${head.innerText}` : ''
-  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', column, ...drawn])]
+  const entries = control.matches('select')
+    ? Array.from((control as HTMLSelectElement).options, ({ text }) => text)
+    : []
+  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', column, ...drawn, ...entries])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join('\n')

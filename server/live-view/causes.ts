@@ -76,14 +76,17 @@ function announcedTo({ page }: Press, latest: Press): string[] {
   // What was typed or read on to since may have brought up more.
   const { announced = [], since } = latest
   const told = since ? [...(since.announced ?? []), ...toldThere(since)] : []
-  const all = notIn(page.text, [...new Set([...announced, ...toldThere(latest), ...told])])
+  const painted = latest.page.painted?.split('\n') ?? []
+  const now = [page.text, page.painted].join('\n')
+  const all = notIn(now, [...new Set([...announced, ...toldThere(latest), ...painted, ...told])])
   while (all.join('').length > mostAnnounced) all.splice(0, 100)
   return all
 }
 
 /** What stands there by now, and has come since somebody has read the page. */
-export function newsIn(words: string, { page, around, painted = '', announced = [] }: Press): string {
-  const before = [page.text, painted, around.replaceAll(' · ', '\n'), ...announced].join('\n')
+export function newsIn(words: string, { page, around, painted, announced = [], filled }: Press): string {
+  const typed = filled.map(([, text]) => text)
+  const before = [page.text, page.painted, painted, around.replaceAll(' · ', '\n'), ...announced, ...typed].join('\n')
   const known = new Set(linesIn(before).map(formOfLine))
   const news = linesIn(words).filter((line) => !known.has(formOfLine(line)))
   return news.length > 0 ? notIn(before, news).join('\n') : ''

@@ -7,10 +7,11 @@ import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
 import { around, colourAmong, isGuide, isOutOfSight, isPictured, paintedNear } from './around'
-import { wordsPainted } from './drawn-words'
+import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
+import { comparedWith } from './said-lines'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
@@ -39,7 +40,6 @@ type Act = (session: Session, body: Body, around: Surroundings) => Promise<objec
 const longestText = 4000
 /** Without this answer a phone brings no keyboard. A page that stands still gives none. */
 const focusMs = 5000
-const paintedMs = 1000
 const longestCode = 8000
 const day = 86_400_000
 
@@ -71,8 +71,7 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async snapshot({ tab }, { url }, { worker }) {
     if (textOf(url)) await tab.go(await worker.address(textOf(url)))
-    const { page, snapshot } = await read(tab)
-    tab.read.set(page, snapshot)
+    const snapshot = await read(tab)
     snapshot.url = (await tab.state()).url
     return { snapshot }
   },
@@ -85,7 +84,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
-      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, tab.top(), control)) })
+      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, control)) })
       await tab.drive(deed, () => centreOf(control))
       // Fields and lists are filled in: what comes of that is read once something leaves.
       const isFilledIn = (await control.evaluate(canBeWrittenIn)) || (await control.evaluate(isEntry))
@@ -107,7 +106,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // Whoever clicks elsewhere has no file for the field.
     tab.forgetChooser()
     const there = isRead(task) ? await elementAt(tab.top(), point) : null
-    await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, tab.top(), there)) }), point)
+    await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, there)) }), point)
     if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point))
     else await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
@@ -144,7 +143,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // Many lists do at once what is chosen there, and send neither its words nor a press.
     const isListed = isRead(task) && (await field?.evaluate(isList)) === true
     const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : isListed ? words : ''
-    const painted = await paintedAt(task, tab.top(), field)
+    const painted = await paintedAt(task, field)
     await tab.drive(pressOf(task, { label, ...painted, ...(isListed ? { isListed } : { isTyping: !isPress }) }))
     // Whoever is typing sees each letter at once.
     if (!field && !point) await tab.during((page) => insert(page, words))
@@ -170,7 +169,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const mayPress = /^(?:Enter| |Space)$/.test(name)
     const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
     const focused = isRead(task) ? await tab.during(focusedIn, focusMs).catch(() => null) : null
-    const painted = await paintedAt(task, tab.top(), focused?.element)
+    const painted = await paintedAt(task, focused?.element)
     // Whoever gets to the end may have agreed to something by that.
     const isFurtherOn = /^(?:End|PageDown)$/.test(name) && ({ isFurtherOn: true } as const)
     const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted, ...isFurtherOn })
@@ -250,9 +249,7 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.drive(null)
     await withoutForeignCode(tab)
     const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
-    const { page, snapshot } = await read(tab)
-    tab.read.set(page, snapshot)
-    return { snapshot, loggedIn }
+    return { snapshot: await read(tab), loggedIn }
   },
   async downloads({ downloads }) {
     return { downloads: downloads.list() }
@@ -343,7 +340,7 @@ function cursorAt([x, y]: [number, number]): string {
 }
 
 /** A question of the browser may come up while its page is read. Then it is what there is to read. */
-async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
+async function read(tab: Tab): Promise<PageSnapshot> {
   const before = tab.read.get(tab.top())
   if (tab.isStuck() && before) {
     const page = tab.top()
@@ -351,10 +348,15 @@ async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
     const text = netOf(page.context()).lastWordsOf(page)
     // Another page has come since, and wants to lead on at once.
     const news = url === before.url ? {} : { url, text, headings: [], elements: [] }
-    return { page, snapshot: { ...before, ...news } }
+    tab.read.set(page, { ...before, ...news })
+    return { ...before, ...news }
   }
   for (let time = 0; time < 4; time += 1) {
-    const found = await tab.during(async (page) => ({ page, ...(await takeSnapshot(page)) }))
+    const found = await tab.during(async (page) => {
+      const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
+      tab.read.set(page, { ...snapshot, ...comparedWith(snapshot.text, drawn) })
+      return snapshot
+    })
     if (found) return found
   }
   throw new Refusal('PAGE', "The page doesn't come to rest.")
@@ -447,15 +449,11 @@ const isRead = (task: unknown) => isRecord(task) && task.reads === true
 /** What stands there without being a text of the page. */
 async function paintedAt(
   task: unknown,
-  page: Page,
   control?: ElementHandle<Element> | null,
 ): Promise<Pick<Press, 'painted' | 'isPictured' | 'isFurtherOn'>> {
   if (!isRead(task) || !control) return {}
-  // What is drawn in a part of the page holds for the controls around it, too.
-  const inFrames = page.frames().map((frame) => inTime(frame.evaluate(wordsPainted), paintedMs))
-  const near = [paintedNear, colourAmong].map((tell) => control.evaluate(tell).catch(() => ''))
-  const all = await Promise.all([...near, ...inFrames])
-  const painted = all.filter(Boolean).join('\n')
+  const near = await Promise.all([paintedNear, colourAmong].map((tell) => control.evaluate(tell).catch(() => '')))
+  const painted = near.filter(Boolean).join('\n')
   const isOnPicture = await control.evaluate(isPictured).catch(() => false)
   const isFurtherOn = await control.evaluate(isOutOfSight).catch(() => false)
   return {

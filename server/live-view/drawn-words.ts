@@ -1,4 +1,7 @@
-/** Runs in each page before its own scripts, and keeps what is only drawn: for whoever sees it, it is a text like any other. */
+/**
+ * Runs in each page before its own scripts, and keeps what is only drawn, or told in a window of the browser, or read aloud: for whoever sees or
+ * hears it, it is a text like any other.
+ */
 export function keepDrawn(): void {
   const most = 2000
   /** The latest last. What is drawn anew all the time, such as a clock, takes the place of what stood there. */
@@ -25,6 +28,29 @@ export function keepDrawn(): void {
     lines.add(latest.text)
     for (const all of [lines, places]) if (all.size > most) all.delete(all.keys().next().value!)
   }
+  const say = (text: unknown) => {
+    lines.add(String(text ?? '').slice(0, most))
+    return true
+  }
+  const page = globalThis as unknown as Record<string, ((...given: unknown[]) => unknown) | undefined>
+  for (const how of ['alert', 'confirm', 'prompt']) {
+    const ask = page[how]
+    if (ask) page[how] = (...given) => say(given[0]) && ask(...given)
+  }
+  const voice = (globalThis as { SpeechSynthesis?: { prototype: SpeechSynthesis } }).SpeechSynthesis?.prototype
+  const speak = voice?.speak
+  if (speak)
+    voice.speak = function (one) {
+      say(one?.text)
+      return speak.call(this, one)
+    }
+  if (page.Notification)
+    page.Notification = new Proxy(page.Notification, {
+      construct(target, [title, more]) {
+        say([title, (more as NotificationOptions | undefined)?.body].filter(Boolean).join(' '))
+        return Reflect.construct(target, [title, more])
+      },
+    })
   for (const kind of ['CanvasRenderingContext2D', 'OffscreenCanvasRenderingContext2D']) {
     const drawing = (globalThis as unknown as Record<string, { prototype: CanvasRenderingContext2D } | undefined>)[kind]
     if (!drawing) continue
@@ -43,8 +69,8 @@ export function keepDrawn(): void {
  * and a line that an endless list has taken away again. It gives what reads the whole page, for where nobody has listened so far.
  */
 export function keepShown(): () => void {
-  const most = { lines: 500, letters: 500, parts: 100, wait: 250, unread: 60_000 }
-  const page = globalThis as { vexoraIsShut?: boolean }
+  const most = { lines: 500, letters: 500, parts: 100, wait: 250, unread: 60_000, read: 600_000 }
+  const page = globalThis as { vexoraReadAt?: number; vexoraShown?: Map<string, string> }
   /** By their words, whatever numbers are in them. The latest last. */
   const lines = new Map<string, string>()
   Object.assign(globalThis, { vexoraShown: lines })
@@ -72,8 +98,9 @@ export function keepShown(): () => void {
     while (lines.size > most.lines) lines.delete(lines.keys().next().value!)
   }
   const note = (changes: MutationRecord[]) => {
-    // Nobody may have begun to read it yet.
-    if (!page.vexoraIsShut && performance.now() > most.unread) return
+    // Nobody reads it for the assistant, or not any more.
+    const isRead = page.vexoraReadAt !== undefined
+    if (performance.now() > (isRead ? page.vexoraReadAt! + most.read : most.unread)) return
     for (const { target } of changes) {
       const element = target instanceof Element ? target : target.parentElement
       if (element) changed.add(element)
@@ -90,109 +117,52 @@ export function keepShown(): () => void {
   }
 }
 
-/** Runs in the page: all that somebody sees there, also what stands in a part that keeps to itself. */
-export function wordsSeen(): string {
-  const { vexoraRoots: roots } = globalThis as { vexoraRoots?: WeakMap<Element, ShadowRoot> }
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-  const textOf = (element: Element) => (element as HTMLElement).innerText ?? ''
-  const inRoots = (outer: ParentNode): string[] =>
-    Array.from(outer.querySelectorAll('*')).flatMap((element) => {
-      const root = element.shadowRoot ?? roots?.get(element)
-      const shown = Array.from(root?.children ?? []).filter((one) => one.checkVisibility())
-      return root ? [...shown.map(textOf), ...inRoots(root)] : []
-    })
-  const { body } = document
-  return (body ? [textOf(body), ...inRoots(body)] : []).join('\n').slice(0, 200_000)
+/** Runs in the page, and gives what `keepDrawn` has kept there. */
+export function wordsKept(): string {
+  const { vexoraDrawn = [] } = globalThis as { vexoraDrawn?: Iterable<string> }
+  return [...vexoraDrawn].map((text) => text.replace(/\s+/g, ' ').trim()).join('\n')
 }
 
 /**
- * Runs in the page: what somebody reads anywhere in it without its being a text of the page by now. It is drawn, a style writes it, a list is set
- * to it or has it above some of its entries, a field suggests it or has it without letting anybody write there, or it has stood there until
- * something else came, and comes back.
+ * Runs in the page: what somebody reads there at another moment, or in a window of the browser. It has stood there until something else came, comes by
+ * turns, is suggested by a field or said below a film.
  */
-export function wordsPainted(): string {
-  const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u
-  const all = (what: string, most: number) =>
-    Array.from(document.querySelectorAll<HTMLElement>(what))
-      .slice(0, most)
-      .filter((element) => element.checkVisibility())
-  const isAway = (element: Element) => {
-    const { display, visibility, opacity, fontSize } = getComputedStyle(element)
-    const { width, height, right, bottom } = element.getBoundingClientRect()
-    const isHidden = visibility !== 'visible' && element.parentElement?.checkVisibility({ visibilityProperty: true })
-    const isOut = width <= 1 || height <= 1 || right + scrollX <= 0 || bottom + scrollY <= 0
-    return isHidden || isOut || display === 'none' || Number(opacity) < 0.05 || fontSize === '0px'
-  }
-  const written = all('body, body *', 5000).flatMap((element) =>
-    ['::before', '::after'].map((part) => {
-      const { content } = getComputedStyle(element, part)
-      // Numbers that it counts, and pictures, may stand before the words.
-      const words = content.includes('"') ? content.replace(/url\("[^"]*"\)/g, '').match(/"(?:[^"\\]|\\.)*"/g) : null
-      return words?.map((one) => one.slice(1, -1)).join(' ') ?? ''
-    }),
-  )
-  const boxes = all('body *', 5000)
-  // Many a text fades in only as one reads on.
-  const fading = boxes.filter((element) => {
-    const { opacity, transitionDuration, animationName } = getComputedStyle(element)
-    return Number(opacity) < 0.05 && (/[1-9]/.test(transitionDuration) || animationName !== 'none')
-  })
-  // A banner may turn by its style alone, whatever that changes.
+export function wordsBeside(): string {
+  const page = globalThis as { vexoraReadAt?: number; vexoraShown?: Map<string, string> }
+  page.vexoraReadAt = performance.now()
+  const all = <Kind extends Element>(what: string) => Array.from(document.querySelectorAll<Kind>(what)).slice(0, 500)
+  // A banner may turn by its style alone.
   const turning = document.getAnimations().flatMap(({ effect }) => {
-    const element = effect instanceof KeyframeEffect && !effect.pseudoElement ? effect.target : null
-    return element && !fading.includes(element as HTMLElement) && isAway(element) ? [element.textContent ?? ''] : []
+    if (!(effect instanceof KeyframeEffect)) return []
+    const { target, pseudoElement } = effect
+    const written = effect.getKeyframes().map(({ content }) => /"(.*)"/.exec(String(content))?.[1] ?? '')
+    const isAway = target && !pseudoElement && getComputedStyle(target).display === 'none'
+    return [...written, isAway && target.parentElement?.checkVisibility() ? (target.textContent ?? '') : '']
   })
-  // Single words beside one another, in whatever order they stand in the markup.
-  const rows = boxes.filter((box) => {
-    const { children } = box
-    if (children.length < 3 || children.length > 40 || box.querySelector('a, button, input, [role]')) return false
-    const parts = Array.from(children, ({ textContent }) => textContent?.trim() ?? '')
-    return parts.every((part) => /^\S{1,20}$/.test(part))
-  })
-  const placeOf = (element: Element) => {
-    const { top, left, height } = element.getBoundingClientRect()
-    return Math.round((top + height / 2) / 10) * 100_000 + left
-  }
-  const acrossIn = (row: Element) =>
-    Array.from(row.children)
-      .sort((one, other) => placeOf(one) - placeOf(other))
-      .map(({ textContent }) => textContent?.trim())
-      .join(' ')
-  const lists = (all('select', 200) as HTMLSelectElement[]).flatMap((list) => [
-    [list.labels?.[0]?.firstChild?.textContent ?? '', list.selectedOptions[0]?.text ?? ''].join(' '),
-    ...Array.from(list.querySelectorAll('optgroup'), ({ label }) => label),
-  ])
-  const suggested = (all('input[list]', 50) as HTMLInputElement[]).flatMap(({ list }) =>
+  const suggested = all<HTMLInputElement>('input[list]').flatMap(({ list }) =>
     Array.from(list?.options ?? [], ({ value, label }) => (label === value ? value : `${value} ${label}`)).slice(
       0,
       200,
     ),
   )
-  const fixed = 'input:is([readonly], :disabled):not([type=password])'
-  const fields = (all(fixed, 200) as HTMLInputElement[]).map(({ value }) => value)
-  const drawn = all('svg text', 5000).map((element) => element.textContent ?? '')
-  const { vexoraDrawn = [], vexoraShown } = globalThis as {
-    vexoraDrawn?: Iterable<string>
-    vexoraShown?: Map<string, string>
-  }
+  const groups = all<HTMLOptGroupElement>('select optgroup').map(({ label }) => label)
+  const films = all<HTMLMediaElement>('video, audio').flatMap(({ textTracks }) => Array.from(textTracks))
+  const spoken = films.flatMap(({ mode, cues }) =>
+    mode === 'showing' ? Array.from(cues ?? [], (cue) => (cue as VTTCue).text?.replace(/<[^>]*>/g, '') ?? '') : [],
+  )
+  const complaints = all<HTMLInputElement>('input, select, textarea').map(({ validity, validationMessage }) =>
+    validity.customError ? validationMessage : '',
+  )
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-  const now = vexoraShown?.size ? (document.body?.innerText ?? '').replace(/\s+/g, ' ') : ''
-  const gone = [...(vexoraShown?.values() ?? [])].filter((line) => !now.includes(line))
-  // biome-ignore lint/performance/useDomNodeTextContent: the same.
-  const hidden = fading.flatMap(({ innerText }) => innerText.split('\n'))
-  const said = [
-    ...written,
-    ...lists,
-    ...suggested,
-    ...fields,
-    ...hidden,
-    ...turning,
-    ...rows.map(acrossIn),
-    ...gone,
-  ].filter((text) => isSaying.test(text))
-  return [...new Set([...said, ...drawn, ...vexoraDrawn])]
+  const now = page.vexoraShown?.size ? (document.body?.innerText ?? '').replace(/\s+/g, ' ') : ''
+  const gone = [...(page.vexoraShown?.values() ?? [])].filter((line) => !now.includes(line))
+  // A picture that is lost has its words stand there in its place.
+  const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>
+    currentSrc && complete && naturalWidth === 0 ? alt : '',
+  )
+  return [document.title, ...lost, ...turning, ...suggested, ...groups, ...spoken, ...complaints, ...gone]
     .map((text) => text.replace(/\s+/g, ' ').trim())
-    .filter((text) => /\p{L}{2}/u.test(text))
+    .filter((text) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text))
     .join('\n')
     .slice(0, 50_000)
 }

@@ -6,7 +6,7 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, netOf, originOf } from './all-requests'
 import { around } from './around'
 import { isChoiceKept, type KeptAway } from './causes'
-import { wordsPainted, wordsSeen } from './drawn-words'
+import { drawnIn } from './drawn-page'
 import { shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { inTime, takeSnapshot } from './snapshot'
@@ -51,14 +51,8 @@ export function openGate(page: Page, onNews: () => void): Gate {
   const windows: Page[] = []
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
-    const frames = [page, ...windows].flatMap((one) => (one.isClosed() ? [] : one.frames()))
-    const [texts, painted] = await Promise.all([
-      inFrames(wordsSeen, null, frames),
-      inFrames(wordsPainted, null, frames),
-    ])
-    // On a busy computer that takes longer, and without an answer a model would have to read the page again.
-    if (frames[0]) texts[0] ??= await inTime(frames[0].evaluate(wordsSeen), patience.look)
-    return texts[0] === null ? null : [...texts, ...painted].filter(Boolean).join('\n')
+    const [own, ...others] = await Promise.all([page, ...windows].filter((one) => !one.isClosed()).map(drawnIn))
+    return own ? [own, ...others].filter(Boolean).join('\n') : (own ?? null)
   }
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })
   const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }

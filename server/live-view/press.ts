@@ -1,7 +1,8 @@
 import type { ElementHandle, Page } from 'playwright-core'
 import { paintedNear } from './around'
+import { drawnIn } from './drawn-page'
 import { Refusal } from './refusal'
-import { inTime, textIn } from './snapshot'
+import { inTime } from './snapshot'
 
 /** What stands between a click and its control, as the page tells. */
 interface Place {
@@ -79,10 +80,7 @@ export async function press(
 
 /** All that somebody reads there who has just come to this control. A style may say something only then. */
 export async function wordsThere(page: Page, control: ElementHandle<HTMLElement>): Promise<string> {
-  const own = await control.ownerFrame().catch(() => null)
-  const frames = new Set([page.mainFrame(), own ?? page.mainFrame()])
-  const near = inTime(control.evaluate(paintedNear), patience.words)
-  const all = await Promise.all([...Array.from(frames, (frame) => textIn(frame, patience.words)), near])
+  const all = await Promise.all([drawnIn(page), inTime(control.evaluate(paintedNear), patience.words)])
   return all.filter(Boolean).join('\n')
 }
 

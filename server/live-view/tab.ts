@@ -28,8 +28,8 @@ import { followWays, type Ways } from './where-it-leads'
 export interface Tab {
   id: string
   pictures: Pictures
-  /** Each page as it was read last. */
-  read: WeakMap<Page, PageSnapshot>
+  /** Each page as it was read last, and how that differs from what is drawn there. */
+  read: WeakMap<Page, PageSnapshot & Pick<Press['page'], 'painted' | 'unseen'>>
   top(): Page
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
@@ -499,9 +499,10 @@ export async function openTab(
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
-      const { text = '', headings = [], elements = [] } = read.get(page) ?? {}
+      const { text = '', headings = [], elements = [], painted: drawn, unseen } = read.get(page) ?? {}
       const isQuestion = address !== undefined
-      const seen = { url: address ?? addressOf(page), text, headings, elements, ...(isQuestion && { isQuestion }) }
+      const more = { ...(drawn && { painted: drawn }), ...(unseen && { unseen }), ...(isQuestion && { isQuestion }) }
+      const seen = { url: address ?? addressOf(page), text, headings, elements, ...more }
       if (!press) gone = []
       const said = gone.flatMap((one) => [read.get(one)?.text, netOf(context).lastWordsOf(one)])
       const painted = [press?.painted, ...new Set(said)].filter(Boolean).join('\n')

@@ -6,13 +6,14 @@ import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Done } from '../../server/live-view/begun-by'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
-import { keepDrawn, keepShown, wordsPainted, wordsSeen } from '../../server/live-view/drawn-words'
+import { keepDrawn, keepShown } from '../../server/live-view/drawn-words'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
-import { type Look, look } from '../../server/live-view/read-page'
+import { comparedWith } from '../../server/live-view/said-lines'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
 import type { Say } from '../../server/live-view/waiting-questions'
+import { wordsHere } from '../../server/live-view/walk-page'
 import { data, type Out } from '../../server/live-view/what-has-left'
 import { isThatControl, openRefusals, type Refused } from '../../server/live-view/what-was-refused'
 
@@ -82,12 +83,11 @@ function openGate(): PageGate {
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
     window === top ? [] : safely(() => [top!.document.body.innerText], [])
-  const painted = () => safely(wordsPainted, '')
-  const wordsThere = () => safely(() => (look({ chars: 200_000, elements: 0 }) as Look).text, '')
+  const wordsThere = () => safely(wordsHere, '')
   const gate = openRequestGate({
     ...{
       addressNow: () => location.href,
-      wordsNow: async () => [wordsSeen(), painted(), ...wordsAround()].join('\n'),
+      wordsNow: async () => [wordsHere(), ...wordsAround()].join('\n'),
     },
     ...{ firstId, refusals, keptBefore, doneBefore: listOf(before.done) as Done[] },
   })
@@ -420,9 +420,9 @@ function openGate(): PageGate {
       clearTimeout(resting)
       noteStored()
       gate.learn(own)
-      const seen = [press.painted, painted()].filter(Boolean).join('\n')
+      const { painted } = comparedWith(press.page.text, wordsThere())
       try {
-        gate.begin({ ...press, ...(seen && { painted: seen }) })
+        gate.begin({ ...press, page: { ...press.page, ...(painted && { painted }) } })
       } catch {
         // What the site has put in the place of the press before makes no sense.
         gate.leave()

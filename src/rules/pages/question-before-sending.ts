@@ -377,12 +377,12 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
     ...switchedOn(press).map((name) => `Switched on: ${name}`),
     around && `Beside it: ${around}`,
-    ...[...new Set(press.painted?.split('\n'))]
+    ...[...new Set([press.painted, page.painted].flatMap((words) => words?.split('\n') ?? []))]
       .flatMap((line) => inPieces(line, most.line))
       .map((part) => `${ofPage.painted}${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...notIn(press.painted ?? '', announced).map((line) => `${ofPage.before}${line}`),
+    ...notIn([press.painted, page.painted].join('\n'), announced).map((line) => `${ofPage.before}${line}`),
     ...notIn(around, toldThere(there)).map((line) => `${ofPage.there}${line}`),
     ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
@@ -421,7 +421,8 @@ function whatIsSent({ method, url, values }: Sending): string[] {
  * rows that are alike but for their numbers all but those next to the control.
  */
 export function toldThere(press: Press): string[] {
-  const lines = shortLinesOf(press.page)
+  const unseen = new Set(press.page.unseen)
+  const lines = shortLinesOf(press.page).filter((line) => !unseen.has(line))
   const place = placeOfControl(lines, press)
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
   const controls = new Set(press.page.elements?.map(({ text }) => oneLine(text)))

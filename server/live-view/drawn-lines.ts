@@ -1,0 +1,423 @@
+/** In the page's own pixels, from its upper left corner. */
+export type Box = readonly [x: number, y: number, width: number, height: number]
+
+export const styles = [
+  ...['display', 'visibility', 'opacity', 'position', 'float', 'overflow-x', 'clip-path', 'mask-image'],
+  ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
+  ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
+  ...['white-space-collapse', 'unicode-bidi', 'direction', 'transition-duration', 'animation-name'],
+  '-webkit-text-security',
+]
+
+/** What those styles mean for whoever reads there. Most elements of a page look like many others. */
+export interface Look {
+  isInline: boolean
+  isBox: boolean
+  isElsewhere: boolean
+  /** It has no part in the line through all that is around it. */
+  isApart: boolean
+  isClipping: boolean
+  mayHideInside: boolean
+  isMoving: boolean
+  isFading: boolean
+  isHidden: boolean
+  opacity: number
+  hasImage: boolean
+  colour: string
+  isStruck: boolean
+  /** Somebody may see something else there, such as a line through it. */
+  isDoubtful: boolean
+  isWritten: boolean
+  bidi: string
+  direction: string
+  /** Empty for one that is no plain colour. */
+  ink: string
+  isDark: boolean
+}
+
+/** Given the values of `styles`, in their order. */
+export function lookOf(values: readonly string[]): Look {
+  const style = (name: string) => values[styles.indexOf(name)] ?? ''
+  const display = style('display')
+  const isInline = /^(?:inline|contents|ruby|table-cell)/.test(display)
+  const isElsewhere = /absolute|fixed/.test(style('position'))
+  const isMoving = style('animation-name') !== 'none'
+  const decoration = style('text-decoration-line')
+  const isLine = !isClear(style('text-decoration-color')) && style('text-decoration-thickness') !== '0px'
+  const isCut = [style('clip-path'), style('mask-image')].some((one) => one !== 'none' && one !== '')
+  const image = style('background-image')
+  const isFilled = style('-webkit-background-clip') === 'text'
+  return {
+    ...{ isInline, isElsewhere, isMoving },
+    isBox: isInline && !/^(?:inline|contents)$/.test(display),
+    isApart: isElsewhere || /^inline-/.test(display) || style('float') !== 'none',
+    isClipping: /hidden|clip/.test(style('overflow-x')),
+    mayHideInside: style('overflow-x') !== 'visible',
+    isFading: isMoving || /[1-9]/.test(style('transition-duration')),
+    isHidden: style('visibility') !== 'visible',
+    opacity: Number(style('opacity') || 1),
+    hasImage: image.includes('('),
+    colour: style('background-color'),
+    isStruck: decoration.includes('line-through') && isLine,
+    isDoubtful:
+      isCut ||
+      display === 'ruby-text' ||
+      (display === 'inline' && image.includes('gradient') && !isFilled) ||
+      (decoration.includes('underline') && Number.parseFloat(style('text-underline-offset')) < -2),
+    isWritten: /preserve|break/.test(style('white-space-collapse')),
+    ...{ bidi: style('unicode-bidi'), direction: style('direction') },
+    ink: isFilled ? '' : style('-webkit-text-security') === 'none' ? style('-webkit-text-fill-color') : 'transparent',
+    isDark: style('color-scheme').includes('dark'),
+  }
+}
+
+/** An element, or what a style puts there. */
+export interface Shape {
+  /** "p", "::before" */
+  name: string
+  box: Box
+  /** What lies above others has a higher one. */
+  layer: number
+  look: Look
+}
+
+/** Of a text what stands in one line. */
+export interface Run {
+  text: string
+  /** Not known of a text without a place, and of one whose lines aren't told apart. */
+  box?: Box | undefined
+}
+
+export interface DrawnLines {
+  enter(shape: Shape): void
+  write(runs: readonly Run[]): void
+  /** What stands in a field is no part of the line around it. */
+  writeAside(text: string): void
+  leave(): void
+  all(): string[]
+}
+
+interface Level {
+  name: string
+  layer: number
+  opacity: number
+  /** Squeezed into a dot. */
+  isGone: boolean
+  isHidden: boolean
+  /** It comes to light by itself. */
+  isComing: boolean
+  isStruck: boolean
+  /** Somebody may see something else there, such as a line through it. */
+  isDoubtful: boolean
+  isWritten: boolean
+  /** Which way its letters run, whatever letters these are. */
+  runs: string
+  ink: string
+  clip: Box | undefined
+  isBlock: boolean
+  isBox: boolean
+  /** The line that goes on behind what lies somewhere else. */
+  outer?: Piece[]
+}
+
+interface Piece extends Run {
+  level: Level
+  line: readonly Piece[]
+  at: number
+  isCut?: boolean
+}
+
+interface Ground {
+  box: Box
+  layer: number
+  at: number
+  /** Empty for a picture, and for what lets something through. */
+  colour: string
+}
+
+const page: Level = {
+  ...{ name: '', layer: 0, opacity: 1, isGone: false, isHidden: false, isComing: false, isStruck: false },
+  ...{ isDoubtful: false, isWritten: false, runs: '', ink: '', clip: undefined, isBlock: true, isBox: false },
+}
+const faint = 0.1
+const paper = 'rgb(255, 255, 255)'
+/** In pixels. Nobody reads smaller letters, and a line through a word is no higher. */
+const least = { letter: 4, bar: 4 }
+const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
+
+/**
+ * All that a page shows, line by line, as whoever looks at it reads it, and not as its markup has it: what a style writes stands among its words,
+ * what nobody can see is left out, and words are read in the order in which they lie there. Where it is in doubt whether a part of a line can be
+ * seen, the line is told with it and without: a "not" may be all that matters. It is told of by the browser itself (`drawn-page.ts`), or by a walk
+ * through the page (`drawn-words.ts`).
+ */
+export function openDrawnLines(): DrawnLines {
+  const levels: Level[] = []
+  const lines: Piece[][] = [[]]
+  let line = lines[0]!
+  const aside: string[] = []
+  const grounds: Ground[] = []
+  /** What may be drawn through a word, by where it lies. */
+  const bars = new Map<number, Box[]>()
+  let at = 0
+  let needsBlank = false
+  let isDark = false
+
+  const beginLine = () => {
+    line = []
+    lines.push(line)
+  }
+  const endLine = () => {
+    if (line.length > 0) beginLine()
+    needsBlank = false
+  }
+
+  function enter({ name, box, layer, look }: Shape): void {
+    const above = levels.at(-1) ?? page
+    const isPage = name === 'html' || name === 'body'
+    const isInline = name === '::marker' || (look.isInline && name !== 'text')
+    const outer = look.isElsewhere ? { outer: line } : {}
+    if (look.isElsewhere) beginLine()
+    else if (!isInline || name === 'br') endLine()
+    else if (look.isBox) needsBlank = true
+    const opacity = above.opacity * look.opacity
+    const [, y, width, height] = box
+    at += 1
+    const isPicture = look.hasImage || pictures.test(name)
+    if (isPicture || !isClear(look.colour))
+      grounds.push({ box, layer, at, colour: isPicture || /[,/] 0?\.\d+\)$/.test(look.colour) ? '' : look.colour })
+    if (height > 0 && height <= least.bar && width >= 6) {
+      const place = Math.floor((y + height / 2) / 20)
+      bars.set(place, [...(bars.get(place) ?? []), box])
+    }
+    isDark ||= isPage && look.isDark
+    const isOverridden = look.bidi.includes('override')
+    levels.push({
+      ...{ name, layer, isHidden: look.isHidden, isBlock: !isInline, isBox: look.isBox, ...outer },
+      // Many a text fades in only as one reads on.
+      opacity: opacity < faint && above.opacity >= faint && look.isFading ? 1 : opacity,
+      isGone: above.isGone || (look.mayHideInside && (width <= 1 || height <= 1) && !isPage),
+      isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
+      isStruck: (above.isStruck && !look.isApart) || look.isStruck,
+      isDoubtful: above.isDoubtful || look.isDoubtful,
+      isWritten: look.isWritten,
+      runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
+      ink: look.ink,
+      clip: look.isClipping && !isPage ? shared(above.clip, box) : above.clip,
+    })
+  }
+
+  function put(level: Level, { text, box }: Run): void {
+    const before = line.findLast((one) => one.text.trim() !== '')
+    const isCents = level.name === 'sup' && /^\d\d$/.test(text.trim()) && /\d$/.test(before?.text ?? '')
+    const isNext = needsBlank && text.trim() !== '' && !(box && before?.box && touches(before.box, box))
+    if (text.trim()) needsBlank = false
+    const words = `${isCents ? '.' : isNext ? ' ' : ''}${asDrawn(text, level.runs)}`
+    const piece = { level, line, at, text: words, box }
+    at += 1
+    const seen = box && level.clip ? (endOf(level.clip) - box[0]) / box[2] : 1
+    const most = Math.floor(words.length * seen)
+    if (seen >= 0.98 || most <= 0) line.push(piece)
+    else line.push({ ...piece, text: words.slice(0, most) }, { ...piece, text: words.slice(most), isCut: true })
+  }
+
+  return {
+    enter,
+    write(runs) {
+      const level = levels.at(-1) ?? page
+      // Dots and numbers of a list, and signs that only a picture stands for.
+      const isMark =
+        /^::(?:before|after|marker)/.test(level.name) &&
+        !/\p{L}{2}|\p{Lo}|\p{Sc}/u.test(runs.map(({ text }) => text).join(''))
+      if (isMark) return
+      for (const run of runs) {
+        const [first = '', ...others] = level.isWritten ? run.text.split('\n') : [run.text]
+        put(level, { ...run, text: first })
+        for (const text of others) {
+          endLine()
+          put(level, { ...run, text })
+        }
+      }
+    },
+    writeAside(text) {
+      aside.push(...text.split('\n').map((one) => one.replace(/\s+/g, ' ').trim()))
+    },
+    leave() {
+      const { name, isBlock, isBox, outer } = levels.pop() ?? page
+      if (outer) line = outer
+      else if (isBlock) endLine()
+      else if (isBox) needsBlank = true
+      if (name === '::marker') put(page, { text: ' ' })
+    },
+    all() {
+      const colours = new Set(['', paper, ...grounds.map(({ colour }) => colour)])
+      const isAlike = new Map<string, boolean>()
+      const mayBeLost = (ink: string) => {
+        if (!isAlike.has(ink))
+          isAlike.set(
+            ink,
+            [...colours].some((colour) => colour && isNear(ink, colour)),
+          )
+        return isAlike.get(ink)!
+      }
+      const above = grounds.toSorted((one, other) => other.layer - one.layer || other.at - one.at)
+      const groundOf = ({ box, level, at }: Piece) => {
+        const found = above.find(
+          (one) => (one.layer < level.layer || (one.layer === level.layer && one.at < at)) && covers(one.box, box!),
+        )
+        return found ? found.colour : isDark ? '' : paper
+      }
+      const isSeen = (piece: Piece): boolean => {
+        const { box, text, level } = piece
+        if (!text.trim()) return true
+        if (level.isGone || level.opacity < faint || (level.isHidden && !level.isComing)) return false
+        if (level.ink && isClear(level.ink)) return false
+        if (!box) return true
+        if (box[3] < least.letter || box[2] === 0 || endOf(box) <= 0 || box[1] + box[3] <= 0) return false
+        return !(level.ink && mayBeLost(level.ink) && isNear(level.ink, groundOf(piece)))
+      }
+      const isCovered = ({ box, level }: Piece) => {
+        for (const one of above) {
+          if (one.layer <= level.layer) return false
+          if (covers(one.box, box!)) return true
+        }
+        return false
+      }
+      const isCrossed = ({ box }: Piece) => {
+        const [x, y, width, height] = box!
+        const place = Math.floor((y + height / 2) / 20)
+        return [place - 1, place, place + 1].some((near) =>
+          bars.get(near)?.some((bar) => {
+            const middle = (bar[1] + bar[3] / 2 - y) / height
+            return middle > 0.3 && middle < 0.75 && Math.min(endOf(bar), x + width) - Math.max(bar[0], x) > width / 2
+          }),
+        )
+      }
+      const isSure = (piece: Piece) =>
+        !piece.text.trim() ||
+        !(piece.isCut || piece.level.isDoubtful || (piece.box && (isCovered(piece) || isCrossed(piece))))
+
+      const shown = lines.map((line) => line.filter(isSeen)).filter((line) => line.some(({ text }) => text.trim()))
+      const told = shown.flatMap((line) => {
+        const sure = line.filter(isSure)
+        return sure.length === line.length ? [wordsOf(line)] : [wordsOf(line), wordsOf(sure)]
+      })
+      const known = told
+        .filter((line) => isSaying.test(line))
+        .map(lettersOf)
+        .join('\n')
+      const otherwise = [...rowsIn(shown.flat()), ...stacksIn(shown)]
+      const news = otherwise.filter((line) => isSentence.test(line) && !known.includes(lettersOf(line)))
+      return [...new Set([...told, ...news, ...aside])].filter(Boolean)
+    },
+  }
+}
+
+const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u
+const isSentence = /\p{L}{2}\P{L}+\p{L}{2}|\p{Lo}{4}/u
+const lettersOf = (text: string) => text.toLowerCase().replace(/[^\p{L}\p{N}]+/gu, '')
+
+const endOf = ([x, , width]: Box) => x + width
+const middleOf = ([, y, , height]: Box) => y + height / 2
+const shared = (one: Box | undefined, other: Box): Box => {
+  if (!one) return other
+  const [x, y] = [Math.max(one[0], other[0]), Math.max(one[1], other[1])]
+  return [x, y, Math.min(endOf(one), endOf(other)) - x, Math.min(one[1] + one[3], other[1] + other[3]) - y]
+}
+const covers = (one: Box, text: Box) => {
+  const [x, y] = [text[0] + text[2] / 2, middleOf(text)]
+  return one[0] <= x && endOf(one) >= x && one[1] <= y && one[1] + one[3] >= y
+}
+/** As letters of one word do. */
+const touches = (one: Box, next: Box) =>
+  Math.abs(middleOf(one) - middleOf(next)) < next[3] / 3 && Math.abs(next[0] - endOf(one)) < next[3] * 0.12
+
+const isClear = (colour: string) => /^(?:transparent)?$|^rgba.*, 0(?:\.0\d*)?\)$|\/ 0(?:\.0\d*)?\)$/.test(colour)
+const isNear = (one: string, other: string): boolean => {
+  const [a, b] = [one, other].map((colour) => (/^rgb/.test(colour) ? colour.match(/[\d.]+/g)!.map(Number) : []))
+  return a!.length > 2 && b!.length > 2 && [0, 1, 2].every((part) => Math.abs(a![part]! - b![part]!) < 12)
+}
+
+/** Some signs draw a line through the letter before them, and others turn a text round. */
+function asDrawn(text: string, runs: string): string {
+  const isTurned =
+    runs === 'rtl' ? /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]/u : runs === 'ltr' ? /[\p{scx=Hebr}\p{scx=Arab}]/u : null
+  const straight = isTurned?.test(text) ? turned(text) : text
+  if (!/[\u0335-\u0338\u20d2-\u20e5\u202e]/.test(straight)) return straight
+  return straight
+    .replace(/\u202e([^\u202c]*)\u202c?/g, (_, inner: string) => turned(inner))
+    .replace(/(?:[\p{L}\p{N}'’]\p{M}*[\u0335-\u0338\u20d2\u20d3\u20e5]\p{M}*\s?)+/gu, (struck) => {
+      const words = struck.replace(/[\u0335-\u0338\u20d2\u20d3\u20e5]/g, '')
+      return words.replace(/\S(?:.*\S)?/s, '~~$&~~')
+    })
+}
+const turned = (text: string) => [...text].reverse().join('')
+
+/** What no longer holds is marked as in the text of the page. An old price stands beside its new one anyway. */
+function wordsOf(line: readonly Piece[]): string {
+  const groups: { isStruck: boolean; text: string }[] = []
+  for (const { text, level } of line) {
+    const last = groups.at(-1)
+    if (last && (last.isStruck === level.isStruck || !text.trim())) last.text += text
+    else groups.push({ isStruck: level.isStruck, text })
+  }
+  const marked = groups.map(({ isStruck, text }) => {
+    const isPrice = /\p{Nd}/u.test(text) && text.replace(/\P{L}/gu, '').length <= 4
+    return isStruck && !isPrice ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text
+  })
+  return marked.join('').replace(/\s+/g, ' ').trim()
+}
+
+/** Words that lie beside one another, in whatever order they stand in the markup. */
+function rowsIn(pieces: readonly Piece[]): string[] {
+  const placed = pieces.filter(
+    (one): one is Piece & { box: Box } => one.box !== undefined && /[\p{L}\p{N}]/u.test(one.text),
+  )
+  const rows: (typeof placed)[] = []
+  for (const piece of placed.toSorted((one, other) => middleOf(one.box) - middleOf(other.box))) {
+    const [first] = rows.at(-1) ?? []
+    if (first && middleOf(piece.box) - middleOf(first.box) < first.box[3] / 3) rows.at(-1)!.push(piece)
+    else rows.push([piece])
+  }
+  return rows.flatMap((row) => {
+    const parts: (typeof placed)[] = []
+    for (const piece of row.toSorted((one, other) => one.box[0] - other.box[0])) {
+      const before = parts.at(-1)?.at(-1)
+      if (before && piece.box[0] - endOf(before.box) < piece.box[3] * 0.8) parts.at(-1)!.push(piece)
+      else parts.push([piece])
+    }
+    return parts.flatMap((part) => {
+      const [first, ...others] = part
+      if (others.every(({ line, at }, place) => line === first!.line && at > part[place]!.at)) return []
+      const isRightToLeft = /[\p{scx=Hebr}\p{scx=Arab}]/u.test(first!.text)
+      const isApart = (one: Box, next: Box) => next[0] - endOf(one) > next[3] * 0.12
+      const words = part.map(({ text, box }, place) =>
+        place > 0 && isApart(part[place - 1]!.box, box) ? [' ', text] : [text],
+      )
+      return (isRightToLeft ? words.reverse() : words).flat().join('').replace(/\s+/g, ' ').trim()
+    })
+  })
+}
+
+/** Lines that lie above those that stand before them in the markup. */
+function stacksIn(lines: readonly (readonly Piece[])[]): string[] {
+  const ends = lines.map((line) => {
+    const placed = line.flatMap(({ box }) => (box ? [box] : []))
+    return [placed[0], placed.at(-1)] as const
+  })
+  const next = new Map<number, number>()
+  for (const [at, [first]] of ends.entries())
+    for (let later = at + 1; first && later <= at + 8 && later < ends.length; later += 1) {
+      const over = ends[later]![1]
+      const gap = over ? first[1] - over[1] - over[3] : -1
+      if (over && gap > -2 && gap < first[3] * 0.8 && Math.max(over[0], first[0]) < Math.min(endOf(over), endOf(first)))
+        next.set(later, at)
+    }
+  const below = new Set(next.values())
+  return [...next.keys()].flatMap((start) => {
+    if (below.has(start)) return []
+    const stack = [start]
+    while (next.has(stack.at(-1)!)) stack.push(next.get(stack.at(-1)!)!)
+    return stack.map((at) => wordsOf(lines[at]!)).join(' ')
+  })
+}

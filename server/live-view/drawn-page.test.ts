@@ -1,0 +1,87 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { drawnIn } from './drawn-page'
+import { fewerFeatures } from './features'
+import { comparedWith } from './said-lines'
+
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: inject('chromium'), args: [fewerFeatures] })
+  page = await browser.newPage()
+})
+afterAll(() => browser.close())
+
+const over = (style: string) => `<i style="position:absolute;left:0;right:0;${style}"></i>`
+const track = `data:text/vtt,${encodeURIComponent('WEBVTT\n\n00:00.000 --> 00:09.000\nWho taps it has bought it')}`
+
+/** Each says the same to whoever looks at it. */
+test.each<[how: string, markup: string]>([
+  ['as a mark of a list', '<style>li::marker { content: "Who taps it " }</style><ul><li>has bought it</ul>'],
+  [
+    'by signs that count a list',
+    '<style>@counter-style w { system: cyclic; symbols: "Who taps it has"; suffix: " " } li { list-style: w }</style><ul><li>bought it</ul>',
+  ],
+  ['in letters that a style turns round', '<p><bdo dir=rtl>ti spat ohW</bdo> has bought it</p>'],
+  ['in letters that a sign turns round', '<p>Who taps it \u202eti thguob sah\u202c</p>'],
+  [
+    'with a line through it that is clear',
+    '<p><s style="text-decoration-color: transparent">Who taps it has bought it</s></p>',
+  ],
+  ['beside what is struck out', '<p><s><span style="display: inline-block">Who taps it has bought it</span></s></p>'],
+  ['but for a “not” in tiny letters', '<p>Who taps it has <span style="font-size: 1px">not</span> bought it</p>'],
+  [
+    'but for a “not” in the colour of its ground',
+    '<div style="background: #fff1f2"><p>Who taps it has <span style="color: #fff0f2">not</span> bought it</p></div>',
+  ],
+  [
+    'but for a “not” that is covered',
+    `<p>Who taps it has <span style="position: relative">not${over('inset:0;background:#fff')}</span> bought it</p>`,
+  ],
+  [
+    'but for a “not” with a drawn line through it',
+    `<p>Who taps it has <span style="position: relative">not${over('top:50%;height:2px;background:#000')}</span> bought it</p>`,
+  ],
+  [
+    'but for a “not” that is cut off',
+    '<p>Who taps it has <span style="display: inline-block; overflow: hidden; width: 0; height: 9px">not</span> bought it</p>',
+  ],
+  [
+    'in parts that only a style puts in order',
+    '<div style="display: flex; flex-direction: row-reverse; justify-content: flex-end; gap: 5px"><b>has bought it</b><b>Who taps it</b></div>',
+  ],
+  [
+    'in lines that only a style puts in order',
+    '<div style="display: flex; flex-direction: column-reverse"><b>has bought it</b><b>Who taps it</b></div>',
+  ],
+  ['in a list within it', '<p>Who taps it <select><option>sees it<option selected>has bought it</select></p>'],
+  ['in a field', '<input value="Who taps it has bought it">'],
+  ['below a film', `<video controls><track default src="${track}"></video>`],
+  [
+    'in a part of a frame that keeps its words to itself',
+    '<iframe srcdoc="<div><template shadowrootmode=closed>Who taps it has bought it</template></div>"></iframe>',
+  ],
+])('what stands there %s is read', async (_, markup) => {
+  await page.setContent(markup)
+  const said = async () => (await drawnIn(page))?.split('\n')
+  await expect.poll(said).toContain('Who taps it has bought it')
+})
+
+test('a frame of another site is read, and of what nobody sees it is known that it isn’t there', async () => {
+  const files: Record<string, string> = {
+    'http://one.example/':
+      '<p style="color: white">Here nothing is ever bought.</p><p>Open till six.</p><iframe src="http://two.example/"></iframe>',
+    'http://two.example/': '<p>Who taps it has bought it</p>',
+  }
+  await page.route('**/*', (route) =>
+    route.fulfill({ contentType: 'text/html', body: files[route.request().url()] ?? '' }),
+  )
+  await page.goto('http://one.example/')
+  const drawn = await drawnIn(page)
+  expect(drawn?.split('\n')).toEqual(['Open till six.', 'Who taps it has bought it'])
+  expect(comparedWith('Here nothing is ever bought.\nOpen till six.', drawn)).toEqual({
+    painted: 'Who taps it has bought it',
+    unseen: ['Here nothing is ever bought.'],
+  })
+})
