@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
+import { linksInView } from '#documents/links-in-view'
 import { writePdf } from '#documents/make-pdf'
 import { chartLine } from '#documents/office/chart-line'
 import type { PaperKind, Refused } from '#documents/office/of-answer'
@@ -88,7 +89,7 @@ export async function makePaper(
   chat: Chat,
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
-  const { text: written, images, missing } = await picturesFor(markdown, chat, isOurs)
+  const { text: written, images, missing } = await picturesFor(linksInView(markdown, chat), chat, isOurs)
   const { shown, left } = await asRead(kind, written, isOurs)
   const text = kind === 'sheet' ? written : shown
   const paper = { text: written, shown, left, missing }

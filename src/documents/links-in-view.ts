@@ -1,0 +1,14 @@
+import { isMadeUp } from '#chats/made-up-address'
+import type { Chat } from '#core/records'
+
+const link = /(?<!!)\[([^\]\n]{1,300})\]\(<?(https?:\/\/[^\s()<>]+)>?[^()\n]{0,200}\)/gi
+
+/**
+ * A file is opened far from this chat, where nobody asks before a link in it opens. So an address that a model has put together,
+ * after it had read the words of others, stands there in full.
+ */
+export function linksInView(markdown: string, chat: Chat): string {
+  return markdown.replace(link, (whole, words: string, address: string) =>
+    words === address || !URL.canParse(address) || !isMadeUp(address, chat) ? whole : `${words} (${address})`,
+  )
+}
