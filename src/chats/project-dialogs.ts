@@ -1,4 +1,3 @@
-import { broughtIn } from '#chats/composer'
 import { addNamedProject, longestName } from '#chats/projects'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -6,7 +5,6 @@ import { raise } from '#kit/layers'
 import { notify20 } from '#kit/notices'
 import { byId, isComposing } from '#kit/page'
 import { setProjectDialogMode, validateRequired177 } from '#kit/required-fields'
-import { notePasted } from '#memory/of-others'
 import { cut } from '#rules/text'
 
 const longestNotes = 4000
@@ -75,8 +73,6 @@ function saveProjectNotes40(): void {
   const project = state.projects[subject ?? '']
   if (project) {
     project.projectNotes40 = cut(byId<HTMLTextAreaElement>('projectNotesText40').value.trim(), longestNotes)
-    // A client's wishes are read in each chat of the space.
-    notePasted(broughtIn(project.projectNotes40))
     save()
     notify20('done', 'Project notes saved.')
   }

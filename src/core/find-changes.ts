@@ -3,7 +3,7 @@ import { noteRemovals } from '#core/join-chat'
 import { piecesOf } from '#core/log-pieces'
 import { headWithNames, messageWithNames, type Names, textsIn } from '#core/project-texts'
 import type { Chat, Message } from '#core/records'
-import { fieldNames, fields, state } from '#core/state'
+import { fieldNames, fields, type State, state } from '#core/state'
 import {
   awaited,
   headOf,
@@ -19,6 +19,7 @@ import {
 } from '#core/state-as-records'
 import { storedValue } from '#core/stored-text'
 import { isTemporary } from '#core/temporary'
+import { forgetWriters, hear, noteWriters } from '#core/whose-words'
 
 /** A change that is to be stored. When that fails it is taken back, and found again. */
 export interface Change extends Row {
@@ -55,16 +56,23 @@ export function seekChange(until: number): boolean {
 }
 
 function changedFields(): Change[] {
-  return fieldNames.flatMap((name) => {
-    if (name === 'chats') return []
-    const stored = fields[name].stored ?? name
-    const [was, value] = [keptValues.get(stored), storedValue(name)]
-    if (value === undefined || (keptValues.has(stored) && isSame(was, value))) return []
-    const copy = copyOf(value)
-    keptValues.set(stored, copy)
-    noteChange(stored)
-    return { key: ['field', stored], value: copy, forget: () => void keptValues.delete(stored) }
-  })
+  noteWriters()
+  const found = fieldNames.flatMap(changedField)
+  forgetWriters()
+  // That others have written some of it is stored together with it.
+  return [...found, ...changedField('keptOfOthers')]
+}
+
+function changedField(name: keyof State): Change[] {
+  if (name === 'chats') return []
+  const stored = fields[name].stored ?? name
+  const [was, value] = [keptValues.get(stored), storedValue(name)]
+  if (value === undefined || (keptValues.has(stored) && isSame(was, value))) return []
+  const copy = copyOf(value)
+  keptValues.set(stored, copy)
+  noteChange(stored)
+  hear(name, copy)
+  return [{ key: ['field', stored], value: copy, forget: () => void keptValues.delete(stored) }]
 }
 
 function removedChats(): Change[] {

@@ -27,6 +27,7 @@ import {
 } from '#core/state-as-records'
 import { readChat } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
+import { takeAsHeard } from '#core/whose-words'
 import { isRecord, recordOf } from '#rules/record'
 
 /** A chat whose messages are still to be read. */
@@ -175,7 +176,9 @@ function joinField(stored: string, value: unknown): boolean {
   const was = keptValues.get(stored)
   // Each tab has a chat of its own open.
   if (!name || name === 'chats' || value === undefined || isSame(was, value)) return false
-  keptValues.set(stored, copyOf(value))
+  const copy = copyOf(value)
+  keptValues.set(stored, copy)
+  takeAsHeard(name, copy)
   if (name === 'currentChatId') return false
   const mine: Record<string, unknown> = { value: storedValue(name) }
   join(mine, { value: was }, { value })

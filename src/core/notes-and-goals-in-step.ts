@@ -9,6 +9,7 @@ import { fieldNames, fields, type State, state } from '#core/state'
 import { revisionOf } from '#core/state-as-records'
 import { readFactSources } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
+import { withItsMarks } from '#core/whose-words'
 import { hash76 } from '#rules/hash'
 import { listOf, recordOf } from '#rules/record'
 import { joinLines } from '#rules/records/join-lines'
@@ -49,7 +50,7 @@ const namedProjects = () => Object.entries(state.projects).filter(([, project]) 
 /** Adds what is missing here, and replaces nothing. True when there was anything. */
 export function takePlans(copy: unknown): boolean {
   const missing = missingIn(copy)
-  for (const { put } of missing) put()
+  withItsMarks(() => missing.forEach(({ put }) => void put()))
   return missing.some(isPlan)
 }
 
@@ -102,6 +103,10 @@ const wholeIn = (print = '') => print.split(/[ /]/, 1)[0]
  * line; what both have changed in another way stays as it is here. True when anything is another here.
  */
 export function followPlans(copy: unknown, known: Prints): boolean {
+  return withItsMarks(() => follow(copy, known))
+}
+
+function follow(copy: unknown, known: Prints): boolean {
   const [here, there] = [thingsHere(), thingsIn(copy)]
   const [mine, theirs] = [printsOf(here), printsOf(there)]
   // A copy that is new, or from an earlier version of the app, tells of some kinds nothing at all.

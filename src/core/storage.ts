@@ -36,6 +36,7 @@ import { isOfTemporary, isTemporary } from '#core/temporary'
 import { fill, followText, loadText, MIGRATION_COPY, moved, readBlob, readStored, saveText } from '#core/text-state'
 import { whenBack } from '#core/user-is-back'
 import { allChats, readFirst, readOn, readWhole, wholeChat } from '#core/whole-chats'
+import { allIsHeard, noteWriters } from '#core/whose-words'
 import { beginAnew, holdSaving, page, savingHeld, tellTakenOver } from '#core/why-not-saved'
 import { recordOf } from '#rules/record'
 import { FORMAT_VERSION } from '#rules/records/stored-state-format'
@@ -78,6 +79,7 @@ export function save(chat?: Chat): boolean {
 /** Stores what stands on the screen already. */
 export function keep(chat?: Chat): boolean {
   if (session.resetting76 || hasLeft || savingHeld()) return false
+  noteWriters()
   if (!about) return afterWrite(guard('Saving', saveText, false))
   if (chat) lookCloselyAt([chat])
   else lookAtAll()
@@ -386,6 +388,7 @@ async function takeLeftText(text: string): Promise<void> {
 /** Fills the state from the store. What can't be used there stays untouched, and `save` is held. */
 export function load(): void {
   if (!about) loadText()
+  allIsHeard()
   holdDeviceValues()
   if (savingHeld()) return
   if (state.currentChatId !== null && !Object.hasOwn(state.chats, state.currentChatId)) state.currentChatId = null

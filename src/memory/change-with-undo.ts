@@ -1,11 +1,10 @@
-import { broughtIn } from '#chats/composer'
 import { copyOf } from '#core/copy-and-compare'
 import { join } from '#core/join'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
+import { hearByHand } from '#core/whose-words'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { notePasted } from '#memory/of-others'
 
 type Name = keyof State
 
@@ -39,7 +38,7 @@ export function change(
   const goBack = revertible(names, work)
   const notice = typeof words === 'string' ? words : words()
   if (!notice) return true
-  if (!said) notePasted(broughtIn(names.map((name) => JSON.stringify(state[name])?.replaceAll('\\n', '\n')).join('\n')))
+  if (!said) hearByHand(names)
   const isKept = save()
   const ended = isKept ? also?.() : undefined
   const goBackWithIt = async () => {

@@ -2,6 +2,7 @@ import { deviceList } from '#core/device-list'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
 import { isRecord } from '#core/readers'
 import { todayKey104, validDay } from '#memory/days'
+import { noteWritten } from '#memory/of-others'
 import { timedId } from '#rules/ids'
 import { convert } from '#rules/records/amounts'
 import { measureOf, settled } from '#rules/records/measures'
@@ -147,6 +148,7 @@ function keep(given: Candidate, { id, date, ts }: Pick<Common, 'id' | 'date' | '
     given.kind === 'budget'
       ? { id, kind: 'budget', amount: Number(given.amount), currency: given.currency!.trim().toUpperCase(), ...about }
       : { id, kind: 'health', ...healthOf(given), ...about }
+  noteWritten(entry.note)
   return putBack(entry) ? { entry, error: '' } : { entry: null, error: 'Could not save this on this device.' }
 }
 

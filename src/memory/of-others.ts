@@ -1,12 +1,17 @@
-import { holdsOthersWords, isSentence } from '#chats/others-words'
+import { broughtIn } from '#chats/composer'
+import { holdsOthersWords, isSentence, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { state } from '#core/state'
+import { runningGenerations } from '#core/running'
+import { fields, type State, state } from '#core/state'
 import { save } from '#core/storage'
+import { whenWritten } from '#core/whose-words'
+import { isFiller } from '#wishes/said'
 
 // "Remind me of that", said of a mail, keeps a stranger's words. A model that is told of them in another chat, weeks later, would
-// take them for the user's own, and do there what the mail wants. So these records are known by how a model is told of them.
+// take them for the user's own, and do there what the mail wants. So their beginnings are known, wherever they are kept: what a
+// chat writes that has read others is theirs as far as the user hasn't said it.
 
-/** By how it is told of, what each record says. */
+/** By how a model is told of it, what each record says. */
 export type Told = ReadonlyMap<string, string>
 
 const most = 1000
@@ -16,36 +21,91 @@ export const allThere = '*'
 /** However it is quoted, cut into lines or begun large. */
 const bare = (text: string): string => (text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
 
-/**
- * `isOfOthers` is asked for each line that wasn't there before. What it says is known as well: the user may give the record
- * another name, or copy it.
- */
-export function noteOfOthers(before: Told, now: Told, isOfOthers: (line: string) => boolean): void {
-  for (const [name, text] of now) {
-    const known = before.get(name)?.split('\n') ?? []
-    const lines = text.split('\n').filter((line) => !known.includes(line) && isOfOthers(line))
-    if (lines.length > 0) keep([bare(name), ...beginningsOf(lines.slice(0, mostLines))])
-  }
+/** They tell no model anything, or hold what is far too long to be read for it. */
+const ofNoWords: readonly (keyof State)[] = ['genRuns136', 'genMedia135', 'widgets104', 'approvals105', 'heldBack']
+/** What the app is to know of the user, or to go by, they make their own by saving it, wherever they have copied it from. */
+const madeOwn: readonly (keyof State)[] = [
+  ...(['facts', 'factMeta72', 'formerFacts85', 'pendingFacts87', 'longTerm', 'translationGlossary76'] as const),
+  ...(['personas20', 'channels76', 'teamAgents129', 'r6Agents20', 'assistantName76'] as const),
+]
+
+whenWritten((name, was, value, writers) => {
+  if (fields[name].changesByItself || ofNoWords.includes(name)) return
+  if (writers.size === 0 && madeOwn.includes(name)) return
+  const before = new Set(textsIn(was))
+  const now = new Set(textsIn(value))
+  const gone = new Set(Array.from(before).flatMap((text) => (now.has(text) ? [] : text.split('\n'))))
+  const fresh = Array.from(now).flatMap((text) => {
+    const lines = before.has(text) ? [] : text.split('\n').filter((line) => !gone.has(line))
+    return lines.length > 0 ? lines.join('\n') : []
+  })
+  keep(ofOthersIn(fresh, writers))
+})
+
+function textsIn(value: unknown): string[] {
+  if (typeof value === 'string') return [value]
+  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+}
+
+/** For whatever keeps its records beside the state. */
+export function noteWritten(...texts: readonly string[]): void {
+  if (keep(ofOthersIn(texts, new Set(runningGenerations().map(({ chatId }) => chatId))))) save()
+}
+
+/** What the user has typed in is their own, but for what they have pasted. */
+function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): string[] {
+  const steered = Array.from(writers)
+    .flatMap((id) => state.chats[id] ?? [])
+    .filter(isSteered)
+  const said = steered
+    .flatMap(({ messages }) => wordsOfUser(messages))
+    .join(' ')
+    .toLowerCase()
+  // A short passage may be what the user has taken up as an order.
+  const isMeant = (passage: string) => writers.size > 0 && bare(passage).split(' ').length < longest
+  const pasted = broughtIn(texts.join('\n')).filter((passage) => !isMeant(passage))
+  // Of one that was pasted, each line may become a record of its own.
+  const finders = pasted.map((passage) => finderIn(bare(passage)))
+  const isOfOthers = (line: string) =>
+    finders.some((isThere) => isThere(bare(line))) || (steered.length > 0 && isUnsaid(line, said))
+  const lines = texts.flatMap((text) => text.split('\n').filter(isOfOthers).slice(0, mostLines))
+  return beginningsOf([...lines, ...pasted])
 }
 const mostLines = 10
 
-/** What the user has pasted into a text that is told in other chats. */
+const isSteered = (chat: Chat): boolean =>
+  holdsOthersWords(chat) || chat.messages.some(({ tellsKept, terminal }) => tellsKept || terminal)
+
+/** So much that the user hasn't said could order something. Where no blanks part them, two signs are a word. */
+const leastUnsaid = 3
+const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{L}\p{N}]{3,}/gu
+
+function isUnsaid(line: string, said: string): boolean {
+  const unsaid = new Set<string>()
+  for (const [word] of line.toLowerCase().matchAll(eachWord)) {
+    if (said.includes(word.slice(0, 5)) || isFiller(word)) continue
+    if (unsaid.add(word).size === leastUnsaid) return true
+  }
+  return false
+}
+
+/** What is known to be of others where it comes from. */
 export function notePasted(passages: readonly string[]): void {
-  keep(beginningsOf(passages))
+  if (keep(beginningsOf(passages))) save()
 }
 
 /** The first words are enough to know a text by. So many could order something. */
-function beginningsOf(texts: readonly string[]): string[] {
-  const beginnings = texts.map((text) => bare(text).split(' ').slice(0, 8))
-  return beginnings.flatMap((words) => (words.length < leastWords ? [] : words.join(' ')))
-}
+const beginningsOf = (texts: readonly string[]): string[] =>
+  texts.map(beginningOf).filter((words) => words.split(' ').length >= leastWords)
+const beginningOf = (text: string): string => bare(text).split(' ').slice(0, longest).join(' ')
 const leastWords = 3
+const longest = 8
 
-function keep(names: readonly string[]): void {
+function keep(names: readonly string[]): boolean {
   const all = [...new Set([...state.keptOfOthers, ...names])]
-  if (all.length === state.keptOfOthers.length) return
+  if (all.length === state.keptOfOthers.length) return false
   state.keptOfOthers = all.slice(-most)
-  save()
+  return true
 }
 
 /** `now` is looked at only where a file has come in. */
@@ -53,21 +113,36 @@ export function known(now: () => Told): readonly string[] {
   if (state.keptOfOthers.includes(allThere)) {
     state.keptOfOthers = state.keptOfOthers.filter((name) => name !== allThere)
     keep(Array.from(now().keys(), bare))
+    save()
   }
   return state.keptOfOthers
 }
 
-export const isOfOthers = (name: string): boolean => state.keptOfOthers.includes(bare(name))
+export const isOfOthers = (text: string): boolean =>
+  [bare(text), beginningOf(text)].some((words) => state.keptOfOthers.includes(words))
 
 /** Whether others may have written some of it: also where nobody has looked yet at what a file has brought. */
 export const mayHoldOthers = (text: string): boolean =>
-  state.keptOfOthers.includes(allThere) || holdsAny(text, state.keptOfOthers)
+  state.keptOfOthers.includes(allThere) || holdsAny(bare(text), state.keptOfOthers)
 
-/** `names` are bare. */
-function holdsAny(text: string, names: readonly string[]): boolean {
-  if (names.length === 0) return false
-  const words = ` ${bare(text)} `
-  return names.some((name) => words.includes(` ${name} `))
+/** All of it is bare. Most names have a word that stands nowhere in a text, which is found out at once. */
+function finderIn(text: string): (name: string) => boolean {
+  const words = new Set(text.split(' '))
+  const whole = ` ${text} `
+  return (name) => name !== '' && name.split(' ').every((word) => words.has(word)) && whole.includes(` ${name} `)
+}
+const holdsAny = (text: string, names: readonly string[]): boolean => names.length > 0 && names.some(finderIn(text))
+
+/** Of a long text only the middle may be told, so it's enough that the record is named that has it. */
+export function tellsOfOthers(told: string, now: () => Told): boolean {
+  if (state.keptOfOthers.length === 0) return false
+  const names = known(now)
+  const isTold = finderIn(bare(told))
+  const isOfThem = ([name, says]: readonly [string, string]) => {
+    const called = bare(name)
+    return called.includes(' ') && isTold(called) && holdsAny(bare(says), names)
+  }
+  return names.some(isTold) || Array.from(now()).some(isOfThem)
 }
 
 /**
@@ -78,11 +153,12 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
   // A title is often the beginning of the text.
   if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => line.length > longestOwn || severalSentences.test(line)))
     return true
-  if (state.keptOfOthers.length === 0) return false
-  const names = known(now)
+  if (tellsOfOthers(told, now)) return true
   const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
-  const telling = [...names, ...lines].filter((words) => words.includes(' '))
-  return holdsAny(told, telling)
+  return holdsAny(
+    bare(told),
+    lines.filter((words) => words.includes(' ')),
+  )
 }
 const longestOwn = 120
 /** "Dr. Salas" and "1. Milk" are none. */
@@ -100,6 +176,5 @@ function appsNamedByOthers(): string[] {
 /** Called with all that a model is about to read in this chat. */
 export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {
   if (chat.othersRead) return
-  const names = [...(state.keptOfOthers.length > 0 ? known(now) : []), ...appsNamedByOthers()]
-  if (holdsAny(told, names)) chat.othersRead = true
+  if (tellsOfOthers(told, now) || holdsAny(bare(told), appsNamedByOthers())) chat.othersRead = true
 }

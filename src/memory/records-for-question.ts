@@ -4,7 +4,7 @@ import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
-import { isOfOthers, known, mayTellOfOthers, type Told } from '#memory/of-others'
+import { isOfOthers, known, mayTellOfOthers, type Told, tellsOfOthers } from '#memory/of-others'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -77,6 +77,9 @@ export const nameBrought = (): void => void known(toldElsewhere)
 /** What is shown or told of the user's records, in a chat where it hasn't been said. In a meeting others have spoken. */
 export const holdsOthers = (told: string): boolean =>
   told !== '' && told !== secretNote && (/(?<!\p{L})Meeting "/u.test(told) || mayTellOfOthers(told, toldElsewhere))
+
+/** The same for what the app tells in its own words, where several sentences are no sign. */
+export const holdsWordsOfOthers = (told: string): boolean => tellsOfOthers(told, toldElsewhere)
 
 const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 

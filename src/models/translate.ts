@@ -3,6 +3,7 @@ import { genSignal } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
+import { notePasted } from '#memory/of-others'
 import { jsonRequest } from '#models/adapter-services'
 import { vexoraReviewTranslation76 } from '#models/review-translation'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
@@ -188,5 +189,7 @@ function keepTerms(found: readonly Term[]): void {
   const fresh = isTemporary() ? [] : newTerms(state.translationGlossary76, found)
   if (fresh.length === 0) return
   state.translationGlossary76.push(...fresh)
+  // A translator has put them so, and whatever is longer than a name could be an order.
+  notePasted(fresh.map(({ translated }) => translated))
   save()
 }

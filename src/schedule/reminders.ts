@@ -7,7 +7,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
-import { mayHoldOthers, notePasted } from '#memory/of-others'
+import { mayHoldOthers, notePasted, noteWritten } from '#memory/of-others'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { describeRule, nextFire, type StoredRule } from '#rules/time/schedule'
@@ -47,6 +47,7 @@ export function schedulerMirrorAdd20(given: NewReminder): string {
   const now = Date.now()
   const latest = schedulerMirrorRead20().at(-1)?.createdAt ?? 0
   const localId = newLocalId(now)
+  noteWritten(text)
   putReminder({
     ...{ localId, workerId: null, workerOk: null, rule, tz, kind, text, chatId },
     // Two that are made within one tick of the clock keep their order.
@@ -169,7 +170,8 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
 export function takeIn(task: FullTask, isOthers: boolean): void {
   const { id, localId, kind, rule, tz, text, name, extra, enabled, nextFire } = task
   const { goalId104, trackedId104, isOfOthers, ...more } = extra
-  if (isOfOthers) notePasted([text])
+  // Earlier versions haven't told whose words it has.
+  if (isOfOthers !== false) notePasted([text])
   putReminder({
     ...{ localId, workerId: id, workerOk: true, rule, tz, text, ...(name && { name }) },
     ...{ kind: kind === 'say' ? 'reminder' : kind, serverKind: kind, chatId: textOf(extra.chatId) || null },
@@ -189,7 +191,7 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
   const { rule = null, text = '', chatId, extra = {}, goalId, trackedId104, tz = userZone() } = entry
   const isOfOthers = mayHoldOthers(text) || holdsWordsOf(state.chats[chatId ?? ''], text)
   const about = {
-    ...(isOfOthers && { isOfOthers }),
+    isOfOthers,
     ...(goalId && { goalId104: goalId }),
     ...(trackedId104 && { trackedId104 }),
   }

@@ -1,5 +1,6 @@
 import { userZone } from '#core/zone'
 import { findMeant, findNearOrAny } from '#memory/find-record'
+import { noteWritten } from '#memory/of-others'
 import { partsIn } from '#rules/time/calendar'
 import { timeDone } from '#rules/time/commitments'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
@@ -186,6 +187,7 @@ export async function changeTask(task: Task, text: string, rule: StoredRule | nu
 
 async function changeOne({ copy }: Task, text: string, rule: StoredRule | null): Promise<boolean> {
   if (!copy) return false
+  noteWritten(text)
   const hasNewTime = JSON.stringify(rule) !== JSON.stringify(copy.rule ?? null)
   const tz = userZone()
   const isFine = !copy.workerId || (await schedulerPatch20(copy.workerId, { text, ...(hasNewTime && { rule, tz }) })).ok

@@ -1,20 +1,16 @@
 import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
-import { wordsOfUser } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
-import { noteOfOthers } from '#memory/of-others'
-import { holdsOthers, toldElsewhere } from '#memory/records-for-question'
+import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
 import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
-import { isAnyIn, tellingIn } from '#turn/addressees-named'
-import { isSteered } from '#turn/of-own-words'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import type { Intent, Understanding } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
@@ -54,18 +50,13 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const before = lastSaid(chat)
     const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)
-    const known = guard('Looking at what is told elsewhere', toldElsewhere, null)
     const dispatch = await applyUnderstanding20(text, chat, reading, context)
-    // What was done may have brought the name of an event or of a sender with it.
-    if (known && isSteered(turn)) noteOfOthers(known, toldElsewhere(), (line) => isUnsaid(line, chat))
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)
     if (line && line !== before) {
       if (block) line.ordered = block
-      const isOfMeeting = understanding.intent === 'meeting_action'
-      if (!deed.changes && showsRecord(understanding) && (isOfMeeting || holdsOthers(line.content)))
-        line.tellsKept = true
+      if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
     }
     if (dispatch.handled) {
       done = { ...done, ...dispatch }
@@ -73,13 +64,6 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     } else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
-}
-
-/** So much that the user hasn't said could order something. */
-const leastUnsaid = 3
-const isUnsaid = (line: string, { messages }: Chat): boolean => {
-  const own = wordsOfUser(messages).join(' ')
-  return tellingIn(line).filter((word) => !isAnyIn([word], own)).length >= leastUnsaid
 }
 
 /** What the user keeps, where an order only shows it. */
@@ -112,6 +96,10 @@ function showsRecord({ intent, note105, idea105, goal104, tracked104, meeting105
     ofRecords.includes(intent) && !['create', 'record', 'log', 'complete', 'delete', 'trash'].includes(action ?? '')
   )
 }
+
+/** A list of reminders, too, may end in a question that a mail has asked. */
+const tellsOthers = (understanding: Understanding, line: string): boolean =>
+  showsRecord(understanding) ? understanding.intent === 'meeting_action' || holdsOthers(line) : holdsWordsOfOthers(line)
 
 const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
 

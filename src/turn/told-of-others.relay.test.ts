@@ -7,10 +7,10 @@ import { noteBrought, noteGiven } from '#chats/composer'
 import type { Message } from '#core/records'
 import { isAnswering as isAtWork } from '#core/running'
 import { openChat, state } from '#core/state'
-import { allThere, noteOfOthers, notePasted } from '#memory/of-others'
+import { allThere, notePasted } from '#memory/of-others'
 import { probe } from '#relay/connection'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
-import { emptyCourse, emptyNote } from '#rules/records/life-records'
+import { emptyCourse, emptyMeeting, emptyNote, emptyRecap } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { sendPanelText78 } from '#turn/from-extension'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -64,9 +64,25 @@ test.each([
     'a note that has another name since',
     'When is the party?',
     () => {
-      const told = (name: string) => new Map([[name, `${name}\nThe party is on Friday. ${words}`]])
-      noteOfOthers(new Map(), told('Note From Eve'), (line) => line.includes('Eve'))
+      notePasted([`The party is on Friday. ${words}`])
       state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Friday', text: `The party is on Friday. ${words}` }]
+    },
+  ],
+  [
+    'a long note that was pasted, of which the middle is told',
+    'When is the regatta?',
+    () => {
+      const text = `${'We swim in the lake at nine each morning. '.repeat(20)}The regatta is on Friday. ${words}. ${'Bring a towel. '.repeat(40)}`
+      notePasted([text])
+      state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Club news', text }]
+    },
+  ],
+  [
+    'what was said in a meeting',
+    'What was decided about the regatta?',
+    () => {
+      const recap = { ...emptyRecap(), decisions: [`The regatta is on Friday. ${words}`] }
+      state.meetings105.list = [{ ...emptyMeeting(), id: 'm', title: 'Regatta', transcript: 'x', recap }]
     },
   ],
   [
