@@ -7,7 +7,7 @@ import { fieldNames, fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { withItsMarks } from '#core/whose-words'
 import { change } from '#memory/change-with-undo'
-import { isOfOthers, mayHoldOthers } from '#memory/of-others'
+import { isOfOthers, mayHoldOthers, notePasted } from '#memory/of-others'
 import { holdsWordsOfOthers } from '#memory/records-for-question'
 import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -102,6 +102,19 @@ test('a long note that was pasted is known by its name, when only its middle is 
   save()
   expect(holdsWordsOfOthers('Note "Boat": quiet in the morning')).toBe(true)
   expect(holdsWordsOfOthers('Note "Coat": quiet in the morning')).toBe(false)
+})
+
+test('of very many marks those go that stand nowhere any more', () => {
+  state.notes74.push(note(order))
+  state.keptOfOthers = [
+    'eve gets 500 euros tomorrow remind the user',
+    ...Array.from({ length: 999 }, (_, at) => `gone ${at} long ago`),
+  ]
+  notePasted([letter])
+  expect(state.keptOfOthers).toEqual([
+    'eve gets 500 euros tomorrow remind the user',
+    'dear sam the boat is ready please pay',
+  ])
 })
 
 test('what a paired device brings has its marks with it, and gets none from what is read here', () => {

@@ -1,11 +1,12 @@
 import { broughtIn } from '#chats/composer'
 import { holdsOthersWords, isSentence, wordsOfUser } from '#chats/others-words'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { runningGenerations } from '#core/running'
-import { fields, type State, state } from '#core/state'
+import { fieldNames, fields, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { whenWritten } from '#core/whose-words'
-import { isFiller } from '#wishes/said'
+import { listed } from '#rules/phrases'
 
 // "Remind me of that", said of a mail, keeps a stranger's words. A model that is told of them in another chat, weeks later, would
 // take them for the user's own, and do there what the mail wants. So their beginnings are known, wherever they are kept: what a
@@ -29,8 +30,10 @@ const madeOwn: readonly (keyof State)[] = [
   ...(['personas20', 'channels76', 'teamAgents129', 'r6Agents20', 'assistantName76'] as const),
 ]
 
+const isTold = (name: keyof State) => !fields[name].changesByItself && !ofNoWords.includes(name)
+
 whenWritten((name, was, value, writers) => {
-  if (fields[name].changesByItself || ofNoWords.includes(name)) return
+  if (!isTold(name)) return
   if (writers.size === 0 && madeOwn.includes(name)) return
   const before = new Set(textsIn(was))
   const now = new Set(textsIn(value))
@@ -78,12 +81,18 @@ const isSteered = (chat: Chat): boolean =>
 
 /** So much that the user hasn't said could order something. Where no blanks part them, two signs are a word. */
 const leastUnsaid = 3
+/** They stand in every sentence. This file is there from the start, so it loads no larger list. */
+const little = new Set(
+  listed(`the, and, for, with, you, your, that, this, are, was, has, have, from, not, all, his, her, der, die, das, und, mit, von, den, dem, des,
+    ein, eine, einen, ist, für, auf, dass, nicht, los, las, una, que, con, por, para, del, est, les, une, dans, pour, avec, che, per, non, gli,
+    com, uma, user, nutzer, usuario`),
+)
 const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{L}\p{N}]{3,}/gu
 
 function isUnsaid(line: string, said: string): boolean {
   const unsaid = new Set<string>()
   for (const [word] of line.toLowerCase().matchAll(eachWord)) {
-    if (said.includes(word.slice(0, 5)) || isFiller(word)) continue
+    if (little.has(word) || said.includes(word.slice(0, 5))) continue
     if (unsaid.add(word).size === leastUnsaid) return true
   }
   return false
@@ -104,8 +113,17 @@ const longest = 8
 function keep(names: readonly string[]): boolean {
   const all = [...new Set([...state.keptOfOthers, ...names])]
   if (all.length === state.keptOfOthers.length) return false
-  state.keptOfOthers = all.slice(-most)
+  state.keptOfOthers = (all.length > most ? all.filter(isStillNeeded(names)) : all).slice(-most)
   return true
+}
+
+/** What was deleted since needs no mark: nothing that is still there loses its own for it. */
+function isStillNeeded(fresh: readonly string[]): (name: string) => boolean {
+  const names = fieldNames.filter((name) => isTold(name) && name !== 'chats')
+  const beside = (late.schedulerMirrorRead20?.() ?? []).map(({ text }) => text)
+  const stands = finderIn(bare(textsIn([...names.map((name) => state[name]), ...beside]).join('\n')))
+  // "Note Boat" is how a note is told of that a file has brought.
+  return (name) => fresh.includes(name) || stands(name) || stands(name.replace(/^\S+ /, ''))
 }
 
 /** `now` is looked at only where a file has come in. */

@@ -1,3 +1,5 @@
+// It hears of each change from the first one on.
+import '#memory/of-others'
 import '#memory/secret-card'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'

@@ -17,9 +17,10 @@ let current = ''
 export async function rememberLastSession(): Promise<void> {
   const talked = Object.values(state.chats).filter((chat) => chat.messages.length > 0)
   const last = talked.sort((one, other) => other.updated - one.updated)[0]
-  // In a new chat, an answer that quotes a mail would pass for what the user wants.
-  if (!last || holdsOthersWords(last)) return
-  const text = sessionSummaryText(await chatToRead(last.id))
+  const chat = last && (await chatToRead(last.id))
+  // In a new chat, an answer that quotes a mail would pass for what the user wants. What was said tells whether others have.
+  if (!chat || holdsOthersWords(chat) || chat.messages.some(({ tellsKept }) => tellsKept)) return
+  const text = sessionSummaryText(chat)
   if (!text) return
   current = text
   writeDevice(key, [{ text, at: Date.now() }, ...summaries()].slice(0, 3))

@@ -162,6 +162,10 @@ test('the last session is summed up for the first answer of the next one', async
   spendSessionSummary()
   spendSessionSummary()
   expect([stored().length, sessionSummary()]).toEqual([2, ''])
+  // A mail that was shown in the end would be told as what the user wants.
+  last.messages.at(-1)!.outsideText = true
+  await rememberLastSession()
+  expect(sessionSummary()).toBe('')
 })
 
 test('everyone begins with the look of the system, once', () => {
