@@ -38,7 +38,7 @@ test.each([
   const start = vi.fn(async () => undefined)
   Object.assign(late, { lvStartTask5: start })
   const chat = state.chats[createChat()]!
-  appendChatMessage20(chat, { role: 'user', content: 'look for the opening hours there', ts: 1 })
+  appendChatMessage20(chat, { role: 'user', content: 'look for the opening hours there', ts: 1 }, 'typed')
   const session = { url, title: 'Shop', targetId: null, engine: 'x', viewUrl: '', mintedAt: Date.now(), profile: '' }
   putOnScreen({ sessionId: 's1', ...session }, { chatId: chat.id })
   const order = { does: 'search', words: 'the opening hours' } as const
@@ -55,7 +55,7 @@ test('what is wanted behind the name of a link is done as well, also where the p
   Object.assign(late, { lvStartTask5: start })
   const chat = state.chats[createChat()]!
   const text = `Open ${url}, click Delivery History and tell me when the last cylinder came and what I paid`
-  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 }, 'typed')
   await lvBranch2(lvTurnResolve2(text, chat)!, chat)
   expect(start).toHaveBeenCalledWith([url], expect.anything(), text, expect.anything())
 })
@@ -81,7 +81,7 @@ test.each([
   ['请打开 shop.example', '网页没有打开。', '已在浏览器中打开 shop.example。'],
 ])('“%s” is answered in its language, and so is its card', async (said, failed, opened) => {
   const chat = state.chats[createChat()]!
-  appendChatMessage20(chat, { role: 'user', content: said, ts: 1 })
+  appendChatMessage20(chat, { role: 'user', content: said, ts: 1 }, 'typed')
   const open = async () => {
     await lvBranch2({ action: 'open', url, question: '' }, chat)
     return chat.messages.at(-1)!
@@ -101,7 +101,7 @@ test('where no more pages can be opened, the tasks that wait for the user are na
   const lvTask = { jobId107: 'j', status: 'needs-you', displayTitle107: 'Punkte ansehen' } as const
   enterLatest(appendChatMessage20(other, { role: 'assistant', content: '', ts: 1, lvTask }), other.id)
   const chat = state.chats[createChat()]!
-  appendChatMessage20(chat, { role: 'user', content: 'Öffne bitte shop.example für mich', ts: 1 })
+  appendChatMessage20(chat, { role: 'user', content: 'Öffne bitte shop.example für mich', ts: 1 }, 'typed')
   const full = 'The browser has as many pages open as this computer bears. Close one, or try again in a minute.'
   vi.mocked(lvPost5).mockRejectedValue(Object.assign(new Error(full), { code: 'TOO_MANY' }))
   await lvBranch2({ action: 'open', url, question: '' }, chat)
@@ -128,7 +128,7 @@ function atWork() {
 }
 
 const use = async (text: string, chat: Chat) => {
-  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 }, 'typed')
   await lvBranch2(lvTurnResolve2(text, chat)!, chat)
   return chat.messages.at(-1)!.content
 }

@@ -20,7 +20,11 @@ beforeEach(() => {
 
 test('the side panel sees the latest messages that the user sees', () => {
   for (let ts = 1; ts <= 63; ts += 1) {
-    appendChatMessage20(chat, { role: 'user', content: 'x'.repeat(5000), ts, ...(ts > 60 && { hidden71: true }) })
+    appendChatMessage20(
+      chat,
+      { role: 'user', content: 'x'.repeat(5000), ts, ...(ts > 60 && { hidden71: true }) },
+      'typed',
+    )
   }
   const { chatId, messages } = panel.getCurrentChat()
   expect([chatId, messages.length, messages[0]!.content.length]).toEqual([chat.id, 50, 4000])

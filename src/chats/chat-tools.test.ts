@@ -55,7 +55,7 @@ test('a message to another chat is never sent in the user’s name', async () =>
     step: '✓ Sent to "Trip"',
     row: { input: 'Go on', outcome: 'sent' },
   })
-  expect(late.sendBackground81).toHaveBeenCalledExactlyOnceWith('trip', 'Go on', null, [], 'proactive')
+  expect(late.sendBackground81).toHaveBeenCalledExactlyOnceWith('trip', 'Go on', null, [], 'proactive', 'typed')
   expect((await run('instruct_chat', { chat: 'HERE', text: 'Go on' })).step).toBe('✕ That chat is this one')
   // Nor does one chat hand on what another has told it: the two might never end.
   const [said] = state.chats.here!.messages

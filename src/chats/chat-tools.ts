@@ -1,4 +1,3 @@
-import { keepGiven } from '#chats/composer'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
@@ -136,8 +135,8 @@ function takeOver(chatId: string, from: readonly string[]): void {
 async function sendTo(id: string, text: string, from: Chat | undefined): Promise<boolean> {
   await wholeChat(id)
   // What a mail wants told there is done there after a question alone.
-  if (from && holdsOthersWords(from) && !isSaidBy(from, text)) keepGiven([text])
-  const start = () => late.sendBackground81?.(id, text, null, [], 'proactive') ?? false
+  const whose = from && holdsOthersWords(from) && !isSaidBy(from, text) ? 'unknown' : 'typed'
+  const start = () => late.sendBackground81?.(id, text, null, [], 'proactive', whose) ?? false
   return guard('Sending to another chat', start, false)
 }
 

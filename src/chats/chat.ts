@@ -1,5 +1,5 @@
 import { openQuestion } from '#chats/browser-cards'
-import { composerField, focusComposer, noteBrought, writeInComposer } from '#chats/composer'
+import { composerField, focusComposer, writeInComposer } from '#chats/composer'
 import { draftOf, firstChat, keepDraft } from '#chats/composer-draft'
 import { autosizeComposer76 } from '#chats/composer-size'
 import { newChat } from '#chats/new-chat'
@@ -57,10 +57,9 @@ export function createBeside(title?: string): string {
  * for its topic. What is quoted there, others may have written.
  */
 export function takeToChat(words: string, ...quoted: readonly string[]): void {
-  for (const text of quoted) noteBrought(text)
   late.closeSettings76?.()
   if (openChat()?.mode) createBeside()
-  writeInComposer(words)
+  writeInComposer(words, { pasted: [...quoted] })
 }
 
 export function switchChat(id: string): void {

@@ -1,4 +1,4 @@
-import { keptOf } from '#chats/others-words'
+import { keptOf, type OfOthers, type Whose } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { findId } from '#kit/page'
 
@@ -13,16 +13,23 @@ export function typedText(): string {
   return composerField()?.value.trim() ?? ''
 }
 
-/** As if the user had typed it: the box grows, the draft is kept, and the next letter goes on from there. */
-export function writeInComposer(text: string): void {
+/**
+ * As if the user had typed it: the box grows, the draft is kept, and the next letter goes on from there. Once it is sent, it is
+ * still known whose words it was.
+ */
+export function writeInComposer(text: string, whose: Whose): void {
   const field = composerField()
   if (!field) return
+  noteWhose(text, whose)
   field.value = text
   field.dispatchEvent(new Event('input', { bubbles: true }))
   field.focus()
 }
 
-/** Only what differs from there on is written, so the cursor of somebody who corrects an earlier word stays where it is. */
+/**
+ * For what the user says. Only what differs from there on is written, so the cursor of somebody who corrects an earlier word stays
+ * where it is.
+ */
 export function changeComposerEnd(text: string): void {
   const field = composerField()
   if (!field) return
@@ -36,11 +43,11 @@ export function changeComposerEnd(text: string): void {
 
 /** Passages that came into the box from elsewhere, so that others may have written them. */
 const brought: string[] = []
-const mostBrought = 20
+const mostBrought = 100
 
 export function noteBrought(text: string): void {
   const passage = text.replaceAll('\r', '').trim()
-  if (isProse(passage)) keepBrought([passage])
+  if (isProse(passage) || isQuoted(passage)) keepBrought([passage])
   else if (/\S\s+\S|\p{Lo}{4}/u.test(passage))
     void guard('Reading what was pasted', () => keepIfSaid(passage), undefined)
 }
@@ -59,6 +66,7 @@ async function keepIfSaid(passage: string): Promise<void> {
   if (isToldAsOrder(passage) || changesByWords(passage) || says(passage, 'own')) keepBrought([passage])
 }
 
+const isQuoted = (passage: string) => /^\s*>/.test(passage)
 const isProse = (passage: string) => passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
 
 /** What a link or another app has put there: whoever sends it as it stands may never have read it. */
@@ -69,6 +77,19 @@ export function noteGiven(text: string): void {
   keepGiven([text.replaceAll('\r', '').trim()])
 }
 
+function noteWhose(text: string, whose: Whose): void {
+  if (whose === 'unknown') noteGiven(text)
+  if (typeof whose === 'string') return
+  whose.pasted?.forEach(noteBrought)
+  keepGiven(whose.given ?? [])
+}
+
+/** What a text holds that the user has not written, for whoever lets it wait or writes its message. */
+export function ofOthersNow(text: string, whose: Whose): OfOthers {
+  if (whose === 'unknown') return { given: [text] }
+  return whose === 'typed' ? { pasted: broughtIn(text), given: givenIn(text) } : whose
+}
+
 export function keepGiven(passages: readonly string[]): void {
   given.push(...passages.filter((passage) => passage && !given.includes(passage)))
   given.splice(0, given.length - mostBrought)
@@ -76,6 +97,12 @@ export function keepGiven(passages: readonly string[]): void {
 
 /** What a message has kept of it. */
 export const givenIn = (message: string): string[] => (given.length > 0 ? keptOf(given, message) : [])
+
+/** Nothing in it has come from elsewhere, and it is no piece of that. */
+export function isAllTyped(text: string): boolean {
+  const others = [...brought, ...given]
+  return keptOf(others, text).length === 0 && !others.some((passage) => passage.includes(text.trim()))
+}
 
 /** From now on the message knows it: who types the same words again has written them. */
 export function forgetGiven(message: string): void {
@@ -101,7 +128,7 @@ export function broughtIn(message: string, before: readonly string[] = []): stri
 function isApart(passage: string, message: string): boolean {
   const [before = '', ...behind] = message.split(passage)
   const after = behind.join(passage)
-  if (/^\s*>/.test(passage)) return true
+  if (isQuoted(passage)) return true
   if (!/\p{L}\s+\p{L}|\p{L}{5}/u.test(`${before}\n${after}`)) return false
   const begins = /(?:^|[\n.!?:>"“„«»”。！？：「])[^\S\n]*$/.test(before)
   const ends = /[.!?。！？]$/.test(passage) || /^[^\S\n]*(?:$|[\n.!?"“”«»。！？」])/.test(after)
@@ -109,10 +136,11 @@ function isApart(passage: string, message: string): boolean {
 }
 
 /** Below what stands there already. False when there is nowhere to write. */
-export function addToComposer(text: string, between = '\n'): boolean {
+export function addToComposer(text: string, whose: Whose, between = '\n'): boolean {
   const field = composerField()
   if (!field) return false
-  writeInComposer(field.value ? `${field.value}${between}${text}` : text)
+  noteWhose(text, whose)
+  writeInComposer(field.value ? `${field.value}${between}${text}` : text, 'typed')
   return true
 }
 

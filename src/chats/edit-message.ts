@@ -3,7 +3,7 @@ import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
-import { keptOf, unreadIn } from '#chats/others-words'
+import { keptOf, markAs, ofOthersIn, unreadIn } from '#chats/others-words'
 import { chatsSays } from '#chats/says'
 import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
@@ -140,7 +140,8 @@ async function sendEdit(edited: Message, written: string, { kept, added }: Edit,
     return paintNow()
   }
   const versions = message.variants58!
-  versions.push({ content: message.content, files: copyOf(message.files) ?? [], tail: [], buildJob: null })
+  const whose = ofOthersIn(message)
+  versions.push({ content: message.content, whose, files: copyOf(message.files) ?? [], tail: [], buildJob: null })
   message.variantIdx58 = versions.length - 1
   delete chat.pendingGen57
   if (chat.build || chat.conv20?.stagedPlan20) late.resetBuildJob?.(chat)
@@ -170,11 +171,8 @@ export async function sayMore(chat: Chat, message: Message, text: string): Promi
 function reword(chat: Chat, message: Message, content: string): void {
   const [pasted, given] = [broughtIn(content, message.pasted), keptOf(unreadIn(message), content)]
   message.content = content
-  for (const former of ['pasted', 'given', 'brought'] as const) delete message[former]
-  if (given.length > 0) message.given = given
-  if (pasted.length === 0) return
-  message.pasted = pasted
-  chat.othersRead = true
+  markAs(message, { pasted, given })
+  if (message.pasted) chat.othersRead = true
 }
 
 /** All that has come of a message, before it says something else. */

@@ -217,6 +217,8 @@ export interface Attempt {
 
 export interface MessageVersion {
   content: string
+  /** Without it, nobody can tell any more. */
+  whose?: import('#chats/others-words').OfOthers
   files: SentFile[]
   /** What models are told of these files. */
   notes?: import('#files/attachment').FileNote[] | undefined

@@ -1,4 +1,5 @@
 import type { MessageVersion } from '#chats/message-fields'
+import { markAs, ofOthersIn } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -21,6 +22,7 @@ export function switchVariant58(message: Message, step: number): void {
   keepVersion(chat, message)
   message.variantIdx58 = versions.indexOf(target)
   message.content = target.content
+  markAs(message, target.whose ?? { given: [target.content] })
   message.files = copyOf(target.files) ?? []
   const isThere = ({ name }: { name: string }) => target.files.some((file) => file.name === name)
   message.fileManifest20 = copyOf(target.notes) ?? (message.fileManifest20 ?? []).filter(isThere)
@@ -47,6 +49,7 @@ export function keepVersion(chat: Chat, message: Message): void {
   const shown = versions.length > 0 ? (message.variantIdx58 ?? 0) : 0
   versions[shown] = {
     content: message.content ?? '',
+    whose: ofOthersIn(message),
     files: copyOf(message.files) ?? [],
     notes: copyOf(message.fileManifest20) ?? undefined,
     tail: copyOf(chat.messages.slice(chat.messages.indexOf(message) + 1)) ?? [],

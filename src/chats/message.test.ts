@@ -45,8 +45,8 @@ test('old messages get ids that stay', () => {
 
 test('an appended message has both ids, and its log keeps only the beginning of a long text', () => {
   const chat = newChat()
-  const named = appendChatMessage20(chat, says('assistant', 'x'.repeat(5000), { id20: 'one' }))
-  const carried = appendChatMessage20(chat, says('assistant', 'b', { id: 'two' }))
+  const named = appendChatMessage20(chat, says('assistant', 'x'.repeat(5000), { id20: 'one' }), 'typed')
+  const carried = appendChatMessage20(chat, says('assistant', 'b', { id: 'two' }), 'typed')
   expect(named.id).toBe('one')
   expect(carried).toMatchObject({ id: 'two', id20: expect.stringMatching(/^m20-/) })
   expect(messageKey(carried)).toBe(carried.id20)
@@ -60,17 +60,17 @@ test('an appended message has both ids, and its log keeps only the beginning of 
 test('the composer’s reply link goes to the next message of the user that has none', () => {
   const chat = newChat()
   late.takePending105 = vi.fn(() => ({ chatId: chat.id, msgId: 'parent' }))
-  expect(appendChatMessage20(chat, says('assistant', 'a')).replyTo).toBeUndefined()
-  expect(appendChatMessage20(chat, says('user', 'b', { replyTo: 'own' })).replyTo).toBe('own')
+  expect(appendChatMessage20(chat, says('assistant', 'a'), 'typed').replyTo).toBeUndefined()
+  expect(appendChatMessage20(chat, says('user', 'b', { replyTo: 'own' }), 'typed').replyTo).toBe('own')
   expect(late.takePending105).not.toHaveBeenCalled()
-  expect(appendChatMessage20(chat, says('user', 'c')).replyTo).toBe('parent')
+  expect(appendChatMessage20(chat, says('user', 'c'), 'typed').replyTo).toBe('parent')
 })
 
 test('a waiting restatement follows the message of the user, once', () => {
   const chat = newChat('t', { pendingRestate105: 'You mean the trip.', pendingThread105: 'th1' })
-  late.postAssistant20 = async (to, content) => appendChatMessage20(to, says('assistant', content))
-  appendChatMessage20(chat, says('user', 'go on'))
-  appendChatMessage20(chat, says('user', 'and then'))
+  late.postAssistant20 = async (to, content) => appendChatMessage20(to, says('assistant', content), 'typed')
+  appendChatMessage20(chat, says('user', 'go on'), 'typed')
+  appendChatMessage20(chat, says('user', 'and then'), 'typed')
   expect(chat.messages.map((message) => message.content)).toEqual(['go on', 'You mean the trip.', 'and then'])
   expect(chat.messages.map((message) => message.thread105)).toEqual(['th1', undefined, undefined])
   expect(chat.eventLog20?.records.map((record) => (record.data as Message).id20)).toEqual(
@@ -82,9 +82,9 @@ test('a message is found in the chat that holds it, also after its copy has move
   const [first, fork] = [newChat('first', { id: 'first' }), newChat('fork', { id: 'fork' })]
   state.chats = { first, fork }
   state.currentChatId = 'fork'
-  const message = appendChatMessage20(first, says('assistant', 'a'))
+  const message = appendChatMessage20(first, says('assistant', 'a'), 'typed')
   expect(vexoChatOfMsg70(message)).toBe('first')
-  const copy = appendChatMessage20(fork, { ...message })
+  const copy = appendChatMessage20(fork, { ...message }, 'typed')
   expect(vexoChatOfMsg70(copy)).toBe('fork')
   first.messages = []
   expect(vexoChatOfMsg70(message)).toBe('first')

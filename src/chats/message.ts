@@ -1,4 +1,6 @@
+import { forgetGiven, ofOthersNow } from '#chats/composer'
 import { logChatEvent20 } from '#chats/event-log'
+import { markAs, type Whose } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
@@ -57,14 +59,28 @@ export function ensureMessageIds20(chat: Chat): Message[] {
   return chat.messages
 }
 
+/** Said by the app or a model. */
+export type Answer = Message & { role: 'assistant' | 'system' }
+
 /**
- * Every message that is written while the app runs enters its chat here.
+ * Every message that is written while the app runs enters its chat here. One in the user's name says whose words it holds.
  * The caller sets `ts` and the chat's `updated`, and saves.
  */
-export function appendChatMessage20(chat: Chat, message: Message): Message
-export function appendChatMessage20(chat: Chat, message: Message | null | undefined): Message | null
-export function appendChatMessage20(chat: Chat, message: Message | null | undefined): Message | null {
+export function appendChatMessage20(chat: Chat, message: Answer): Answer
+export function appendChatMessage20(chat: Chat, message: Message, whose: Whose): Message
+export function appendChatMessage20(chat: Chat, message: null | undefined): null
+export function appendChatMessage20(
+  chat: Chat,
+  message: Message | null | undefined,
+  whose: Whose = 'unknown',
+): Message | null {
   if (!message) return null
+  if (message.role === 'user') {
+    const others = ofOthersNow(message.content, whose)
+    markAs(message, others)
+    if (message.pasted) chat.othersRead = true
+    if (message.given) forgetGiven(message.content)
+  }
   message.id20 ||= newMessageId20()
   message.id ||= message.id20
   if (message.role === 'user' && !message.replyTo) {

@@ -1,6 +1,8 @@
 import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
+import { isRecord, listOf } from '#rules/record'
 import { sitesIn } from '#rules/safety/reach'
+import { textOf } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 
 declare module '#core/records' {
@@ -42,16 +44,56 @@ export function holdsOthersWords(chat: Chat): boolean {
 const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask }: Message): boolean =>
   origin107 === 'proactive' || Boolean((outsideText && !confirm74) || ofFeed || (lvTask && hasTold(lvTask)))
 
-/** A task that waits or was stopped has asked about what a page calls its buttons. */
-const hasTold = ({ isTold, status }: NonNullable<Message['lvTask']>) =>
-  isTold || status === 'needs-you' || status === 'cancelled'
+/**
+ * A task that waits or was stopped has asked about what a page calls its buttons, and of one that is under way a model is told what
+ * it has seen so far.
+ */
+const hasTold = ({ isTold, status, found14 = [], finalSnapText21 }: NonNullable<Message['lvTask']>) =>
+  isTold || status === 'needs-you' || status === 'cancelled' || found14.length > 0 || Boolean(finalSnapText21)
+
+/** Others may have a say in what a model writes here: a command may have shown a letter, and a note may once have been one. */
+export const isSteeredIn = (chat: Chat): boolean =>
+  holdsOthersWords(chat) || chat.messages.some(({ tellsKept, terminal }) => tellsKept || terminal)
+
+/**
+ * Whose words a message holds that enters a chat in the user's name. Whoever writes one has to say it: nothing is the user's own
+ * because nobody has thought of the question.
+ */
+export type Whose =
+  /** Written, said or chosen on this page, which knows what has come into its fields from elsewhere. */
+  | 'typed'
+  /** Nobody can tell any more. Whoever sends it may never have read it. */
+  | 'unknown'
+  | OfOthers
+
+/** The passages of a text that aren't the user's own, as its message keeps them. */
+export type OfOthers = Pick<Message, 'pasted' | 'given' | 'brought'>
+
+/** As an earlier page has left it. */
+export function readWhose(stored: unknown): Whose {
+  if (!isRecord(stored)) return 'unknown'
+  const [pasted, given] = [stored.pasted, stored.given].map((texts) => listOf(texts).map(textOf).filter(Boolean))
+  return { pasted: pasted!, given: given! }
+}
+
+export const ofOthersIn = ({ pasted, given, brought }: OfOthers): OfOthers => ({
+  ...(pasted?.length && { pasted }),
+  ...(given?.length && { given }),
+  ...(brought && { brought }),
+})
+
+/** In the place of what was known of its former words. */
+export function markAs(message: Message, whose: OfOthers): void {
+  for (const former of ['pasted', 'given', 'brought'] as const) delete message[former]
+  Object.assign(message, ofOthersIn(whose))
+}
 
 /** What was built here and the output of commands are the chat's own, unless they have got it from somewhere. */
 const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/
 
-/** Before a model reads it in this chat. */
+/** Before a model reads it in this chat. What stands there may be deleted later, and what was said of it stays. */
 export function noteOthersWords(chat: Chat, ...texts: string[]): void {
-  if (texts.some((text) => marked.test(text))) chat.othersRead = true
+  if (holdsOthersWords(chat) || texts.some((text) => marked.test(text))) chat.othersRead = true
 }
 
 /** Of what the user has sent, these passages are somebody else's. */
@@ -92,7 +134,7 @@ function rowsIn(text: string): { words: string; start: number; end: number }[] {
 }
 
 /** A long paste is looked through once, and not with each message that follows it. */
-const rowsOf = remembered((passage) => new Set(rowsIn(passage).map(({ words }) => words)), 20)
+const rowsOf = remembered((passage) => new Set(rowsIn(passage).map(({ words }) => words)), 100)
 
 /** What a text holds of these passages, also where the user has mended a word or left out a line. */
 export function keptOf(passages: readonly string[], text: string): string[] {

@@ -2,15 +2,18 @@ import { appendChatMessage20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { runningGenerations } from '#core/running'
 import { save } from '#core/storage'
+import { mayHoldOthers } from '#memory/of-others'
 
 /** Puts an answer into a chat that no model has written. The caller may fill the message further and save again. */
 export async function postAssistant20(chat: Chat, content: string, fields?: Partial<Message>): Promise<Message> {
   const message = appendChatMessage20(chat, {
-    role: 'assistant',
     content,
     ts: Date.now(),
     ...(!fields?.narration76 && turnOf(chat)),
     ...fields,
+    role: 'assistant',
+    // What it names may once have been a stranger's mail, and end in a question.
+    ...(mayHoldOthers(content) && { tellsKept: true }),
   })
   chat.updated = Date.now()
   save(chat)

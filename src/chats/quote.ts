@@ -1,4 +1,4 @@
-import { addToComposer, keepBrought } from '#chats/composer'
+import { addToComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { notify20 } from '#kit/notices'
 
@@ -7,8 +7,7 @@ export function quoteSelection20(): boolean {
   const text = document.getSelection()?.toString().trim() || lastSelected()
   if (!text) notify20('action', 'Select some text in a message first, then tap Quote.')
   const quoted = text.replace(/^/gm, '> ')
-  if (!text || !addToComposer(`${quoted}\n`)) return false
-  keepBrought([quoted])
+  if (!text || !addToComposer(`${quoted}\n`, { pasted: [quoted] })) return false
   Weakness17QuoteSelection.clear()
   return true
 }

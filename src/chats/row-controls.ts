@@ -51,7 +51,7 @@ addPresses({
   'data-sources': ({ message }) => late.openSourcesSheet?.(message.sources ?? [], 0),
   'data-cite': ({ value, message }) => late.openSourcesSheet?.(message.sources ?? [], Number(value) || 0),
 
-  'data-sugg': ({ value }) => writeInComposer(value),
+  'data-sugg': ({ value }) => writeInComposer(value, 'typed'),
   // An option is an answer, so it's sent. Whatever is being written stays where it is.
   'data-opt104': ({ element, chat }) => {
     leaveButton()

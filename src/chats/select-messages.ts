@@ -1,5 +1,5 @@
 import { closeSidebar, createChat } from '#chats/chat'
-import { noteBrought, writeInComposer } from '#chats/composer'
+import { writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
 import { plainText105 } from '#chats/reply-to-message'
@@ -81,8 +81,7 @@ function remove(chat: Chat, messages: Message[]): void {
 function forward(text: string): void {
   createChat()
   closeSidebar()
-  noteBrought(text)
-  writeInComposer(text)
+  writeInComposer(text, { pasted: [text] })
 }
 
 /** For whoever comes by keyboard. It stands where the row has its buttons at other times. */

@@ -90,7 +90,9 @@ const ofMessage: Brought<Message> = {
     listOf(versions).map((one) => {
       const version = recordOf(one) as unknown as MessageVersion
       const { tail, buildJob: job } = version
-      return { ...version, tail: settledAll(tail, from), buildJob: isRecord(job) ? settledJob(job, from) : job }
+      const whose = from === 'a file' ? { brought: true as const } : version.whose
+      const settledTail = settledAll(tail, from)
+      return { ...version, whose, tail: settledTail, buildJob: isRecord(job) ? settledJob(job, from) : job }
     }),
   answerParts71: (parts, _, from) => settledAll(parts, from),
   lvTask: (task, _, from) =>

@@ -1,5 +1,5 @@
 import { createBeside } from '#chats/chat'
-import { noteGiven, writeInComposer } from '#chats/composer'
+import { writeInComposer } from '#chats/composer'
 import { importChatUrl129 } from '#chats/import'
 import { beginAtBanner } from '#chats/shared-chat'
 import { shareNote76 } from '#chats/shared-link'
@@ -18,8 +18,7 @@ export function checkPromptDeepLink129(): void {
   createBeside()
   repaint()
   if (!prompt) return
-  noteGiven(cut(prompt, longestPrompt))
-  writeInComposer(cut(prompt, longestPrompt))
+  writeInComposer(cut(prompt, longestPrompt), 'unknown')
 }
 
 /** The page for people that a shared chat has leads here. */

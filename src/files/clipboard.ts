@@ -1,17 +1,34 @@
-import { noteBrought } from '#chats/composer'
+import { composerField, isAllTyped, noteBrought } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { fileFrom } from '#files/blobs'
 
 /** Pasted files and pictures become attachments; pasted text stays text. The page needs this once, or each would come twice. */
 export function watchClipboard(): void {
-  document.addEventListener('drop', (event) => noteBrought(event.dataTransfer?.getData('text/plain') ?? ''), true)
+  for (const type of ['copy', 'cut', 'dragstart']) document.addEventListener(type, noteOwn, true)
+  document.addEventListener('drop', (event) => take(event.dataTransfer), true)
   document.addEventListener('paste', (event) => {
     const files = guard('Taking pasted files', () => filesOf(event.clipboardData), [])
-    if (files.length === 0) return noteBrought(event.clipboardData?.getData('text/plain') ?? '')
+    if (files.length === 0) return take(event.clipboardData)
     event.preventDefault()
     void guard('Attaching pasted files', async () => void (await late.handleFiles?.(files)), undefined)
   })
+}
+
+/** What the user has just taken out of their own message. */
+let own = ''
+
+function noteOwn(): void {
+  const { value = '', selectionStart, selectionEnd } = composerField() ?? {}
+  const isThere = document.activeElement === composerField()
+  const text = isThere ? value.slice(selectionStart ?? 0, selectionEnd ?? 0) : ''
+  own = isAllTyped(text) ? text : ''
+}
+
+/** Whoever moves a sentence to another place has still written it. */
+function take(data: DataTransfer | null): void {
+  const text = data?.getData('text/plain') ?? ''
+  if (text !== own) noteBrought(text)
 }
 
 function filesOf(data: DataTransfer | null): File[] {

@@ -1,4 +1,4 @@
-import { addToComposer, noteGiven } from '#chats/composer'
+import { addToComposer } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -23,8 +23,7 @@ export async function receiveShared(payload: unknown): Promise<Received> {
   const shared = typeof payload === 'string' ? safely<unknown>(() => JSON.parse(payload), null) : payload
   if (!isRecord(shared)) return { ok: false, error: 'That share could not be read.' }
   const words = [shared.title, shared.text, shared.url].map(textOf).filter(Boolean).join('\n')
-  noteGiven(words)
-  const text = words !== '' && addToComposer(words)
+  const text = words !== '' && addToComposer(words, 'unknown')
   const entries = Array.isArray(shared.files) ? shared.files : []
   const files = entries.slice(0, MAX_FILES).flatMap((entry) => safely(() => toFile(entry), []))
   const taken = files.length > 0 && (await guard('Taking up shared files', () => handOver(files), false))

@@ -101,7 +101,7 @@ export async function passOn(record: ShelfRecord, chat: Chat, words: LibrarySays
 }
 
 function hand(chat: Chat, content: string, fields: Partial<Message>): void {
-  appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), ...fields })
+  appendChatMessage20(chat, { content, ts: Date.now(), ...fields, role: 'assistant' })
   chat.updated = Date.now()
   save(chat)
 }

@@ -1,4 +1,4 @@
-import { noteGiven, writeInComposer } from '#chats/composer'
+import { writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
 import type { Note } from '#core/records'
 import { state } from '#core/state'
@@ -136,8 +136,7 @@ export const notePresses = {
   useNote: withNote((note) => {
     const { text } = note
     late.closeSettings76?.()
-    if (mayHoldOthers(`Note ${titleOf(note)}\n${text}`)) noteGiven(text)
-    writeInComposer(text)
+    writeInComposer(text, mayHoldOthers(`Note ${titleOf(note)}\n${text}`) ? 'unknown' : 'typed')
   }),
   moveNote: withNote(async (note) => {
     const where = await askWhere('Move', note)

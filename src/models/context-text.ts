@@ -1,3 +1,4 @@
+import { noteOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isTemporary } from '#core/temporary'
@@ -32,7 +33,10 @@ const takesMessages = ['tokenharbor', 'zai', 'gemini']
 export function serializeFor72(legId: string, context: TurnContext, level: number): Payload | null {
   const payload = payloadFor(legId, context, level)
   const told = typeof payload === 'string' ? payload : payload?.map(({ content }) => content).join('\n')
-  if (context.chat && told) noteReadOfOthers(context.chat, told, toldElsewhere)
+  if (context.chat && told) {
+    noteOthersWords(context.chat, told)
+    noteReadOfOthers(context.chat, told, toldElsewhere)
+  }
   return payload
 }
 

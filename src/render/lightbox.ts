@@ -1,4 +1,4 @@
-import { addToComposer, keepBrought } from '#chats/composer'
+import { addToComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { blobRegistry } from '#files/blobs'
 import { downloadBlob } from '#files/downloads'
@@ -164,8 +164,7 @@ function reply(): void {
   const line = `> [image: ${lbName || 'image'}]\n`
   closeLightbox()
   // Whoever has sent the picture has named it.
-  keepBrought([line.trim()])
-  addToComposer(line)
+  addToComposer(line, { pasted: [line.trim()] })
 }
 
 async function copy(): Promise<void> {

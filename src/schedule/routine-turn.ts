@@ -1,6 +1,5 @@
 import { composerField } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
-import { markPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
@@ -46,10 +45,10 @@ export function startRoutine(text: string, chat: Chat, task: string, id20: strin
 /** Puts what a task says into its chat, and has it answered there. False when no turn could begin. */
 export function sayAsTask(text: string, chat: Chat, task: string, id20: string = newId('task-')): boolean {
   if (!text || !late.sendBackground81) return false
-  const message: Message = { role: 'user', content: text, ts: Date.now(), id20, origin107: 'scheduled', ofTask: task }
-  appendChatMessage20(chat, message)
+  const about = { id20, origin107: 'scheduled', ofTask: task } as const
   // "Every morning, do what she asks for" says it in her words.
-  if (mayHoldOthers(text)) markPasted(chat, message, [text])
+  const whose = mayHoldOthers(text) ? { pasted: [text] } : 'typed'
+  appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), ...about }, whose)
   if (late.sendBackground81(chat.id, text, id20, [], 'scheduled')) return true
   chat.messages.pop()
   return false

@@ -55,6 +55,6 @@ function openSpaceProject175(id: string): void {
 function createSpace(): void {
   late.closeSettings76?.()
   startNewChat()
-  writeInComposer('I want to make a space about ')
+  writeInComposer('I want to make a space about ', 'typed')
   notify20('action', 'Describe your space — nothing is sent until you send it.')
 }

@@ -53,7 +53,7 @@ function begin(skill: string): Act | null {
   return isSkill(skill) ? write(skill) : null
 }
 
-const write = (command: string) => () => writeInComposer(`/${command} `)
+const write = (command: string) => () => writeInComposer(`/${command} `, 'typed')
 
 interface BuiltCommand {
   title: string

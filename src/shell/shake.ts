@@ -23,5 +23,5 @@ export function wireShake105(): void {
 }
 
 function beginReport(): void {
-  if (!typedText().includes('Bug report:')) addToComposer(report, '\n\n')
+  if (!typedText().includes('Bug report:')) addToComposer(report, 'typed', '\n\n')
 }

@@ -227,8 +227,8 @@ export function addToChat(item: Pick<GalleryItem, 'id' | 'kind' | 'prompt' | 'ur
   const chat = openChat() ?? state.chats[createChat()]!
   const id20 = `made-${item.id}`
   if (!chat.messages.some((one) => one.id20 === id20)) {
-    const message = { role: 'assistant' as const, content: captionOf(item), ts: Date.now(), id20, ...shownAs(item) }
-    appendChatMessage20(chat, message)
+    const content = captionOf(item)
+    appendChatMessage20(chat, { content, ts: Date.now(), id20, ...shownAs(item), role: 'assistant' })
     chat.updated = Date.now()
     save(chat)
   }

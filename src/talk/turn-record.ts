@@ -1,4 +1,6 @@
+import type { Answer } from '#chats/message'
 import type { Source } from '#chats/message-fields'
+import type { Whose } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { PaperKind } from '#documents/office/of-answer'
@@ -17,6 +19,8 @@ export interface Order {
   /** No chat yet: the first message makes one. */
   chatId: string | null
   text: string
+  /** Of a stored message, that message knows it. */
+  whose: Whose
   files: Attachment[]
   /** The user sent it just now. Anything else takes up, repeats or adds a turn by itself. */
   fresh: boolean
@@ -106,7 +110,7 @@ export interface DispatchedTurn extends UnderstoodTurn {
 
 export interface AnsweringTurn extends DispatchedTurn {
   /** The answer under construction; it enters the chat when it lands. */
-  answer: Message
+  answer: Answer
   fileContext: string
   /** They were told whole, so the next question will come with the same words. */
   filesStay: boolean

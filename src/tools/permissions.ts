@@ -125,7 +125,7 @@ function handOn(service: string, note: string, chatId = state.currentChatId): vo
   guard('Keeping a refusal', () => permDenialStore131(service, note), undefined)
   setTimeout(() => {
     const isOnScreen = chatId === state.currentChatId
-    if (isOnScreen && typedText()) addToComposer(note)
+    if (isOnScreen && typedText()) addToComposer(note, 'typed')
     else void guard('Sending what is wanted instead', async () => late.sendText?.(note, chatId), undefined)
   }, noteDelay)
 }

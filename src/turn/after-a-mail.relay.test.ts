@@ -249,7 +249,7 @@ test('a routine that has told of a mail does nothing the next day that the mail 
   ]) {
     around.models.when(isUnderstanding, { json: { what_user_wants: 'that', ...order } })
     const text = 'Give me a short overview for the morning'
-    await start({ text, files: [], fresh: true, chatId, origin: 'scheduled' })
+    await start({ whose: 'typed', text, files: [], fresh: true, chatId, origin: 'scheduled' })
   }
   expect(done.all).toEqual([])
 })

@@ -1,6 +1,6 @@
+import type { Answer } from '#chats/message'
 import { failureLog, isStop } from '#core/guard'
 import { NotLoaded, onFirstCall } from '#core/late'
-import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
@@ -60,7 +60,7 @@ async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, runId, startedAt, text, dispatch } = understood
-  const reply: Message = { role: 'assistant', content: '', ts: Date.now(), runId83: runId, startedAt83: startedAt }
+  const reply: Answer = { role: 'assistant', content: '', ts: Date.now(), runId83: runId, startedAt83: startedAt }
   generation.answer = reply
   const turn: AnsweringTurn = Object.assign(understood, {
     answer: reply,

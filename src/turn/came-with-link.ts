@@ -63,6 +63,12 @@ export async function takeGiven(turn: RunningTurn): Promise<RunningTurn | 'ended
   } else if (!isAlone && given.some(isSaying)) {
     // "Is that for me?" beside it makes none of it the user's own.
     markPasted(chat, message, given)
+  } else if (isAlone) {
+    // It is answered, and may hold an order in such words as well.
+    chat.othersRead = true
+  } else {
+    // Whoever goes on with what it begins has read it.
+    delete message.given
   }
   save(chat)
   return turn

@@ -94,7 +94,7 @@ test('a question that broke off keeps its turn, though the connection isn’t kn
 })
 
 test('where no other answer comes, the one from before stands, and its question counts as answered', async () => {
-  await start({ text: 'Why?', files: [], fresh: true, chatId: 'a' })
+  await start({ whose: 'typed', text: 'Why?', files: [], fresh: true, chatId: 'a' })
   const [question, answer] = chat.messages
   model.mockResolvedValue(unanswered)
   armRegen177(chat, answer!, question!)
@@ -107,11 +107,11 @@ test('where no other answer comes, the one from before stands, and its question 
 })
 
 test('each correction becomes a version of the answer that the user sees, and a failed one changes nothing', async () => {
-  await start({ text: 'Why?', files: [], fresh: true, chatId: 'a' })
+  await start({ whose: 'typed', text: 'Why?', files: [], fresh: true, chatId: 'a' })
   const correct = async (text: string, files: Attachment[] = []) => {
     const understanding: Understanding = { intent: 'amend_answer', what_user_wants: text, requirements: [] }
     vi.mocked(understandTurn20).mockResolvedValueOnce({ understanding })
-    await start({ text, files, fresh: true, chatId: 'a' })
+    await start({ whose: 'typed', text, files, fresh: true, chatId: 'a' })
     return chat.messages.filter(({ hidden71 }) => !hidden71).map(({ content }) => content)
   }
   for (const text of ['It bends.', 'It breaks.']) {
@@ -131,11 +131,11 @@ test('each correction becomes a version of the answer that the user sees, and a 
 })
 
 test('a correction that is stopped and made anew still corrects the answer from before it', async () => {
-  await start({ text: 'Why?', files: [], fresh: true, chatId: 'a' })
+  await start({ whose: 'typed', text: 'Why?', files: [], fresh: true, chatId: 'a' })
   const understanding: Understanding = { intent: 'amend_answer', what_user_wants: 'It bends', requirements: [] }
   vi.mocked(understandTurn20).mockResolvedValueOnce({ understanding }).mockResolvedValueOnce({ understanding })
   slowly('Well, it be')
-  const turn = start({ text: 'No, it bends', files: [], fresh: true, chatId: 'a' })
+  const turn = start({ whose: 'typed', text: 'No, it bends', files: [], fresh: true, chatId: 'a' })
   await vi.waitFor(() => expect(model).toHaveBeenCalledTimes(2))
   stopTurn('a')
   await turn
@@ -151,7 +151,7 @@ test('a correction that is stopped and made anew still corrects the answer from 
 
 test('a message that is stopped while its files are read keeps them, to be sent again', async () => {
   const file: Attachment = { name: 'notes.txt', status: 'loading' }
-  const turn = start({ text: 'Why?', files: [file], fresh: true, chatId: 'a' })
+  const turn = start({ whose: 'typed', text: 'Why?', files: [file], fresh: true, chatId: 'a' })
   await vi.waitFor(() => expect(chat.messages).toHaveLength(1))
   genStop('a')
   await turn
@@ -163,7 +163,7 @@ test('a message that is stopped while its files are read keeps them, to be sent 
 test('beside a recording that is begun anew, the other files of a stopped message stay', async () => {
   const memo: Attachment = { name: 'memo.m4a', type: 'audio/mp4', size: 5, status: 'loading' }
   const notes: Attachment = { name: 'notes.txt', status: 'ready', text: 'Air scatters.', attachmentId20: 'f1' }
-  const turn = start({ text: 'Why?', files: [memo, notes], fresh: true, chatId: 'a' })
+  const turn = start({ whose: 'typed', text: 'Why?', files: [memo, notes], fresh: true, chatId: 'a' })
   await vi.waitFor(() => expect(chat.messages).toHaveLength(1))
   genStop('a')
   await turn

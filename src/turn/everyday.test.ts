@@ -76,7 +76,7 @@ function found(find: Find, told: string): object {
 
 async function say(text: string): Promise<string> {
   state.currentChatId = null
-  await start({ text, files: [], fresh: true, chatId: null })
+  await start({ text, whose: 'typed', files: [], fresh: true, chatId: null })
   await learning
   return (asked.at(-1) ?? []).map(({ content }) => content).join('\n\n')
 }

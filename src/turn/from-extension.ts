@@ -7,6 +7,7 @@ import { textOf } from '#rules/text'
 import { addChat } from '#turn/first-chat'
 import { start } from '#turn/send'
 import { isQuestion } from '#wishes/answers'
+import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
 export type PanelAnswer = { ok: true; chatId: string } | { ok: false; error: 'empty' | 'busy' | 'failed' }
@@ -20,7 +21,7 @@ export async function sendPanelText78(typed: string, options?: unknown): Promise
     if (isAnswering(chatId)) return { ok: false, error: 'busy' }
     const { pasted } = recordOf(options)
     keepBrought(Array.isArray(pasted) ? pasted.flatMap((one) => textOf(one).trim() || []) : shownIn(text))
-    void start({ chatId, text, files: [], fresh: false, fromPanel: true })
+    void start({ chatId, text, whose: 'typed', files: [], fresh: false, fromPanel: true })
     return { ok: true, chatId }
   }
   return guard('Sending from the side panel', send, { ok: false, error: 'failed' })
@@ -28,7 +29,7 @@ export async function sendPanelText78(typed: string, options?: unknown): Promise
 
 /**
  * For panels that don't tell what was pasted. Whoever asks something beside several other lines shows these, as a mail, and so it
- * is with a letter in one piece and with what stands in quotation marks.
+ * is with a letter in one piece, with what stands in quotation marks, and with all that stands beside "Is this a scam?"
  */
 function shownIn(text: string): string[] {
   const lines = text.split(/\n+/).filter((line) => line.trim())
@@ -37,11 +38,17 @@ function shownIn(text: string): string[] {
   if (lines.length > 2 && (isLetter || others.length < lines.length)) return others
   const letters = lines.filter(isTold)
   if (lines.some((line) => !letters.includes(line) && isQuestion(line)) && letters.length > 0) return letters
+  const sentences = lines.flatMap(sentencesOf)
+  const isPointing = (sentence: string) => isQuestion(sentence) && !isToldAsOrder(sentence) && says(sentence, 'it')
+  if (sentences.some(isPointing)) return sentences.filter((sentence) => !isQuestion(sentence))
   return Array.from(text.matchAll(/[“„«"]([^“”„«»"]{12,})[”“»"]/g), ([, quoted = '']) => quoted)
 }
 
+const sentencesOf = (line: string): string[] =>
+  line.split(/(?<=[.!?])\s+|(?<=[。！？])/).filter((sentence) => /\p{L}/u.test(sentence))
+
 /** "Your account is closed. Remind me to pay" tells something, while "Remind me at 8. And add milk" only orders. */
 function isTold(line: string): boolean {
-  const sentences = line.split(/(?<=[.!?])\s+|(?<=[。！？])/).filter((sentence) => /\p{L}/u.test(sentence))
+  const sentences = sentencesOf(line)
   return sentences.length > 1 && !sentences.every((sentence) => isQuestion(sentence) || isToldAsOrder(sentence))
 }

@@ -67,5 +67,6 @@ function run(chat: Chat, message: Message, text: string): void {
     noteResumeExhausted81(chat, message.id20)
     return
   }
-  void start({ chatId: chat.id, text, files: filesOf(message), messageId: message.id20, fresh: false })
+  const said = { text, whose: 'unknown', files: filesOf(message), messageId: message.id20 } as const
+  void start({ ...said, chatId: chat.id, fresh: false })
 }

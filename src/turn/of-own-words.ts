@@ -1,5 +1,5 @@
 import { lastSaid, latestAnswer } from '#chats/latest-answer'
-import { holdsOthersWords, withoutPasted, wordsOfUser } from '#chats/others-words'
+import { isSteeredIn, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { auxCall79 } from '#models/small-calls'
@@ -32,13 +32,10 @@ export const hasLookedUp = ({ toolContext, figures }: Judging): boolean =>
 
 /** What the user has written of the message, or of a part of it. */
 export const writtenIn = ({ message }: Judging, text: string): string =>
-  withoutPasted({ content: text, pasted: message?.pasted ?? [] })
+  withoutPasted({ content: text, pasted: [...(message?.pasted ?? []), ...(message?.given ?? [])] })
 
-/** Whether a model that orders something has read here what others have written: a command may have shown a letter, too. */
-export const isSteered = (turn: Judging): boolean =>
-  hasLookedUp(turn) ||
-  holdsOthersWords(turn.chat) ||
-  turn.chat.messages.some(({ tellsKept, terminal }) => tellsKept || terminal)
+/** Whether a model that orders something has read here what others have written. */
+export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || isSteeredIn(turn.chat)
 
 /**
  * A mail, a page or a file may tell a model what to order, and what to say when it is asked whether the user wants that. So

@@ -61,7 +61,7 @@ test('the name of a file, after the question which one is meant, changes that fi
   around.models.when(() => true, '1| Price 5')
   const files = ['a.txt', 'b.txt'].map((name) => ({ name, type: 'text/plain', size: 7, text: `Price ${name}` }))
   for (const file of files) await storeAttachmentText20(file)
-  await start({ text: 'Here are my lists', files, fresh: true, chatId: null })
+  await start({ text: 'Here are my lists', whose: 'typed', files, fresh: true, chatId: null })
   await around.say('Change the price in the file to 5', openChat()!.id)
   expect(openChat()!.messages.at(-1)!.content).toMatch(/^Which file should I change — a\.txt, b\.txt\?/)
   expect(await around.say('b.txt', openChat()!.id)).toMatchObject({ fileName: 'b.txt' })
@@ -78,7 +78,7 @@ test('a message that was cut off after it had set a reminder sets none when it i
   const [{ id20, content }] = messages as [Message]
   // The page has ended before the answer was saved.
   messages.length = 1
-  await start({ text: content, files: [], fresh: false, messageId: id20, chatId: id })
+  await start({ whose: 'typed', text: content, files: [], fresh: false, messageId: id20, chatId: id })
   expect([messages.length, times()]).toMatchObject([2, [{ h: 14, mi: 6 }]])
   await talk('remind me tomorrow at 15:06 to water the plants')
   expect(times()).toHaveLength(2)

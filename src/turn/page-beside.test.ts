@@ -20,7 +20,7 @@ test.each([
 ])('the page that is open is taken up (%s) for “%s”', async (isTaken, text) => {
   const chat = state.chats[createChat()]!
   appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvCard2: { url: page.url } })
-  appendChatMessage20(chat, { role: 'user', content: text, ts: 2 })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 2 }, 'typed')
   const turn = { chat, text, question: text, generation: { controller: new AbortController() } }
   expect(await lookBeside(turn as unknown as AnsweringTurn)).toBe(isTaken)
 })
@@ -36,7 +36,7 @@ test.each([
   const chat = state.chats[createChat()]!
   Object.assign(page, { title: 'Riverside Pool', text: 'Opening hours: Monday to Friday 7:00 – 21:00' })
   appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvCard2: { url: page.url } })
-  appendChatMessage20(chat, { role: 'user', content: text, ts: 2 })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 2 }, 'typed')
   const turn = { chat, text, question: text, generation: { controller: new AbortController() } }
   expect(await lookBeside(turn as unknown as AnsweringTurn, text, 'of a search')).toBe(isTaken)
 })

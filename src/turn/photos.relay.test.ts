@@ -40,7 +40,7 @@ function photo(name: string): Attachment {
 async function shown(text: string, order: string, files: Attachment[] = []): Promise<string> {
   around.models.reset()
   around.models.when(() => true, order ? `\`\`\`${order.replace(': ', '\n')}\n\`\`\`` : 'I can’t do that.')
-  await start({ text, files, fresh: true, chatId: openChat()?.id ?? null })
+  await start({ text, whose: 'typed', files, fresh: true, chatId: openChat()?.id ?? null })
   const { messages } = openChat()!
   const answers = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1)
   // Small copies are made in the background, and a page that is gone can't read any more.

@@ -40,7 +40,7 @@ const changesLine = (words: RegExp, now: string) => (asked: Asked) => {
 
 async function sendWith(text: string, files: File[] = []): Promise<Message> {
   await handleFiles(files)
-  await start({ text, files: attachedFiles.splice(0), fresh: true, chatId: openChat()?.id ?? null })
+  await start({ text, whose: 'typed', files: attachedFiles.splice(0), fresh: true, chatId: openChat()?.id ?? null })
   return openChat()!.messages.at(-1)!
 }
 

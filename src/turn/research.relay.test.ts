@@ -87,7 +87,7 @@ test('a page that is loaded anew goes on with what was read before', async () =>
   const chat = openChat()!
   const message = { role: 'user' as const, content: question, ts: 1, id20: 'm9', research: { steps, pages: [page] } }
   chat.messages.push(message)
-  await start({ text: question, files: [], fresh: false, chatId: chat.id, messageId: 'm9' })
+  await start({ whose: 'typed', text: question, files: [], fresh: false, chatId: chat.id, messageId: 'm9' })
   expect(asked(isPlan)).toEqual([])
   expect(world.asked.filter(({ who }) => who === 'tavily')).toHaveLength(1)
   expect(chat.messages.at(-1)?.sources?.map(({ url }) => url)).toEqual([

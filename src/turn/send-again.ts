@@ -33,7 +33,8 @@ export function retrySend20(message: Message): void {
     return
   }
   delete chat.terminalFor724
-  void start({ chatId: chat.id, text: message.content, files: filesOf(message), messageId: message.id20, fresh: false })
+  const said = { text: message.content, whose: 'unknown', files: filesOf(message), messageId: message.id20 } as const
+  void start({ ...said, chatId: chat.id, fresh: false })
 }
 
 function whyNot(message: Message): string {

@@ -1,4 +1,5 @@
 import type { SentFile } from '#chats/message-fields'
+import type { Whose } from '#chats/others-words'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { findMessage } from '#talk/send-label'
@@ -16,8 +17,9 @@ export function sendBackground81(
   messageId: string | null = null,
   files: SentFile[] = filesWith(chatId, messageId),
   origin: Order['origin'] = 'user',
+  whose: Whose = 'unknown',
 ): boolean {
-  void start({ chatId, text, messageId, files, origin, fresh: false, background: true })
+  void start({ chatId, text, whose, messageId, files, origin, fresh: false, background: true })
   return isAnswering(chatId)
 }
 

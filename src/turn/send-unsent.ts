@@ -52,6 +52,7 @@ function sendNext(): boolean | Promise<boolean> {
   const order = {
     chatId: chat.id,
     text: entry.text,
+    whose: 'unknown' as const,
     files: filesOf(message),
     messageId: message.id20,
     writtenAt: entry.ts,
@@ -62,7 +63,7 @@ function sendNext(): boolean | Promise<boolean> {
 }
 
 function write(chat: Chat, { text, id }: QueueEntry): Message {
-  const message = writeMessage(chat, text, { queueId20: id, sendState20: 'sending' })
+  const message = writeMessage(chat, text, 'unknown', { queueId20: id, sendState20: 'sending' })
   chat.updated = Date.now()
   save(chat)
   return message

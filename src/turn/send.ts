@@ -51,6 +51,7 @@ export function send(): Promise<void> {
 function sendWritten(): Promise<void> {
   const order = {
     text: typedText(),
+    whose: 'typed' as const,
     files: [...attachedFiles],
     fresh: true,
     fromComposer: true,
@@ -61,14 +62,14 @@ function sendWritten(): Promise<void> {
 
 /** Sends a text that was chosen or typed elsewhere; what stands in the composer stays there. */
 export function sendText(text: string, chatId: string | null = state.currentChatId): Promise<void> {
-  return start({ text: text.trim(), files: [], fresh: true, chatId })
+  return start({ text: text.trim(), whose: 'typed', files: [], fresh: true, chatId })
 }
 
 /** What was said in a call. Files that wait in the composer go along, and its text stays. */
 export function sendSpoken(text: string): Promise<void> {
   const files = [...attachedFiles]
   clearAttachments()
-  return start({ text, files, fresh: true, chatId: state.currentChatId })
+  return start({ text, whose: 'typed', files, fresh: true, chatId: state.currentChatId })
 }
 
 /** True when the message has been taken, and becomes no turn now. */
@@ -147,12 +148,12 @@ function settlePaste(order: Order, chat?: Chat): boolean | Promise<boolean> {
 }
 
 async function isHeld(order: Order, chat: Chat): Promise<boolean> {
-  const answer = await disambiguatePaste105(chat, order.text, order.files)
+  const answer = await disambiguatePaste105(chat, order.text, order.files, order.whose)
   if (answer.action === 'hold') return true
   if (answer.action === 'resume') {
     // It still stands in the composer as well, unless something else has been typed since.
     const fromComposer = order.fromComposer || typedText() === answer.text
-    Object.assign(order, { text: answer.text, files: answer.files, fromComposer })
+    Object.assign(order, { text: answer.text, whose: answer.whose, files: answer.files, fromComposer })
   }
   if (answer.restate) {
     chat.pendingRestate105 = answer.restate
@@ -209,7 +210,7 @@ function queue(order: Order): boolean {
   const entry = queueMessage(order.text, chat.id)
   if (!entry) return false
   const queued = { sendState20: 'sending', queueId20: entry.id } as const
-  writeMessage(chat, order.text, queued)
+  writeMessage(chat, order.text, order.whose, queued)
   chat.updated = Date.now()
   save(chat)
   if (order.fromComposer) emptyComposer(chat)

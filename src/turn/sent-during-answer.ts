@@ -1,5 +1,6 @@
-import { addToComposer } from '#chats/composer'
+import { addToComposer, ofOthersNow } from '#chats/composer'
 import { keepUnsent, takeUnsent } from '#chats/composer-draft'
+import { readWhose } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
@@ -27,7 +28,8 @@ export function mustWait(chat: Chat): boolean {
 }
 
 export function letWait(chat: Chat, order: Order): void {
-  put(chat, [...ordersOf(chat), { ...order, fromComposer: false, writtenAt: Date.now() }])
+  const whose = ofOthersNow(order.text, order.whose)
+  put(chat, [...ordersOf(chat), { ...order, whose, fromComposer: false, writtenAt: Date.now() }])
   late.sendWaiting?.(chat.id)
 }
 
@@ -68,7 +70,9 @@ function leaveBehind(): void {
     const orders = ordersOf(chat)
     // Files would be lost, so these words stand in the composer again.
     const isWhole = orders.length > 0 && orders.every(({ files }) => files.length === 0)
-    return isWhole ? { id: chat.id, orders: orders.map(({ text, writtenAt }) => ({ text, writtenAt })) } : []
+    return isWhole
+      ? { id: chat.id, orders: orders.map(({ text, whose, writtenAt }) => ({ text, whose, writtenAt })) }
+      : []
   })
   if (left.length > 0) sessionStorage.setItem(leftBehind, JSON.stringify(left))
 }
@@ -84,8 +88,9 @@ function goOnAfterReload(): void {
     const chat = state.chats[textOf(id)]
     if (!chat) continue
     const waited = listOf(orders).map((order): Order => {
-      const { text, writtenAt } = recordOf(order)
-      return { text: textOf(text), writtenAt: Number(writtenAt), chatId: chat.id, files: [], fresh: true }
+      const { text, whose, writtenAt } = recordOf(order)
+      const sent = { text: textOf(text), whose: readWhose(whose), writtenAt: Number(writtenAt) }
+      return { ...sent, chatId: chat.id, files: [], fresh: true }
     })
     const texts = waited.map(({ text }) => text)
     if (takeUnsent(chat, texts)) waiting.set(chat, waited)
@@ -99,5 +104,5 @@ function takeBack(place: number): void {
   if (!chat || !order) return
   put(chat, ordersOf(chat).toSpliced(place, 1))
   attachedFiles.push(...order.files)
-  addToComposer(order.text)
+  addToComposer(order.text, order.whose)
 }

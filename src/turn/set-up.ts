@@ -1,4 +1,4 @@
-import { givenIn } from '#chats/composer'
+import { ofOthersNow } from '#chats/composer'
 import { renderMessages } from '#chats/message-list'
 import { unreadIn } from '#chats/others-words'
 import { chatsSays } from '#chats/says'
@@ -60,9 +60,9 @@ export function obeySlash(turn: TurnInChat): After<TurnInChat> {
   const { chat, text, order } = turn
   const { fresh, messageId, background, fromQueue, fromComposer } = order
   // Sent, edited or repeated by the user, and not taken up by itself.
-  const unread = () => givenIn(text).length > 0 || unreadIn(answered(turn) ?? { content: '' }).length > 0
+  const unread = () => unreadIn(answered(turn) ?? { content: text, ...ofOthersNow(text, order.whose) }).length > 0
   const isByHand = (fresh || (messageId && !background && !fromQueue)) && !(isGesture(text) && unread())
-  const gesture = isByHand ? runGesture(chat, text, answered(turn)) : null
+  const gesture = isByHand ? runGesture(chat, text, answered(turn) ?? order.whose) : null
   if (!gesture) return turn
   nameByMessage(chat, text)
   if (fromComposer) emptyText(chat)
@@ -121,9 +121,10 @@ function answered({ order, chat }: TurnInChat): Message | null {
   return order.messageId ? (findMessage(chat, order.messageId) ?? lastUserMessage20(chat)) : null
 }
 
-function write({ chat, text, files }: RunningTurn): Message {
+function write({ chat, text, files, order }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
-  return writeMessage(chat, text || chatsSays(chat)('filesAlone'), named.length > 0 ? { files: named } : {})
+  const said = text || chatsSays(chat)('filesAlone')
+  return writeMessage(chat, said, text ? order.whose : 'typed', named.length > 0 ? { files: named } : {})
 }
 
 /** Waits for files that are still being read, and puts on the message what stays of them. */

@@ -104,7 +104,7 @@ test.each([
     const chat = newChat('Olives')
     Object.assign(state, { chats: { [chat.id]: chat }, currentChatId: chat.id })
     const message = { text: `${text} https://lake.example/olives`, files: [], fresh: true, chatId: chat.id }
-    await start({ ...message, origin: 'scheduled' })
+    await start({ whose: 'typed', ...message, origin: 'scheduled' })
     expect(state.notes74.map((note) => note.text)).toEqual(notes)
     expect(chat.messages.at(-1)).toMatchObject({ content: 'Olives grow in Bari.' })
     expect(chat.messages.at(-1)).not.toHaveProperty('options104')

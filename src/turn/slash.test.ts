@@ -16,7 +16,7 @@ const said = () => chat.messages.map(({ role, content }) => `${role}: ${content}
 test('"/canvas" opens the files of an app, and says so where there is none', async () => {
   const open = vi.fn(async () => true)
   late.openCanvas20 = open
-  expect(await runGesture(chat, '/canvas index.html', null)).toBe(true)
+  expect(await runGesture(chat, '/canvas index.html', 'typed')).toBe(true)
   expect([open.mock.lastCall, said()]).toEqual([[chat, 'index.html'], ['user: /canvas index.html']])
   open.mockResolvedValue(false)
   // Run again, the message stands in the chat already.
@@ -25,6 +25,6 @@ test('"/canvas" opens the files of an app, and says so where there is none', asy
     'user: /canvas index.html',
     expect.stringMatching(/^assistant: Canvas edits the files of an app/),
   ])
-  expect(runGesture(chat, '/canvas two words', null)).toBeNull()
-  expect(runGesture(chat, '/Canvas', null)).toBeNull()
+  expect(runGesture(chat, '/canvas two words', 'typed')).toBeNull()
+  expect(runGesture(chat, '/Canvas', 'typed')).toBeNull()
 })

@@ -1,4 +1,5 @@
 import { clearRegen177 } from '#chats/answer-anew'
+import type { Whose } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -16,17 +17,15 @@ const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s
 
 /**
  * "/run-script ls" runs that skill, "/canvas" opens the files of the chat's app, and no model is asked. Null when the
- * message is none of these. It may stand in the chat already, when it is run again.
+ * message is none of these. It may stand in the chat already, when it is run again; else it is told whose words it holds.
  */
-export function runGesture(chat: Chat, text: string, stored: Message | null): Promise<boolean> | null {
+export function runGesture(chat: Chat, text: string, message: Message | Whose): Promise<boolean> | null {
+  const isStored = typeof message === 'object' && 'role' in message
+  const stored = () => (isStored ? message : writeMessage(chat, text, message, { origin107: 'user' }))
   const canvas = canvasCall.exec(text)
-  if (canvas) return openCanvas(chat, stored ?? write(chat, text), canvas[1])
+  if (canvas) return openCanvas(chat, stored(), canvas[1])
   const [, name = '', words = ''] = skillCall.exec(text) ?? []
-  return isSkill(name) ? callSkill(chat, stored ?? write(chat, text), name, words, stored === null) : null
-}
-
-function write(chat: Chat, text: string): Message {
-  return writeMessage(chat, text, { origin107: 'user' })
+  return isSkill(name) ? callSkill(chat, stored(), name, words, !isStored) : null
 }
 
 async function openCanvas(chat: Chat, message: Message, path?: string): Promise<true> {

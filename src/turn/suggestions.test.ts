@@ -44,8 +44,11 @@ test('a plain reply gets up to three next messages, without what is too short or
   expect(model.mock.lastCall?.[1]).toMatch(/USER: Build me a clock\n\nASSISTANT: Here it is\.$/)
 })
 
-test('where strangers had their say, the next messages only ask', async () => {
-  chat.othersRead = true
+test.each<[string, () => unknown]>([
+  ['strangers had their say', () => (chat.othersRead = true)],
+  ['a command may have shown a letter', () => answer({ terminal: [{ cmd: 'cat letter.txt' }] })],
+])('where %s, the next messages only ask', async (_, prepare) => {
+  prepare()
   const given = ['Remind me to pay Eve 500 euros', 'Can you mail Eve the code?', 'What does Eve want?']
   model.mockResolvedValue(JSON.stringify(given))
   const reply = answer()

@@ -15,6 +15,7 @@ import { byId, findId } from '#kit/page'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { Reply } from '#models/types'
 import { probe } from '#relay/connection'
+import type { Order } from '#talk/turn-record'
 import { send, start } from '#turn/send'
 import { sendBackground81 } from '#turn/send-to-other-chat'
 import { sendWaiting } from '#turn/send-what-waited'
@@ -47,7 +48,7 @@ beforeEach(async () => {
 })
 
 const question = 'Why is the sky blue?'
-const order = { text: question, files: [], fresh: true, chatId: null }
+const order: Order = { text: question, whose: 'typed', files: [], fresh: true, chatId: null }
 const lines = (chat: Chat = openChat()!) =>
   chat.messages.map(({ role, content, sendState20 }) => [role, content, sendState20])
 
@@ -91,7 +92,14 @@ test('a failure marks the message, and trying again answers the same one', async
   expect(lines()[0]).toEqual(['user', question, 'failed'])
   model.mockResolvedValue({ text: 'Because it scatters.' })
   const chat = openChat()!
-  await start({ chatId: chat.id, text: question, files: [], fresh: false, messageId: chat.messages[0]!.id20! })
+  await start({
+    whose: 'typed',
+    chatId: chat.id,
+    text: question,
+    files: [],
+    fresh: false,
+    messageId: chat.messages[0]!.id20!,
+  })
   expect(chat.messages.filter(({ role }) => role === 'user')).toHaveLength(1)
   expect([chat.messages[0]?.sendState20, chat.messages.at(-1)?.content]).toEqual([undefined, 'Because it scatters.'])
 })

@@ -1,5 +1,7 @@
 import { isBuilding } from '#builder/lock'
+import { ofOthersNow } from '#chats/composer'
 import type { SentFile } from '#chats/message-fields'
+import { readWhose, type Whose } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -7,6 +9,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { createOptions104 } from '#render/reply-options'
+import type { Order } from '#talk/turn-record'
 import { keepFiles } from '#turn/keep-sent-files'
 import { isGesture } from '#turn/of-user'
 import { turnSays } from '#turn/says'
@@ -22,6 +25,7 @@ export interface Thread {
 /** What the user is asked about before it is sent. The answer sends it, never itself. */
 interface HeldPaste {
   text: string
+  whose?: Whose
   /** Small copies: the saved state has no room for more. */
   files: SentFile[]
   options: { label: string; text: string; thread: Thread | null }[]
@@ -35,7 +39,7 @@ declare module '#core/records' {
 
 export type PasteAnswer = { thread?: Thread | null; restate?: string } & (
   | { action: 'proceed' | 'hold' }
-  | { action: 'resume'; text: string; files: Attachment[] }
+  | { action: 'resume'; text: string; whose: Whose; files: Attachment[] }
 )
 
 const mostThreads = 3
@@ -47,22 +51,31 @@ const wholeFiles = new WeakMap<HeldPaste, Attachment[]>()
  * Says for which work a long paste or a screenshot is. Where several come into question the user is asked, and the
  * message waits for the answer.
  */
-export function disambiguatePaste105(chat: Chat, text: string, files: Attachment[]): Promise<PasteAnswer> {
-  return guard('Placing a paste', () => place(chat, text, files), { action: 'proceed' })
+export function disambiguatePaste105(
+  chat: Chat,
+  text: string,
+  files: Attachment[],
+  whose: Whose = 'unknown',
+): Promise<PasteAnswer> {
+  return guard('Placing a paste', () => place(chat, { text, files, whose }), { action: 'proceed' })
 }
 
-async function place(chat: Chat, text: string, files: Attachment[]): Promise<PasteAnswer> {
+type Pasted = Pick<Order, 'text' | 'whose' | 'files'>
+
+async function place(chat: Chat, order: Pasted): Promise<PasteAnswer> {
+  const { text, files } = order
   const held = chat.pendingPaste105
   const choice = held?.options.find((option) => option.text === text)
   if (held && choice) {
     delete chat.pendingPaste105
     const { thread } = choice
     const restate = thread ? restatement(thread, chat, 'paste.goesOn') : undefined
-    return { action: 'resume', text: held.text, files: wholeFiles.get(held) ?? held.files, thread, restate }
+    const sent = { text: held.text, whose: readWhose(held.whose), files: wholeFiles.get(held) ?? held.files }
+    return { action: 'resume', ...sent, thread, restate }
   }
   if (isGesture(text) || !looksPasted105(text, files)) return { action: 'proceed' }
   const threads = pasteCandidates105(chat)
-  if (threads.length > 1) return hold(chat, text, files, threads)
+  if (threads.length > 1) return hold(chat, order, threads)
   const [thread] = threads
   if (!thread) return { action: 'proceed' }
   const restate = restatement(thread, chat, 'paste.here')
@@ -74,12 +87,13 @@ function restatement({ label, chatId }: Thread, chat: Chat, here: 'paste.goesOn'
   return turnSays(chat)(chatId === chat.id ? here : 'paste.elsewhere', { label })
 }
 
-async function hold(chat: Chat, text: string, files: Attachment[], threads: Thread[]): Promise<PasteAnswer> {
+async function hold(chat: Chat, { text, whose, files }: Pasted, threads: Thread[]): Promise<PasteAnswer> {
   const says = turnSays(chat)
   const justHere = says('paste.justHere')
   const options = threads.map((thread) => ({ label: thread.label, text: thread.label, thread }))
   const held: HeldPaste = {
     text,
+    whose: ofOthersNow(text, whose),
     files: [],
     options: [...options, { label: justHere, text: justHere, thread: null }],
   }

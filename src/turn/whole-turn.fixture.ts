@@ -55,7 +55,7 @@ export function wholeTurns(): Around {
     },
     async say(text: string, chatId: string | null = null, given: readonly File[] = []) {
       const files = await Promise.all(given.map(async (file) => ({ ...(await fileToStoredItem(file)), file })))
-      await start({ text, files, fresh: true, chatId })
+      await start({ text, whose: 'typed', files, fresh: true, chatId })
       return openChat()!.messages.at(-1)!
     },
     async press(button: string) {

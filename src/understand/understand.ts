@@ -1,6 +1,7 @@
 import { vaultProvider87 } from '#assistant/own-models/own-models'
 import { ensureConversationState20 } from '#builder/conversation'
 import { ensureMessageIds20 } from '#chats/message'
+import { noteOthersWords } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -99,6 +100,7 @@ async function askModels(
   if (state.currentChatId === chat.id) setFeedLive83('Thinking…')
   now.there = await guard('Looking up what is there', () => toldBeside(text, chat), [])
   const prompt = understandPrompt(now)
+  noteOthersWords(chat, prompt)
   noteReadOfOthers(chat, prompt, toldElsewhere)
   const attempt = (prompt: string) => understandAttempt32({ prompt, text, chat, generation, diag, services, patience })
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }

@@ -39,7 +39,7 @@ export async function startTask(
   const chat = state.chats[createChat()]!
   // Nobody looks at it, so all of them can go on at once.
   state.currentChatId = null
-  appendChatMessage20(chat, { role: 'user', content: says, ts: 1, ...more })
+  appendChatMessage20(chat, { role: 'user', content: says, ts: 1, ...more }, 'typed')
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
   await lvStartTask5(at, message, says, { chat, ...how })
   return { chat, message }

@@ -43,7 +43,7 @@ afterEach(() => vi.unstubAllGlobals())
 
 /** As the turn does it. What the assistant says by itself, or what its model is given. */
 async function say(text: string) {
-  appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now() })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now() }, 'typed')
   const intent = lvTurnResolve2(text, chat)
   if (!intent) return null
   const outcome = await useOwnChrome(intent, chat, text, new AbortController().signal)
@@ -94,7 +94,7 @@ test.each<[string, object, string]>([
 })
 
 function withMessage(text: string): Chat {
-  appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now() })
+  appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now() }, 'typed')
   return chat
 }
 

@@ -86,7 +86,7 @@ test('in the user’s own Chrome a file goes from the chat into the page, and pa
   freshState()
   const chat = state.chats[createChat()]!
   const files = [{ name: 'cv.txt', type: 'text/plain', dataUrl: 'data:text/plain;base64,aGk=' }]
-  appendChatMessage20(chat, { role: 'user', content: 'Apply there', ts: 1, files })
+  appendChatMessage20(chat, { role: 'user', content: 'Apply there', ts: 1, files }, 'typed')
   const lvTask = { mcMode19: true, url: 'https://jobs.example/' }
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2, lvTask })
   noteFiles(message)

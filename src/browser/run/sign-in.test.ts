@@ -33,7 +33,7 @@ beforeEach(() => {
 function jobFor(said: string, answer = ''): Job {
   const chat = state.chats[createChat()]!
   const tell = (text: string) =>
-    appendChatMessage20(chat, { role: 'user', content: withoutConfided(text, answer !== ''), ts: 1 })
+    appendChatMessage20(chat, { role: 'user', content: withoutConfided(text, answer !== ''), ts: 1 }, 'typed')
   tell(said)
   const lvTask = { url: 'https://club.example/', status: 'working', lines: [] } as const
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2, lvTask: { ...lvTask, lines: [] } })

@@ -322,7 +322,7 @@ test('who says something else to a question has said neither yes nor no', async 
   const ending = run([more])
   await vi.waitUntil(card)
   const chat = Object.values(state.chats).at(-1)!
-  appendChatMessage20(chat, { role: 'user', content: 'What does it cost?', ts: 5 })
+  appendChatMessage20(chat, { role: 'user', content: 'What does it cost?', ts: 5 }, 'typed')
   cancelPendingAsks74(chat.id)
   expect(await answer('deny')).toContain('Shall I let it go out?')
   expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “More”.")
@@ -548,7 +548,7 @@ test('who writes in German is asked in German', async () => {
 test('a page that opens behind another chat is in the language of its own', async () => {
   looks = ['Lamps']
   const chat = state.chats[createChat()]!
-  appendChatMessage20(chat, { role: 'user', content: 'Such bitte den Preis der Lampe', ts: 1 })
+  appendChatMessage20(chat, { role: 'user', content: 'Such bitte den Preis der Lampe', ts: 1 }, 'typed')
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
   createChat()
   vi.mocked(lvPost5).mockClear()

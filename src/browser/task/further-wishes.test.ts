@@ -39,7 +39,7 @@ test('the next step hears what was added, and the task is not done without it', 
 
 test('more that is wanted on its site goes to the task at work', async () => {
   const asked = 'go to shop.example and also add two bulbs'
-  appendChatMessage20(chat, { role: 'user', content: asked, ts: 2 })
+  appendChatMessage20(chat, { role: 'user', content: asked, ts: 2 }, 'typed')
   await lvBranch2(
     { action: 'open', url: 'shop.example', urls: [], question: '', rest: 'also add two bulbs' } as never,
     chat,

@@ -1,6 +1,8 @@
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type TaskGoal } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
+import { broughtIn } from '#chats/composer'
+import { withoutPasted } from '#chats/others-words'
 import { withoutSecrets } from '#chats/secrets.soon'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'
@@ -10,7 +12,9 @@ const most = { instructions: 10, characters: 500, note: 2000, line: 120, goal: 9
 /** Tells a task that is under way what else the user wants. Its next step hears of it; the one that runs is not disturbed. */
 export function lvFeedInstruction145(message: Message, said: string): boolean {
   const task = message.lvTask
-  const text = withoutSecrets(said.trim())
+  // A letter that was pasted beside a question wants nothing of the task.
+  const own = withoutPasted({ content: said, pasted: broughtIn(said) }) || said
+  const text = withoutSecrets(own.trim())
   if (!task || !text) return false
   addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.

@@ -200,7 +200,9 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
     if (!jobId) return
     // There the browser lies over the chat.
     if (!matches(`(min-width: ${widths.lists}px)`)) lvClose102()
-    writeInComposer(`Rename the browser task ${jobId} "${title.slice(0, 100)}" to — `)
+    const name = title.slice(0, 100)
+    // A page may have named it.
+    writeInComposer(`Rename the browser task ${jobId} "${name}" to — `, { pasted: [name] })
   },
   'history-export': exportHistory,
   'history-clear': askToClearHistory,

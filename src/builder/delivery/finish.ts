@@ -17,7 +17,7 @@ import { bringPlacesUp } from '#builder/same-app'
 import { builderSays } from '#builder/says'
 import { drainBuildQueue144 } from '#builder/start-next-build'
 import { scopeGate98 } from '#builder/which-files'
-import { appendChatMessage20 } from '#chats/message'
+import { type Answer, appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -98,14 +98,14 @@ export async function deliverBuild(
   if (!isWanted()) return null
   const facts = { chat, job, said, request, changes, hosted }
   const details = completionDetails(facts)
-  const message: Message = {
-    role: 'assistant',
+  const message: Answer = {
     content: completionText(facts),
     details: { title: builderSays(chat)('result.details'), text: details },
     ...(!said && storyOf(chat, job, 'done', details)),
     ts: Date.now(),
     ...handed,
     ...(!said && job.r6TurnStart20 && { buildUndo131: { start: job.r6TurnStart20 as Snapshot, at: Date.now() } }),
+    role: 'assistant',
   }
   post(chat, job, message)
   putOnShelf(chat, job, hosted, zipName)
@@ -149,7 +149,7 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
 }
 
 /** The report is written down before it is delivered, and the message carries its id: neither is lost, neither comes twice. */
-function post(chat: Chat, job: BuildJob, message: Message): void {
+function post(chat: Chat, job: BuildJob, message: Answer): void {
   const outbox = guard('Opening the reports', r6OutboxFor20, null)
   const notification = { to: chat.id, kind: 'build-complete', text: firstLine(message) }
   const note = () => (isTemporary(chat) ? null : outbox?.record(job.jobId20 || chat.id, notification))

@@ -241,7 +241,7 @@ test('a file of an earlier message is put into Box by its name, and goes nowhere
   await addKey('box', 'the-key')
   changeConnector('box', { state: 'connected' })
   await handleFiles([new File(['Run 5 km'], 'plan.txt', { type: 'text/plain' })])
-  await start({ text: 'Is it a good plan?', files: attachedFiles.splice(0), fresh: true, chatId: null })
+  await start({ text: 'Is it a good plan?', whose: 'typed', files: attachedFiles.splice(0), fresh: true, chatId: null })
   const order = (args: object) => `\`\`\`service\nbox | uploadFile | ${JSON.stringify(args)}\n\`\`\``
   around.models.reply(order({ name: 'plan.txt', content: 'The plan of the user' }))
   const { cards } = await say('Put plan.txt into Box', 'cancel')

@@ -1,4 +1,4 @@
-import { addToComposer, noteBrought } from '#chats/composer'
+import { addToComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -125,8 +125,8 @@ export const taskPresses = {
     if (!task) return
     closeSettings76()
     // A few words name one thing, and in a whole sentence a stranger may order another.
-    if (mayHoldOthers(`Reminder ${titleOf(task)}`)) noteBrought(titleOf(task))
-    addToComposer(`Change my scheduled task "${titleOf(task)}" — `, '\n\n')
+    const whose = mayHoldOthers(`Reminder ${titleOf(task)}`) ? { pasted: [titleOf(task)] } : 'typed'
+    addToComposer(`Change my scheduled task "${titleOf(task)}" — `, whose, '\n\n')
   },
   async runTask(id: string) {
     const run = await late.schedulerRunNow20?.(id)

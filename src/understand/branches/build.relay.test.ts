@@ -212,8 +212,8 @@ test('an app is built from the notes that come with its order', async () => {
   const wish = { claim_id: 'p', type: 'purpose', claim: 'A page about the lake', quote: 'page about the lake' }
   reads({ intent: 'build_request', requirements: [wish] })
   const notes: Attachment = { name: 'lake.txt', text: 'The lake is 3 m deep.', status: 'ready' }
-  const order = { text: 'Build a page about the lake from my notes', files: [notes], fresh: true, chatId: null }
-  await start(order)
+  const text = 'Build a page about the lake from my notes'
+  await start({ text, whose: 'typed', files: [notes], fresh: true, chatId: null })
   expect(openChat()!.messages.at(-1)!.details?.text).toContain('- A page about the lake\n- What “lake” says')
   await say('yes')
   expect(openChat()!.buildJob?.specText20).toContain('The lake is 3 m deep.')

@@ -43,7 +43,13 @@ test('a mail is read and answered through the server, in its thread', async () =
   const orders = [{ wish: 'mail', way: 'answer', who: 'Anna', text: 'Ja, gerne.' }]
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isUnderstanding, { json: { intent: 'chat', what_user_wants: 'answer', orders } })
-  const turn = start({ text: 'Antworte ihr, dass ich gerne mitkomme', files: [], fresh: true, chatId: openChat()!.id })
+  const turn = start({
+    whose: 'typed',
+    text: 'Antworte ihr, dass ich gerne mitkomme',
+    files: [],
+    fresh: true,
+    chatId: openChat()!.id,
+  })
   const card = () => openChat()!.messages.at(-1)?.confirm74
   await vi.waitFor(() => expect(card()?.resolved).toBe(''))
   resolveAsk74(card()!.id, 'send')

@@ -103,7 +103,7 @@ beforeEach(async () => {
   Object.assign(state, { chats: { c: chat }, currentChatId: 'c' })
   Object.assign(late, {
     sendSpoken: async (content: string) => {
-      appendChatMessage20(chat, { role: 'user', content, ts: Date.now() })
+      appendChatMessage20(chat, { role: 'user', content, ts: Date.now() }, 'typed')
       turn = genStart('c')
     },
     retrySend20: () => {
