@@ -2,7 +2,7 @@
  * Files for what nearly everybody loads, as groups for the build. Left to itself, it cuts them wherever a part that loads
  * later shares something with them, and a hundred small files are slower and larger than one.
  *
- * - All that the first screen takes in comes as one. `main` itself stays apart: it waits for things that may need the rest.
+ * - All that the first screen takes in comes as one. `main` itself stays apart: whatever else needs that file begins no page.
  * - What `send` can't do without follows it at once: the connection may be lost before anything else has come.
  * - What else a conversation needs, or the first screen where there are chats, comes as one too: `src/core/soon.ts` says what.
  * - What the first presses open, Settings and the list of models, comes as one: cut by what others share with it, two of its

@@ -24,5 +24,5 @@ const wasHere = readDeviceText(STORAGE) !== null
 const isTold = ({ id, pendingGen57 }: Chat) => id === state.currentChatId || pendingGen57 !== undefined
 const readLanguages = () => Promise.all(Object.values(state.chats).filter(isTold).map(readyToSay))
 const opening = openState().then(() => guard('Loading the language', readLanguages, undefined))
-await Promise.all([claimMainTab(), loadDeployment(), opening, wasHere && bringSoon()])
-init()
+// An `await` out here would have the build cut the whole app into half as many files again, each of them a request.
+void Promise.all([claimMainTab(), loadDeployment(), opening, wasHere && bringSoon()]).then(init)
