@@ -49,19 +49,19 @@ const also: Partial<Record<string, readonly Mark[]>> = {
 }
 
 const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
-  const classes = new Map<string, Set<Mark>>()
+  const classes = new Map<string, ReadonlySet<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     // "Dont", "im" and "rappelle moi" are typed as often as "don't", "I'm" and "rappelle-moi".
-    const forms = listed(folded(words)).flatMap((word) => [
-      word,
-      ...(word.includes("'") ? [word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, '')] : []),
-      ...(word.includes('-') ? [word.replaceAll('-', ' ')] : []),
-    ])
-    const marks = [name as Mark, ...(also[name] ?? [])]
+    const forms = listed(folded(words))
+    for (const word of [...forms]) {
+      if (word.includes("'")) forms.push(word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, ''))
+      if (word.includes('-')) forms.push(word.replaceAll('-', ' '))
+    }
+    // Most words are of one class, and share its marks: a set for each of ten thousand would hold up the page.
+    const marks = new Set([name as Mark, ...(also[name] ?? [])])
     for (const word of forms) {
       const known = classes.get(word)
-      if (known) for (const mark of marks) known.add(mark)
-      else classes.set(word, new Set(marks))
+      classes.set(word, known ? new Set([...known, ...marks]) : marks)
     }
   }
   return classes

@@ -398,8 +398,12 @@ const rows: readonly Row[] = [
 /** Without their accents, these are names and other words. */
 const onlyWithAccent = /^(?:.{1,3}|marco|noel|hier a)$/
 
+/** Accents and hyphens, which few words have. */
+const typedOtherwise = /[\u00c0-\u024f-]/
+
 /** "Manana", "apres demain" and "uebermorgen", as people write on a phone. */
 function typed(form: string): string[] {
+  if (!typedOtherwise.test(form)) return []
   const bare = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
   const spelt = form.replace(/[äöü]/g, (letter) => `${bare(letter)}e`)
   return [bare(form), bare(spelt), bare(form).replace('-', ' ')].filter(
