@@ -1,16 +1,15 @@
-import { readdirSync, readFileSync } from 'node:fs'
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { learnTongue, type Sentences } from '#core/says'
 
-/** Takes in all catalogues at once, as `core/tongues` does for one language. */
+/** Lets the app speak all languages, as `core/tongues` does for one. A catalogue is read once somebody looks into it. */
 export function everyTongue(): void {
-  const files = readdirSync('src', { encoding: 'utf8', recursive: true }).map((file) => file.replaceAll('\\', '/'))
-  const rooms = files.flatMap((file) => /^(.+)\/says\/en\.json$/.exec(file)?.[1] ?? [])
-  for (const file of readdirSync('src/core/tongues')) {
-    const tongue = file.replace('.ts', '')
-    const catalogue = (room: string): [string, Sentences] => {
-      const path = `${room}/says/${tongue}.json`
-      return [`../../${path}`, JSON.parse(readFileSync(`src/${path}`, 'utf8'))]
-    }
-    learnTongue(tongue, Object.fromEntries(rooms.map(catalogue)))
-  }
+  for (const file of readdirSync('src/core/tongues'))
+    learnTongue(file.replace('.ts', ''), new Proxy({}, { get: catalogueAt }))
+}
+
+/** Called with a path as seen from `src/core/tongues`. */
+function catalogueAt(read: Record<string, Sentences>, path: string): Sentences | undefined {
+  const file = path.replace('../../', 'src/')
+  if (!(path in read) && existsSync(file)) read[path] = JSON.parse(readFileSync(file, 'utf8'))
+  return read[path]
 }
