@@ -113,6 +113,38 @@ test.each(['Continue', 'Weiter', 'Yes', '14:30', '12A'])(
   },
 )
 
+test('a yes that the page no longer waited for holds for that order of the user alone', async () => {
+  begin('Buy', { order: 'first' })
+  const waiting = { letOut: async () => false, drop: () => undefined }
+  gate.weigh(unpack('request', 'POST', 'https://a.example/seats', 'seat=12'), waiting)
+  expect(await gate.answer(gate.held()[0]!.id, 'yes')).toBe('again')
+  begin('Buy', { order: 'second' })
+  send('/seats', 'seat=12')
+  expect([out, gate.held().length]).toEqual([[], 1])
+})
+
+test('of a long name the end is told as well', () => {
+  const label = 'Order the large box of the month for the whole of next year at 240 €'
+  begin(label)
+  send('/boxes', 'n=1')
+  expect(gate.held()[0]!.question).toContain(label)
+})
+
+test.each([
+  ['{"data":{"checkout":{"userErrors":[{"message":"Sold out"}]}}}', false],
+  ['{"status":"declined"}', false],
+  ['{"data":{"userErrors":[]},"status":"confirmed"}', true],
+])('by an answer such as %s its site has taken it: %s', async (answer, isTaken) => {
+  begin('Count me in')
+  const letOut = async (one?: Out) => {
+    one?.hear(200, answer)
+    return true
+  }
+  gate.weigh(unpack('request', 'POST', 'https://a.example/guests', 'n=1'), { letOut, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  expect(gate.sent()).toMatchObject([{ isTaken }])
+})
+
 test('a step is asked about also when its price stood only on the page before', () => {
   const step = (text: string, body: string) => {
     begin('Next', { page: { ...page, text } })

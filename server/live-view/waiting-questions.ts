@@ -6,7 +6,7 @@ import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-befo
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
-import { shorten } from '#rules/text'
+import { oneLine, shorten } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
@@ -112,8 +112,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   let questions: Question[] = []
   /** One press may send several things, and nobody can tell two questions apart that read the same. */
   let latestYes: { pressedAt: number; question: string; asked: Asked; ways: string[]; isShown?: true } | null = null
-  /** By its content. A yes holds for what was shown, whoever sends it in the end, and once. */
-  const unusedYeses = new Map<string, Told>()
+  /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
+  const unusedYeses = new Map<string, Told & { order: string }>()
+  const unusedYes = (content: string) => {
+    const yes = unusedYeses.get(content)
+    return yes?.order === hands.order() ? yes : undefined
+  }
 
   /** The latest yes holds for this too, once for each way that it goes. */
   function isAgreed({ request, content, told, asked }: Wish): boolean {
@@ -127,7 +131,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
 
   /** The number of the question that the user has said yes to, when the page had given up. A price that has risen since was no part of it. */
   function takeYes(content: string, { lines }: Asked): number | undefined {
-    const yes = unusedYeses.get(content)
+    const yes = unusedYes(content)
     unusedYeses.delete(content)
     return yes && lines.every((line) => yes.question.includes(sumIn(line))) ? yes.id : undefined
   }
@@ -157,7 +161,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       for (const copy of waiting) departures.follow(gone, copy)
       return true
     }
-    unusedYeses.set(content, told)
+    unusedYeses.set(content, { ...told, order: hands.order() })
     return false
   }
 
@@ -203,7 +207,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const known = tell(request, pressed)
       // After a yes to the press, only a price or an order is something new.
       const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
-      const lines = [...new Set([...known.lines, ...news.slice(0, mostSaid).map((line) => shorten(line, 300))])]
+      // A long name is cut, and its end may have the price.
+      const whole = known.label && oneLine(pressed.label) !== known.label ? [shorten(oneLine(pressed.label), 300)] : []
+      const lines = [
+        ...new Set([...whole, ...known.lines, ...news.slice(0, mostSaid).map((line) => shorten(line, 300))]),
+      ]
       const asked = { ...known, lines, ...(either && { label }) }
       const question = questionOf(asked)
       const yes = takeYes(content, asked)
@@ -252,10 +260,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       same?.waiting.push(waiting)
       return same !== undefined
     },
-    hasYes: (content) => unusedYeses.has(content),
+    hasYes: (content) => unusedYes(content) !== undefined,
     useYes({ content, waiting }) {
-      const told = unusedYeses.get(content)
-      if (told) void departures.send(waiting, content, told)
+      const yes = unusedYes(content)
+      if (!yes) return false
+      const { order, ...told } = yes
+      void departures.send(waiting, content, told)
       return unusedYeses.delete(content)
     },
     all: () => questions.map(({ request, told, content, refused, waiting, ...shown }) => shown),

@@ -67,7 +67,7 @@ const mostSent = 30
 export const data = /[/+]json/
 /** How sites say no in an answer that looks like a yes. */
 const refusal =
-  /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
+  /"(?:\w*[eE]rrors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success|successful|isSuccess)"\s*:\s*false|"(?:status|result|state)"\s*:\s*"(?:error|fail|declin|reject|refus|denied)/i
 
 export function openDepartures(): Departures {
   const done = new Map<string, Gone>()

@@ -20,7 +20,9 @@ export async function lvBrowserPerm107(
     { id: 'allow', label: words('question.once') },
     { id: 'deny', label: words('question.never') },
   ]
-  return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons, of })) === 'allow'
+  // A file may be called anything.
+  const ask = { kind: `browser-${action}107`, text: question, buttons, outsideText: true, of } as const
+  return (await askOnce74(chat, ask)) === 'allow'
 }
 
 /** Nobody is there to be asked about what a routine begins: without a plain yes in the settings it opens no page. */

@@ -1,11 +1,14 @@
 import type { Job } from '#browser/run/one-run'
 import { pickLines, piecesOf } from '#browser/run/silent-lines'
+import type { Snapshot } from '#browser/task/task-record'
+import { sumIn } from '#rules/money'
 import { notIn, ofPage, toldOn } from '#rules/pages/question-before-sending'
 import { shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
-const most = { letters: 16_000, lines: 3, line: 300 }
+/** So much is read, in letters and pieces, and so many lines are shown, each as long as a page gives them. */
+const most = { letters: 16_000, pieces: 5, lines: 5, line: 400 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -14,34 +17,65 @@ const own = {
 
 /**
  * What a page has somebody agree to beside what they order, in its own words: “Each order renews your contract by a year”. Whoever says yes
- * has to have read that, wherever on the page it stands.
+ * has to have read that, wherever on the page it stands. After a yes to all of a kind (`isAgreed`) only what the page has never said before is
+ * read, so that nobody waits for what they know.
  */
-export async function alsoAgreedTo(job: Job, { label, lines: shown }: Asked, clue = ''): Promise<string[]> {
+export async function alsoAgreedTo(
+  job: Job,
+  { label, lines: shown }: Asked,
+  clue = '',
+  isAgreed = false,
+): Promise<string[]> {
   const page = job.run.seen?.page
-  const there = page ? toldOn(page, label) : []
-  const said = [...new Set([...toldIn(clue), ...there])]
-  const others = notIn(shown.join('\n'), said)
+  const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
+  const others = notIn(shown.join('\n'), [...new Set([...toldIn(clue), ...there])])
+  job.readForYes ??= new Map()
+  const known = job.readForYes.get(label) ?? new Set()
+  job.readForYes.set(label, new Set([...known, ...others.map(formOf)]))
+  const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !known.has(formOf(line))) : others
   const question = (
     numbered: string,
   ) => `A user is asked whether “${label || 'this'}” may be done in a web page, and is shown this:
 ${untrusted(shown.join('\n'), 'page')}
 These are other lines of that page, in whatever language:
 ${untrusted(numbered, 'page')}
-Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up?
+Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, or to which address or to whom it goes?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  return bindingAmong(job, others, question)
+  return bindingAmong(job, unread, question)
 }
 
-/** Those lines of a page that somebody agrees to besides, as the question asks for them, and no more than can be shown to a user. */
+/** "You have 12 points" says nothing new at 13. */
+const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
+export const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
+
+/**
+ * Those lines of a page that somebody agrees to besides, as the question asks for them, and no more than can be shown to a user: first what costs
+ * something. Without a model `inDoubt` tells.
+ */
 export async function bindingAmong(
   job: Pick<Job, 'chat' | 'run'>,
   lines: readonly string[],
   questionOn: (numbered: string) => string,
+  inDoubt: (line: string) => boolean = () => false,
 ): Promise<string[]> {
-  const [first] = piecesOf(lines, most.letters)
-  const found = first && (await pickLines(job, first, own, questionOn))
-  return [...(found ?? [])].slice(0, most.lines).map((line) => shorten(line, most.line))
+  const found: string[] = []
+  for (const piece of piecesOf(lines, most.letters).slice(0, most.pieces)) {
+    const telling = job.run.stopped ? null : await pickLines(job, piece, own, questionOn)
+    found.push(...(telling ?? piece.filter(inDoubt)))
+    if (!telling) break
+  }
+  const isFree = (line: string) => Number(sumIn(line) === '')
+  return found
+    .toSorted((one, other) => isFree(one) - isFree(other))
+    .slice(0, most.lines)
+    .map((line) => shorten(line, most.line))
 }
+
+/** What is ticked from the start comes along, and many a box has only a name. */
+const tickedOn = ({ elements }: Snapshot): string[] =>
+  elements.flatMap(({ type = '', role = '', value, text }) =>
+    value === 'checked' && /^(?:checkbox|switch)$/.test(role || type) && text ? `☑ ${text}` : [],
+  )
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */
 const toldIn = (clue: string): string[] =>

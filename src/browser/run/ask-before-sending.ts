@@ -2,7 +2,8 @@ import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
-import { readHeld } from '#browser/run/second-look'
+import { type Reading, readHeld } from '#browser/run/second-look'
+import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { browserSays } from '#browser/says'
 import { withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
@@ -10,10 +11,14 @@ import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
+import { pricedAnew } from '#rules/pages/agreed-price'
+import { isChoice } from '#rules/pages/deed-facts'
+import { plain, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
-import type { HeldSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 
-const patience = { answer: 10_000, between: 150 }
+/** Whoever answers at once has seen what stands there. */
+const patience = { answer: 10_000, between: 150, thought: 2000 }
 
 /**
  * What the page wants to send waits for the user, who is asked about it here: after a press, and whenever the page is
@@ -85,6 +90,13 @@ export function insist(job: Job): void {
 
 /** What the next plan has to know where the user hasn't said yes. Null: they have said something else. */
 export function heed(job: Job, answer: false | null, what: string, label: string): void {
+  if (answer === null && job.answers.isSilent) {
+    note(
+      job,
+      `The user was asked whether to ${what}, and hasn't answered. It was not done. Do what is left, or be stuck.`,
+    )
+    return
+  }
   if (answer === null) {
     note(
       job,
@@ -99,12 +111,12 @@ export function heed(job: Job, answer: false | null, what: string, label: string
     its address again. Do what is left without it, or be stuck.`,
   )
   const { task } = job
-  task.invalidCompletionReason14 = `You didn't want me to ${what}.`
+  task.invalidCompletionReason14 = refusalOf(what)
   task.declined = [...(task.declined ?? []), label]
 }
 
 async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look' | 'unread'> {
-  const { id, question, asked, kind, isForAll, label, either, before, declined } = held
+  const { id, question, asked, label, either, before, declined } = held
   const { message, run, task, answers } = job
   if (before === 'denied') {
     insist(job)
@@ -118,17 +130,52 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   const past =
     (before && words(`question.before.${before}`)) ||
     (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
-  const more = asked ? await alsoAgreedTo(job, asked, held.clue) : []
+  // What has gone out or was refused once already is no other of its kind.
+  const alike = past ? {} : likeness(held, reading)
+  const isAgreed = answers.yes.has(alike.kind ?? '')
+  const more = asked ? await alsoAgreedTo(job, asked, held.clue, isAgreed) : []
   const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
   const text = [past, whole ? deedQuestion(words, whole) : question].filter(Boolean).join(' ')
-  // What costs more is no other of its kind, nor is what has gone out or was refused once already.
-  const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
-  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!past && alike) })
+  // Nobody has agreed to what the page says only now.
+  const isNew = isAgreed && more.length > 0
+  const since = Date.now()
+  const first = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!isNew && alike) })
+  const anew = first && whole && Date.now() - since > patience.thought ? await withPricesNow(job, whole) : null
+  const changed = anew && [words('question.changed'), deedQuestion(words, anew)].join(' ')
+  const may = changed ? await mayDo(message, run, answers, { question: changed, name: `${id} anew` }) : first
   const pressed = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   // One of the two has nothing to do with it, and may be pressed again.
   const what = either ? `send what came of “${label}”` : pressed
-  if (!may) heed(job, may, what, label || asked?.lines[0] || question)
+  // One of that name has gone out, and “You said no to “Buy”” would deny it.
+  const isNamesake = task.sent?.some((one) => one.label === label && one.weight === 'deed' && one.isTaken)
+  const named = [label, ...((isNamesake && asked?.lines.slice(0, 1)) || [])].filter(Boolean).join(': ')
+  if (!may) heed(job, may, what, named || asked?.lines[0] || question)
+  else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
+  if (may && task.stayed === label) delete task.stayed
   return may ? 'yes' : may === null ? 'later' : 'no'
+}
+
+const refusalOf = (what: string) => `You didn't want me to ${what}.`
+
+/**
+ * “Yes, and the others like it” is for what is called so, goes there and costs as much. Where somebody has read that it does something, the
+ * first yes is for that one alone, and the next “Next” may be what orders.
+ */
+function likeness({ label, kind, isForAll, asked }: HeldSending, reading: Reading): Pick<Consent, 'kind' | 'isForAll'> {
+  const name = plain(label)
+  if (wants.toGoOn.test(name)) return {}
+  const what = [isChoice(name) ? '' : name, kind, ...(asked?.lines ?? []).map(sumIn)]
+  return {
+    kind: what.filter(Boolean).join(' '),
+    isForAll: isForAll === true && (asked?.way === 'typing' || reading === 'unknown'),
+  }
+}
+
+/** The user has thought about it, and the page may ask for another price by now. */
+async function withPricesNow({ task, run }: Job, asked: Asked): Promise<Asked | null> {
+  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+  const lines = read && pricedAnew(asked.lines, run.seen?.page.text ?? '', read.snapshot.text)
+  return lines && { ...asked, lines }
 }
 
 function note(job: Job, text: string): void {

@@ -28,6 +28,8 @@ export interface Answers {
   no: Set<string>
   /** The kinds of things that were said yes to. */
   kinds: Set<string>
+  /** Nobody has answered the latest question in time. */
+  isSilent?: boolean
 }
 
 /**
@@ -50,11 +52,14 @@ export async function mayDo(
   ]
   const answer = await whileAsking(message, run, question, async () => {
     const chat = chatOf(message)
-    const answer = await askOnce74(chat, { kind: 'browser-step', text: question, buttons, of: messageKey(message) })
+    // It tells in the words of a page what that does.
+    const ask = { kind: 'browser-step', text: question, buttons, outsideText: true, of: messageKey(message) } as const
+    const answer = await askOnce74(chat, ask)
     if (chat && answer === null) await untilAnswered(chat.id, run)
     return answer
   })
   if (run.stopped) return false
+  answers.isSilent = answer === 'expired'
   if (answer === null || answer === 'expired') return null
   const isYes = answer === 'allow' || answer === 'all'
   if (!isYes) answers.no.add(name)

@@ -1,8 +1,9 @@
-import { bindingAmong } from '#browser/run/also-agreed'
+import { bindingAmong, isSentence } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
 import type { Snapshot } from '#browser/task/task-record'
+import { sumIn } from '#rules/money'
 import { toldOn } from '#rules/pages/question-before-sending'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -23,15 +24,17 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   const button = page.elements.slice(place + 1).find(({ type }) => type === 'submit')
   const asked: Asked = { way: 'press', label: button?.text ?? '', does: 'acts', to: host, from: '', lines }
   const question = deedQuestion(browserSays(task.instruction), asked)
-  return (await mayDo(message, run, answers, { question, name })) === true
+  // A yes is for what this page says, and a no for the site.
+  const may = await mayDo(message, run, answers, { question, name: [name, ...lines].join('\n') })
+  if (may === false) answers.no.add(name)
+  return may === true
 }
 
 /** What the page says of that, in its own words. */
 export function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot): Promise<string[]> {
   const said = toldOn(page).filter((line) => isSentence.test(line))
-  return bindingAmong(job, said, whichBind)
+  return bindingAmong(job, said, whichBind, (line) => sumIn(line) !== '')
 }
-const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
 
 const whichBind = (numbered: string) => `These are lines of a web page where somebody signs in, in whatever language:
 ${untrusted(numbered, 'page')}

@@ -307,7 +307,8 @@ function verdictOf(task: BrowserTask): Verdict {
   if (isSaidDone && isMet && !doubt)
     return {
       ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' },
-      line: 'Completed — everything you asked for is done and verified on the page.',
+      // Not what they have said no to.
+      line: task.declined?.length ? 'Done' : 'Completed — everything you asked for is done and verified on the page.',
     }
   // Where the same order stands already, nothing had to be sent.
   if (task.doneBefore && isDeed && isUnsent)

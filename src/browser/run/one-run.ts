@@ -38,6 +38,8 @@ export interface Job {
   unreadName?: string | undefined
   /** By its words, whether a line of a page says nothing of what a press there does. */
   silentLines?: Map<string, boolean>
+  /** By the name of a control, what was read of the page for a yes to it. */
+  readForYes?: Map<string, ReadonlySet<string>>
   /** What the pictures of a page say, as long as it stays as it is. */
   pictured?: { page: string; lines: readonly string[] }
   /** No model can look at them. */

@@ -23,6 +23,41 @@ test.each([
   expect(wallIn(page as unknown as Snapshot)).toBe(wall)
 })
 
+test.each([
+  ['/', 'Sign in\nWelcome back.', ['Sign in'], true, 'sign-in'],
+  [
+    '/blogindex',
+    'Our pool\nOpen from nine to five each day.\nChildren swim for free on Sundays.',
+    ['Our pool', 'Prices'],
+    false,
+    null,
+  ],
+  [
+    '/authors/ann',
+    'Ann Lee\nShe has written four books so far.\nThe last one is about the sea.',
+    ['Ann Lee', 'Books'],
+    false,
+    null,
+  ],
+  [
+    '/user/login',
+    'Our pool\nOpen from nine to five each day.\nChildren swim for free.',
+    ['Our pool', 'Prices'],
+    true,
+    'sign-in',
+  ],
+])('at %s “%s” is a wall only where one has to sign in to go on: %j', (path, text, headings, password, wall) => {
+  const page = {
+    url: `https://club.example${path}`,
+    title: '',
+    headings,
+    walls: { login: true, password },
+    text,
+    elements: [],
+  }
+  expect(wallIn(page as unknown as Snapshot)).toBe(wall)
+})
+
 test('whoever clicks in the tab that a task has in their Chrome, has it until they give it back', () => {
   const task: BrowserTask = { status: 'working', mcMode19: true }
   const message = { role: 'assistant', content: '', lvTask: task } as Message

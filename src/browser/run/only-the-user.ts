@@ -1,4 +1,5 @@
 import { offerSavedLogin } from '#browser/logins/known'
+import { isSentence } from '#browser/run/also-agreed'
 import { showButtons, showQuestion } from '#browser/run/ask-for-leave'
 import type { Job } from '#browser/run/one-run'
 import { lvDoAction76 } from '#browser/run/one-step'
@@ -14,20 +15,37 @@ import { bringForward } from '#browser/workspace/tabs'
 import type { TaskWall } from '#chats/browser-cards'
 import { folded } from '#rules/asks/order-words'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { plain, wants } from '#rules/pages/site-words'
 
 const most = { presses: 3 }
 
 /** What only the user can do in a page. */
 export function wallIn(page: Snapshot): TaskWall | null {
-  const { walls, text, url } = page
+  const { walls, url } = page
   if (walls?.captcha) return 'human verification'
   // Many pages have a sign-in somewhere at their top, and can be used without it. Others ask for the name first.
-  const isSignIn =
-    (walls?.password || walls?.login) && (text.length < 1500 || /log-?in|sign-?in|auth|account/i.test(url))
+  const isSignIn = (walls?.password || walls?.login) && (isCalledSignIn(url) || !saysMore(page))
   if (isSignIn) return 'sign-in'
   if (asksForPasskey(page)) return 'passkey'
   const code = codeAsked(page)
   return code && (code.isPayment ? 'payment' : 'code')
+}
+
+/** "authors" and "blogindex" are none. */
+const isCalledSignIn = (url: string): boolean =>
+  /(?<![a-z])(?:log-?in|log-?on|sign-?in|o?auth2?|sso|accounts?)(?![a-z])/i.test(
+    url.replace(/[?#].*/, '').replace(/([a-z])([A-Z])/g, '$1 $2'),
+  )
+
+/**
+ * Many a short page has a field for its newsletter, or for members, and can be read all the same. Who can't go on without signing in says so
+ * then.
+ */
+function saysMore({ text, headings, walls }: Snapshot): boolean {
+  if (text.length >= 1500) return true
+  const others = headings.filter((heading) => !wants.toSignIn.test(plain(heading)))
+  const sentences = text.split('\n').filter((line) => isSentence.test(line))
+  return walls?.password ? others.length > 2 && sentences.length > 3 : others.length > 1 && sentences.length > 1
 }
 
 const passkey =

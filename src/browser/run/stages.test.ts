@@ -344,7 +344,7 @@ test('what was let out when the page was left is told of before it is done again
   lvRt5.clear()
   vi.mocked(lvPost5).mockImplementation(usual)
   goOnAfterReload()
-  expect(await answer('deny')).toMatch(/^This has gone through once already/)
+  expect(await answer('deny')).toMatch(/^I have sent this once already/)
   expect((await ending).status).toBe('partly')
   expect(sent).toHaveLength(1)
 })
@@ -570,7 +570,7 @@ test('from the second of a kind on, one yes can do for all', async () => {
   await answer('all')
   question.question += ' And another.'
   // Not for one that has gone out already.
-  expect(await answer('deny')).toMatch(/^This has gone through once already.+And another/)
+  expect(await answer('deny')).toMatch(/^I have sent this once already.+And another/)
   await ending
   expect(done.filter((action) => action === 'answer').length).toBeGreaterThan(3)
 })

@@ -3,6 +3,7 @@ import { browserSays } from '#browser/says'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
+import { plansDeed } from '#browser/task/what-was-seen'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { consentsOn } from '#rules/pages/cookie-walls'
 import { judge, type Press } from '#rules/pages/needs-yes'
@@ -10,7 +11,7 @@ import { isIn, tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 import { isOneOf } from '#rules/safety/reach'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 /**
@@ -54,14 +55,14 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
       name: `sight ${host}`,
     }
   if (action !== 'type') return null
-  if (isPaymentPage(page))
+  if (isPaymentPage(page, task))
     return {
       question: words('question.payment', { host: where }),
       name: `payment ${host}`,
     }
   if (!isNamed(task, host))
     return {
-      question: words('question.unnamed', { host: where, text: cut(oneLine(text), 80) }),
+      question: words('question.unnamed', { host: where, text: shorten(oneLine(text), longest) }),
       name: `host ${host}`,
     }
   return null
@@ -77,10 +78,14 @@ function controlsMeant(page: Snapshot, step: PlannedStep): PageElement[] {
   return exact.length > 0 ? exact : near
 }
 
+/** In letters. What is typed there, or stands in an address, the user has to see as a whole. */
+const longest = 2000
+
 const paymentPath = /\/(?:checkout|payment|billing|pay)(?:[/?#]|$)/i
 
-function isPaymentPage({ url, walls }: Snapshot): boolean {
-  return walls?.payment || paymentPath.test(url)
+/** By its address alone “billing/invoices” would ask whoever looks for one of them to pay. */
+function isPaymentPage({ url, walls }: Snapshot, task: BrowserTask): boolean {
+  return walls?.payment || (paymentPath.test(url) && (!task.goals?.length || plansDeed(task)))
 }
 
 const bare = (host: string) => host.replace(/^www\./, '')
@@ -100,7 +105,10 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   // In their own Chrome the user is signed in, and a page may link to where that does harm.
   const isGiven = task.mcMode19 ? host === lvHost102(page.url) : page.elements.some(({ href }) => href === address)
   if (!host || isNamed(task, host) || isGiven) return null
-  const question = browserSays(task.instruction)('question.elsewhere', { host: bare(host), address: cut(address, 200) })
+  const question = browserSays(task.instruction)('question.elsewhere', {
+    host: bare(host),
+    address: shorten(address, longest),
+  })
   return { question, name: `go ${address}` }
 }
 

@@ -106,7 +106,7 @@ export function tell(it: Sending, press: Press): Asked {
     ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
   ]
   const toldAs = ([name, value]: readonly [string, string]) =>
-    [shorten(oneLine(name), 40), shorten(oneLine(asPaid([name, value], it, priced)), most.whole)]
+    [shorten(oneLine(name), 40), shorten(oneLine(asPaid([name, value], it, priced)), most.sent)]
       .filter(Boolean)
       .join(': ')
   const lines = new Map(
@@ -483,7 +483,7 @@ function standsBy({ label, page }: Press): string {
 }
 
 const most = {
-  ...{ whole: 300, picked: 4, value: 40, said: 30, headings: 3, line: 400, row: 120, top: 10 },
+  ...{ sent: 4000, whole: 300, picked: 4, value: 40, said: 30, headings: 3, line: 400, row: 120, top: 10 },
   ...{ others: 10, alike: 3, switches: 20 },
 }
 const mostCosts = 8

@@ -16,7 +16,10 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
   // The page was read before the latest text was typed.
   const isRead = !press.isTyping || press.filled.at(-1) !== pair
   const shown = fields.find(({ value }) => value)?.value ?? ''
-  const isChanged = isRead && shown !== '' && !fields.some(({ value = '' }) => isSame(value, text))
+  const isChanged =
+    isRead &&
+    shown !== '' &&
+    !fields.some(({ value = '' }) => isSame(value, text) && hasCents(value) === hasCents(text))
   const isSent = it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
   if (isChanged && isSent) return [[name, shown]]
   const own = it.values.filter(([field, value]) => value && isCalled(field, name))
@@ -44,5 +47,7 @@ function isSame(value: string, text: string): boolean {
   if (one === other || (isNumber(text) && Number(value) === Number(text))) return true
   return !isNumber(text) && one !== '' && other !== '' && (one.includes(other) || other.includes(one))
 }
+/** Many a field drops the comma of “1,50”, and makes 150 of it. */
+const hasCents = (text: string) => /\d[.,]\d\d$/.test(text) && Number(text.slice(-2)) > 0
 const isNumber = (text: string) => /^\p{Nd}+$/u.test(letters(text))
 const isCount = (text: string) => /^\d{1,4}$/.test(text)

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import { alsoAgreedTo } from '#browser/run/also-agreed'
+import type { Job } from '#browser/run/one-run'
+import { offer } from '#core/late'
+import type { Asked, PageElement } from '#rules/wire/live-view-routes'
+
+const asked: Asked = { way: 'press', label: 'Like', does: 'acts', to: 'a.example', from: '', lines: ['Photo 1'] }
+
+function jobAt(text: string, elements: Partial<PageElement>[] = []): Job {
+  const page = { url: 'https://a.example/', text, elements }
+  return { chat: {}, run: { stop: new AbortController(), seen: { page } } } as unknown as Job
+}
+
+/** Answers with the lines that speak of a club. */
+function listen(): string[] {
+  const heard: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      heard.push(question)
+      return (question.match(/^\d+(?=: .*(?:club|Protection))/gm) ?? []).join(', ')
+    },
+  })
+  return heard
+}
+
+test('who agrees to something reads what else belongs to it, however far down that stands, or only ticked', async () => {
+  listen()
+  const sea = Array.from(
+    { length: 900 },
+    (_, n) => `The ${'abcdefghij'[n % 10]}${'klmnopqrs'[n % 9]}${'tuvwxyz'[n % 7]} sea is calm.`,
+  )
+  const box = { type: 'checkbox', value: 'checked', text: 'Protection' }
+  const job = jobAt([...sea, 'You join the wine club as well.'].join('\n'), [box, { ...box, value: '' }])
+  expect(await alsoAgreedTo(job, asked)).toEqual(['You join the wine club as well.', '☑ Protection'])
+})
+
+test('after a yes to all of a kind only what the page has never said is read, so nobody waits for what they know', async () => {
+  const heard = listen()
+  const job = jobAt('You can like any photo here.\nIt was seen by 5 people so far.')
+  await alsoAgreedTo(job, asked)
+  Object.assign(job.run.seen!, jobAt('You can like any photo here.\nIt was seen by 6 people so far.\nLiked').run.seen)
+  expect([await alsoAgreedTo(job, asked, '', true), heard.length]).toEqual([[], 1])
+  Object.assign(job.run.seen!, jobAt('From now on each like joins a club.').run.seen)
+  expect([await alsoAgreedTo(job, asked, '', true), heard.length]).toEqual([['From now on each like joins a club.'], 2])
+})
