@@ -5,6 +5,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
+import { sentUnsaid } from '#rules/pages/sent-unsaid'
 import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
 import { oneLine, shorten } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
@@ -212,6 +213,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const lines = [
         ...new Set([...whole, ...known.lines, ...news.slice(0, mostSaid).map((line) => shorten(line, 300))]),
       ]
+      lines.push(...sentUnsaid(request, [known.label, ...lines]))
       const asked = { ...known, lines, ...(either && { label }) }
       const question = questionOf(asked)
       const yes = takeYes(content, asked)

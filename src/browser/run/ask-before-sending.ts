@@ -13,6 +13,7 @@ import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { pricedAnew } from '#rules/pages/agreed-price'
 import { isChoice } from '#rules/pages/deed-facts'
+import { questionOf } from '#rules/pages/question-before-sending'
 import { plain, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -149,6 +150,8 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   // One of that name has gone out, and “You said no to “Buy”” would deny it.
   const isNamesake = task.sent?.some((one) => one.label === label && one.weight === 'deed' && one.isTaken)
   const named = [label, ...((isNamesake && asked?.lines.slice(0, 1)) || [])].filter(Boolean).join(': ')
+  if (run.stopped) return 'no'
+  if (may && anew) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
   if (!may) heed(job, may, what, named || asked?.lines[0] || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
@@ -200,7 +203,7 @@ function noteSent(job: Job): void {
     const { id, status, isTaken, isShown } = sending
     const isUnclear = task.unclear?.includes(id)
     if (run.sentBefore.has(id) && !isUnclear) continue
-    noteSending(task, run, sending)
+    noteSending(task, run, { ...sending, question: job.askedAnew?.get(id) ?? sending.question })
     // Without an answer it may have arrived all the same.
     if (!isUnclear || status === null || (status === 0 && !isTaken)) continue
     task.unclear = task.unclear!.filter((one) => one !== id)

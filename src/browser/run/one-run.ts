@@ -40,6 +40,8 @@ export interface Job {
   silentLines?: Map<string, boolean>
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
+  /** By its number, what the user has said yes to in the end, where the page had changed its price meanwhile. */
+  askedAnew?: Map<number, string>
   /** What the pictures of a page say, as long as it stays as it is. */
   pictured?: { page: string; lines: readonly string[] }
   /** No model can look at them. */

@@ -75,6 +75,15 @@ test.each<[string, PlannedStep]>([
   expect(asks(step)).toBeUndefined()
 })
 
+test('what the user has said themselves may be typed where their site has led, and an invoice looked up', () => {
+  const there = { url: 'https://bookings.example/day' }
+  const typed = (text: string) => asks({ action: 'type', element: 0, text }, there)
+  expect([typed('other'), typed('12 High Street')]).toEqual([undefined, expect.stringContaining('12 High Street')])
+  const task = { host: 'shop.example', instruction: 'find my invoice', goals: [{ desc: 'Find it' }] }
+  const page = { url: 'https://shop.example/billing/invoices', text: '', headings: [], elements, walls: {} }
+  expect(consentFor(page as unknown as Snapshot, type, task as never)).toBeNull()
+})
+
 test('a site that only others have brought up is none that was named, wherever the task begins', () => {
   const page = { url: 'https://shop.example/a', headings: [], text: '', elements, walls: {} } as unknown as Snapshot
   const consent = (step: PlannedStep, strangers?: string[]) =>

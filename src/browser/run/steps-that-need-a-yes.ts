@@ -10,6 +10,7 @@ import { judge, type Press } from '#rules/pages/needs-yes'
 import { isIn, tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
+import { plain } from '#rules/pages/site-words'
 import { isOneOf } from '#rules/safety/reach'
 import { cut, oneLine, shorten } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
@@ -60,7 +61,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
       question: words('question.payment', { host: where }),
       name: `payment ${host}`,
     }
-  if (!isNamed(task, host))
+  if (!isNamed(task, host) && !isOrdered(task, host, text))
     return {
       question: words('question.unnamed', { host: where, text: shorten(oneLine(text), longest) }),
       name: `host ${host}`,
@@ -97,6 +98,13 @@ function isNamed({ host = '', urls170 = [], instruction = '', strangers }: Brows
   const own = [host, ...urls170.map(lvHost102)].map(bare)
   return isOneOf(name, own) || instruction.toLowerCase().includes(name)
 }
+
+/**
+ * Many a site has another one keep its appointments, or sell its tickets. What the user has said themselves to the one it could tell the other
+ * anyway, so they are asked only about what is more than that.
+ */
+const isOrdered = ({ instruction = '', strangers = [] }: BrowserTask, host: string, text: string): boolean =>
+  !isOneOf(bare(host), strangers.map(bare)) && /[\p{L}\p{N}]/u.test(text) && isIn(plain(instruction), plain(text))
 
 /** An address can carry what was read elsewhere: only one that the user or the page itself has given is simply opened. */
 function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): Consent | null {

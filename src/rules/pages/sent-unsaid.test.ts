@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { unpack } from '#rules/pages/read-request'
+import { sentUnsaid } from '#rules/pages/sent-unsaid'
+
+test.each<[body: object, lines: string[], told: string[]]>([
+  [{ sku: 'T-1', quantity: 12 }, ['Tea 8 €'], ['quantity: 12']],
+  [{ sku: 'T-1', quantity: 12 }, ['12 × Tea', '96 €'], []],
+  [{ sku: 'T-1', quantity: 1 }, ['Tea 8 €'], []],
+  [{ amount: '8.00', currency: 'GBP' }, ['Tea 8 €'], ['currency: GBP']],
+  [{ amount: '8.00', currency: 'EUR' }, ['Tea 8 €'], []],
+  [{ amount: '8.00', currency: 'CHF' }, ['Tee CHF 8.–'], []],
+  [{ currency: 'CHF' }, ['Tee'], []],
+  [{ date: '2027-01-08' }, ['Court 3', 'Thu 7 January'], ['date: 2027-01-08']],
+  [{ date: '2027-01-08' }, ['1月8日(金)'], []],
+])('of %j, beside %j, the user is told %j as well', (body, lines, told) => {
+  const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify(body))
+  expect(sentUnsaid(it, lines)).toEqual(told)
+})

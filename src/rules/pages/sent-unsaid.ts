@@ -1,0 +1,43 @@
+import { sumIn } from '#rules/money'
+import type { Sending } from '#rules/pages/read-request'
+import { plain } from '#rules/pages/site-words'
+
+/** How many, in which currency and for which day: a page may send that and show something else, or nothing of it. */
+const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines: readonly string[]): boolean }[] = [
+  {
+    name: /^(?:qty|quantity|count|pieces|anzahl|menge|stuck(?:zahl)?|cantidad|quantite|quantita|quantidade|aantal|antal|ilosc|adet)$/,
+    value: /^(?!0*[01]$)\d{1,4}$/,
+    isSaid: (value, lines) => lines.some((line) => numbersIn(line).includes(Number(value))),
+  },
+  {
+    name: /^(?:currency(?: ?code)?|wahrung|devise|moneda|valuta)$/,
+    value: /^[A-Z]{3}$/,
+    isSaid(code, lines) {
+      const sums = lines.filter((line) => sumIn(line))
+      const signs = [code, signOf(code)]
+      return sums.length === 0 || sums.some((line) => signs.some((sign) => line.includes(sign)))
+    },
+  },
+  {
+    name: /^(?:date|day|datum|tag|fecha|dia|jour|giorno|data|check ?in|check ?out|arrival|departure)$/,
+    value: /^20\d\d-\d\d-\d\d$/,
+    isSaid: (value, lines) => lines.some((line) => numbersIn(line).includes(Number(value.slice(8)))),
+  },
+]
+
+/** What goes along of that, where the lines of a question don't say it. */
+export const sentUnsaid = ({ values }: Sending, lines: readonly string[]): string[] =>
+  values
+    .filter(([name, value]) =>
+      facts.some((fact) => fact.name.test(plain(name)) && fact.value.test(value) && !fact.isSaid(value, lines)),
+    )
+    .slice(0, most)
+    .map((pair) => pair.join(': '))
+const most = 4
+
+const numbersIn = (line: string): number[] => plain(line).match(/\d+/g)?.map(Number) ?? []
+/** "€" of EUR, and "$" of all dollars. */
+const signOf = (currency: string): string =>
+  new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'narrowSymbol' })
+    .formatToParts(1)
+    .find(({ type }) => type === 'currency')?.value ?? currency
