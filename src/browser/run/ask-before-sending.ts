@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
+import { inTheirLanguage } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
@@ -117,8 +118,8 @@ export function heed(job: Job, answer: false | null, what: string, label: string
 }
 
 async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look' | 'unread'> {
-  const { id, question, asked, label, either, before, declined } = held
-  const { message, run, task, answers } = job
+  const { question, asked, label, either, before } = held
+  const { run, task } = job
   if (before === 'denied') {
     insist(job)
     return 'no'
@@ -127,23 +128,7 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   if (reading === 'look') return 'look'
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
-  const words = browserSays(task.instruction)
-  const past =
-    (before && words(`question.before.${before}`)) ||
-    (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
-  // What has gone out or was refused once already is no other of its kind.
-  const alike = past ? {} : likeness(held, reading)
-  const isAgreed = answers.yes.has(alike.kind ?? '')
-  const more = asked ? await alsoAgreedTo(job, asked, held.clue, isAgreed) : []
-  const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
-  const text = [past, whole ? deedQuestion(words, whole) : question].filter(Boolean).join(' ')
-  // Nobody has agreed to what the page says only now.
-  const isNew = isAgreed && more.length > 0
-  const since = Date.now()
-  const first = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!isNew && alike) })
-  const anew = first && whole && Date.now() - since > patience.thought ? await withPricesNow(job, whole) : null
-  const changed = anew && [words('question.changed'), deedQuestion(words, anew)].join(' ')
-  const may = changed ? await mayDo(message, run, answers, { question: changed, name: `${id} anew` }) : first
+  const may = await hearUser(job, held, reading)
   const pressed = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   // One of the two has nothing to do with it, and may be pressed again.
   const what = either ? `send what came of “${label}”` : pressed
@@ -151,11 +136,38 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   const isNamesake = task.sent?.some((one) => one.label === label && one.weight === 'deed' && one.isTaken)
   const named = [label, ...((isNamesake && asked?.lines.slice(0, 1)) || [])].filter(Boolean).join(': ')
   if (run.stopped) return 'no'
-  if (may && anew) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
   if (!may) heed(job, may, what, named || asked?.lines[0] || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
   return may ? 'yes' : may === null ? 'later' : 'no'
+}
+
+/** With all that somebody has to know who says yes to it, in words that they can read. */
+async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null> {
+  const { id, question, asked, before, declined, clue } = held
+  const { message, run, task, answers } = job
+  const words = browserSays(task.instruction)
+  const past =
+    (before && before !== 'denied' && words(`question.before.${before}`)) ||
+    (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
+  // What has gone out or was refused once already is no other of its kind.
+  const alike = past ? {} : likeness(held, reading)
+  const isAgreed = answers.yes.has(alike.kind ?? '')
+  const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed) : []
+  // But nobody has agreed to what the page says only now.
+  if (isAgreed && more.length === 0) return true
+  const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
+  const ask = async (first: string, one: Asked | undefined, name: string) => {
+    const text = one ? deedQuestion(words, await inTheirLanguage(job, one)) : question
+    const consent = { question: [first, text].filter(Boolean).join(' '), name }
+    return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })
+  }
+  const since = Date.now()
+  const may = await ask(past || '', whole, `${id}`)
+  const anew = may && whole && Date.now() - since > patience.thought ? await withPricesNow(job, whole) : null
+  if (!anew) return may
+  job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
+  return ask(words('question.changed'), anew, `${id} anew`)
 }
 
 const refusalOf = (what: string) => `You didn't want me to ${what}.`

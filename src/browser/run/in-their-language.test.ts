@@ -1,0 +1,26 @@
+import { expect, test } from 'vitest'
+import { inTheirLanguage } from '#browser/run/in-their-language'
+import type { Job } from '#browser/run/one-run'
+import { offer } from '#core/late'
+import type { Asked } from '#rules/wire/live-view-routes'
+
+const lines = ['Éves előfizetés, automatikusan megújul', '12 500 Ft']
+const asked: Asked = { way: 'press', label: 'Megveszem', does: 'acts', to: 'a.example', from: '', lines }
+
+test.each<[wish: string, answer: string, told: string[]]>([
+  [
+    'Buy the pass there, please',
+    '1: Buy it\n2: Yearly subscription, renews by itself\n3: 1,250 Ft',
+    ['Megveszem (Buy it)', `${lines[0]} (Yearly subscription, renews by itself)`, '12 500 Ft'],
+  ],
+  ['Buy the pass there, please', 'no yes', lines],
+  ['Kérem, vedd meg nekem a bérletet', '1: Buy it', lines],
+])(
+  'of a page that is written in another language than “%s” the user reads both: %j',
+  async (instruction, answer, told) => {
+    offer({ askAfterTalk: async () => answer })
+    const seen = { page: { text: `Ez a bérlet egy évre szól, és nem adható át.\n${lines.join('\n')}` } }
+    const job = { chat: {}, task: { instruction }, run: { stop: new AbortController(), seen } } as unknown as Job
+    expect((await inTheirLanguage(job, asked)).lines).toEqual(told)
+  },
+)
