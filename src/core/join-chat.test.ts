@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { holdsOthersWords } from '#chats/others-words'
 import { hasMore, joinChat, noteRemovals } from '#core/join-chat'
 import type { Chat, Message } from '#core/records'
 import { savedChat } from '../../tests/support/saved-state'
@@ -69,6 +70,13 @@ test('a message that comes back after it was removed everywhere stays', () => {
   remove(mine, 1)
   joinChat(theirs, structuredClone(mine))
   expect(said(theirs)).toBe('a')
+})
+
+test('a chat in which a mail was read on the phone is known as that on the laptop', () => {
+  const [mine, theirs] = [savedChat('x', begin), { ...savedChat('x', begin), accountsRead: true as const }]
+  expect(joinChat(mine, theirs)).toBe(true)
+  expect(holdsOthersWords(mine)).toBe(true)
+  expect(joinChat(mine, savedChat('x', begin))).toBe(false)
 })
 
 test('a former state of this device brings back what is lost, and undoes no change', () => {

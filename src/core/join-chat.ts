@@ -13,6 +13,9 @@ declare module '#core/records' {
 /** What the user decides about a chat as a whole. What is under way in it belongs to the device that works on it. */
 const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'model76', 'channel76'] as const
 
+/** What others have written may have been read on one device alone, and its words come with the messages. */
+const ofOthers = ['othersRead', 'accountsRead', 'fileTainted', 'imported129'] as const
+
 /** All of that as one text, for a device to remember what it and the others last agreed on. */
 export function choicesIn(chat: Chat): string {
   return JSON.stringify(choices.map((choice) => chat[choice] ?? null))
@@ -51,6 +54,7 @@ export function joinChat(mine: Chat, theirs: Chat, isFormer = false, agreed = ''
   )
   mine.messages.splice(0, mine.messages.length, ...rows)
   if (Object.keys(removed).length > 0) mine.removed = removed
+  for (const mark of ofOthers) if (theirs[mark]) mine[mark] = true
   if (!isFormer) {
     joinChoices(mine, theirs, agreed)
     if (theirs.updated > mine.updated) mine.updated = theirs.updated
