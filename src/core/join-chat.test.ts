@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holdsOthersWords } from '#chats/others-words'
+import { holdsOthersWords, wordsOfUser } from '#chats/others-words'
 import { hasMore, joinChat, noteRemovals } from '#core/join-chat'
 import type { Chat, Message } from '#core/records'
 import { savedChat } from '../../tests/support/saved-state'
@@ -77,6 +77,9 @@ test('a chat in which a mail was read on the phone is known as that on the lapto
   expect(joinChat(mine, theirs)).toBe(true)
   expect(holdsOthersWords(mine)).toBe(true)
   expect(joinChat(mine, savedChat('x', begin))).toBe(false)
+  theirs.messages[0]!.pasted = ['a']
+  joinChat(mine, theirs)
+  expect(wordsOfUser(mine.messages)).toEqual([''])
 })
 
 test('a former state of this device brings back what is lost, and undoes no change', () => {

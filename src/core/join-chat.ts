@@ -15,6 +15,8 @@ const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'mod
 
 /** What others have written may have been read on one device alone, and its words come with the messages. */
 const ofOthers = ['othersRead', 'accountsRead', 'fileTainted', 'imported129'] as const
+/** The same for what a message says. */
+const saidByOthers = ['pasted', 'given', 'brought', 'outsideText', 'tellsKept'] as const
 
 /** All of that as one text, for a device to remember what it and the others last agreed on. */
 export function choicesIn(chat: Chat): string {
@@ -140,6 +142,8 @@ function inOrder(mine: readonly Message[], theirs: readonly Message[], choose: t
  * the one whose task or question is further on, then the longer one.
  */
 function fuller(mine: Message, theirs: Message): Message {
+  const marks = mine.content === theirs.content ? saidByOthers : []
+  for (const mark of marks) if (theirs[mark] && !mine[mark]) Object.assign(mine, { [mark]: theirs[mark] })
   const [own, other] = [mine, theirs].map((message) => [
     message.variants58?.length ?? message.answerVersions71?.length ?? 0,
     message.sendState20 ? 0 : 1,

@@ -204,8 +204,8 @@ function marksIn({ keptOfOthers }: Record<string, unknown>): [string, Thing][] {
   return (marks as string[]).map((mark) => {
     const others = () => state.keptOfOthers.filter((one) => one !== mark)
     const put = () => void Object.assign(state, { keptOfOthers: [...others(), mark] })
-    const remove = () => void Object.assign(state, { keptOfOthers: others() })
-    return [`keptOfOthers ${hash76(mark)}`, { value: mark, put, remove, isMark: true }]
+    // The other device may only have had no room for it, and what it is known by may still lie here.
+    return [`keptOfOthers ${hash76(mark)}`, { value: mark, put, remove() {}, isMark: true }]
   })
 }
 
