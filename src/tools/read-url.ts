@@ -1,4 +1,5 @@
 import type { Source } from '#chats/message-fields'
+import { withoutPasted } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
 import { passagesFor } from '#files/for-model'
@@ -8,8 +9,10 @@ import { pickedModel76 } from '#models/picked-model'
 import { urlsSaid } from '#rules/asks/address-said'
 import { isBareUrlTurn } from '#rules/asks/page-wanted'
 import { tellingOf } from '#rules/language/languages'
+import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
+import { normalizeUrl } from '#rules/pages/urls'
 import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watched-pages'
 import { untrusted } from '#rules/wire/model-calls'
@@ -52,7 +55,14 @@ export async function readUrlDeterministic20(
   question: string,
   { product, productCheck, signal }: Wanted = {},
 ): Promise<Answerable> {
-  const named = [...new Set([address, ...urlsSaid(question)])]
+  const own = withoutPasted({
+    content: question,
+    pasted: chat.messages.findLast(({ role }) => role === 'user')?.pasted,
+  })
+  // In a mail that was pasted, a link may confirm something as soon as it's opened.
+  const mayOpen = (url: string) => own.includes(url) || speaksOfLink(own) || !actsWhenOpened(normalizeUrl(url))
+  const named = [...new Set([address, ...urlsSaid(question)])].filter(mayOpen)
+  if (named.length === 0) return { handled: false }
   const addresses = named.slice(0, mostPages)
   const asks = productCheck ? (productAsk(question) ?? { price: true, stock: true }) : undefined
   const reads = await Promise.all(

@@ -1,7 +1,8 @@
 import { knownAddresses } from '#chats/known-addresses'
-import { holdsOthersWords } from '#chats/others-words'
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor } from '#memory/records-for-question'
+import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
 import { plainAddress, type Reach } from '#rules/safety/reach'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -40,13 +41,15 @@ export function reachOf(turn: AnsweringTurn, read: string): TurnReach {
   turn.followed ??= []
   const { followed } = turn
 
+  const mayAct = speaksOfLink(withoutPasted({ content: text, pasted: turn.message?.pasted }))
   const inOrder = [...links]
   /** One after the other, as they stand, they say nothing. */
   const isNext = (address: string) => followed.includes(inOrder[inOrder.indexOf(address) - 1] ?? '')
   const mayRead = (url: string) => {
     const address = plainAddress(url)
     if (isKnown(url) || followed.includes(address)) return true
-    if (!links.has(address)) return false
+    // Whoever only asks what a mail wants must not have confirmed it by that.
+    if (!links.has(address) || (!mayAct && actsWhenOpened(url))) return false
     const isOfSite = (other: string) => siteOf(other) === siteOf(address)
     if (!isNext(address) && followed.filter((other) => isOfSite(other) && !isNext(other)).length >= most) return false
     followed.push(address)

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
+
+test.each([
+  'https://bank.example/confirm?token=K7QX2M9PLW3ZV8',
+  'https://bank.example/account/verify-email/8812345',
+  'https://shop.example/newsletter/unsubscribe?u=17',
+  'https://shop.example/u/optOut/ab12cd34',
+  'https://post.example/zustellung/bestätigen?id=4711',
+  'https://login.example/magic/ab12cd34ef',
+  'https://u17.ct.mail.example/ls/click?upn=u001.aB3',
+  `https://mail.example/r/${'aB3xK9Qz'.repeat(6)}`,
+  'https://calendar.example/event?action=RESPOND&eid=1&rst=1&token=aa',
+  'https://banque.example/valider/98123',
+])('whoever opens %s may have done something', (address) => expect(actsWhenOpened(address)).toBe(true))
+
+test.each([
+  'https://lakes.example/data/levels.csv?year=2025',
+  'https://lakes.example/book/chapter-1',
+  'https://shop.example/dp/B0CHX1W1XY',
+  'https://news.example/politik/wahl-2025-a-2f5b1f4c-0001-0002-0000-000177912345',
+  'https://news.example/2025/01/14/why-cancel-culture-is-over',
+  'https://videos.example/watch?v=dQw4w9WgXcQ',
+  'https://music.example/track/4uLU6hMCjMI75M1A2tKUQC'.replace('track', 'song'),
+  'https://docs.example/guide/getting-started#install',
+  'https://code.example/ann/lakes/issues/7',
+  'https://maps.example/como?zoom=12',
+  'https://en.wikipedia.org/wiki/Reset_(computing)',
+])('%s is only read', (address) => expect(actsWhenOpened(address)).toBe(false))
+
+test.each([
+  ['Open the link in the mail', true],
+  ['Was steht auf der Seite, die er schickt?', true],
+  ['Lee el artículo', true],
+  ['What does this mail want?', false],
+  ['Read this', false],
+])('“%s” speaks of a link: %s', (own, is) => expect(speaksOfLink(own)).toBe(is))
