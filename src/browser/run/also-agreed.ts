@@ -8,7 +8,7 @@ import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
 /** So much is read, in letters and pieces, and so many lines are shown, each as long as a page gives them. */
-const most = { letters: 16_000, pieces: 5, lines: 5, line: 400 }
+const most = { letters: 16_000, pieces: 4, lines: 5, line: 400 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -59,7 +59,9 @@ export async function bindingAmong(
   inDoubt: (line: string) => boolean = () => false,
 ): Promise<string[]> {
   const found: string[] = []
-  for (const piece of piecesOf(lines, most.letters).slice(0, most.pieces)) {
+  // Each piece may take half a minute, and of a long page most are names.
+  const isLong = lines.join('').length > most.letters
+  for (const piece of piecesOf(isLong ? lines.filter(mayBind) : lines, most.letters).slice(0, most.pieces)) {
     const telling = job.run.stopped ? null : await pickLines(job, piece, own, questionOn)
     found.push(...(telling ?? piece.filter(inDoubt)))
     if (!telling) break
@@ -70,6 +72,8 @@ export async function bindingAmong(
     .slice(0, most.lines)
     .map((line) => shorten(line, most.line))
 }
+
+const mayBind = (line: string) => isSentence.test(line) || sumIn(line) !== '' || line.startsWith('☑')
 
 /** What is ticked from the start comes along, and many a box has only a name. */
 const tickedOn = ({ elements }: Snapshot): string[] =>

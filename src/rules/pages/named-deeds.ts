@@ -64,9 +64,11 @@ function isDoneToOne(f: Facts): boolean {
   const isAsked = looksUp(f) || press.isListed || /.{6}[?？]\s*$/u.test(press.label)
   if (it.method === 'GET' || isStep || isAsked) return false
   if (isToken(endOf(it.url))) return placeOf(it.url) !== placeOf(press.page.url)
-  // "Player profile" at "player/5/profile", "Show hidden replies" at "posts/5/show-hidden"
-  const isNamed = it.values.length === 0 && last.every((word) => says.pages.test(word) && isLike(word, label))
-  const isSaid = promise === 'look' && /^(?:show|view|see|get|list|load|fetch)$/.test(last[0] ?? '')
+  // "Player profile" at "player/5/profile", "Show hidden replies" at "posts/5/show-hidden". "events/5/seats" gets one more.
+  const isPage = (word: string) => says.pages.test(word) || isRead(word)
+  const isNamed = it.values.length === 0 && last.every((word) => isRead(word) || (isPage(word) && isLike(word, label)))
+  const isSaid =
+    promise === 'look' && (/^(?:show|view|see|get|list|load|fetch)$/.test(last[0] ?? '') || last.every(isPage))
   return isToOne(f) && !isNamed && !isSaid && !(last.every(isRead) && it.values.every(isView))
 }
 

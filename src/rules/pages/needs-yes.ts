@@ -265,7 +265,11 @@ function fillsCart(f: Facts): boolean {
   if (wants.toFillCart.test(label))
     return ((isCart || has(words, says.till)) && last.every(isFilling)) || sent.some((text) => addsToCart.test(text))
   // "direkt: 1" may pay for it at once.
-  const isFilled = f.fields.every((name) => named.product.test(name) || says.fills.test(name) || isPlaceInIt.test(name))
+  const isFilled = it.values.every(([field, value]) => {
+    const name = bare(field).replace(/\d+$/, '')
+    const isNamed = named.product.test(name) || says.fills.test(name) || isPlaceInIt.test(name)
+    return name === '' || isNamed || isMadeUp(field, value) || wordsIn(field).every(isFilling)
+  })
   return isCart && words.every(isFilling) && isFilled
 }
 const isPlaceInIt = /^(?:pos|code|codigo|kode?)$/

@@ -181,7 +181,7 @@ export const says = {
     titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
     *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
     ort lage anfahrt treffpunkte? inhalt leitung statistik* termine? resultate? tabellen? mannschaft(?:en)? trainer kader vorstand programme? kurse? trainings? stock bestand allergene fees? groessen webcams? kontakte?
-    transcripts? lyrics flats? apartments? cottages? cast crew teachers? venues? contents standings squad fixtures lineup lieux? tableau classement equipes? lugar programas? clasificacion equipos? luogo programma moduli classifica squadra
+    transcripts? lyrics flats? apartments? cottages? cast crew teachers? venues? contents standings squad fixtures lineups? lieux? tableau classement equipes? lugar programas? clasificacion equipos? luogo programma moduli classifica squadra
     thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
     produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? meteo arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
     notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
