@@ -11,6 +11,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
+import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { pricedAnew } from '#rules/pages/agreed-price'
 import { isChoice } from '#rules/pages/deed-facts'
@@ -149,7 +150,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const words = browserSays(task.instruction)
   const past =
     (before && before !== 'denied' && words(`question.before.${before}`)) ||
-    (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
+    (declined && words('question.declined', { what: literal(cut(declined, 60)) }))
   // What has gone out or was refused once already is no other of its kind.
   const alike = past ? {} : likeness(held, reading)
   const isAgreed = answers.yes.has(alike.kind ?? '')

@@ -78,7 +78,9 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       return true
     }
     if (!isAllowed) {
-      const label = lvElByRef5(page, wanted.element)?.text || wanted.url || wanted.text || ''
+      // They were asked about the words, and not about their field.
+      const control = wanted.action === 'type' ? undefined : lvElByRef5(page, wanted.element)
+      const label = control?.text || wanted.url || wanted.text || ''
       heed(job, isAllowed, describe(wanted, page), label)
       tell('')
       return isAllowed === null

@@ -4,6 +4,7 @@ import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import { plansDeed } from '#browser/task/what-was-seen'
+import { literal } from '#rules/language/literal'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { consentsOn } from '#rules/pages/cookie-walls'
 import { judge, type Press } from '#rules/pages/needs-yes'
@@ -12,7 +13,7 @@ import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 import { plain } from '#rules/pages/site-words'
 import { isOneOf } from '#rules/safety/reach'
-import { cut, oneLine, shorten } from '#rules/text'
+import { cut, shorten } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 /**
@@ -43,7 +44,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
     const consent = consentsOn(page).find((control) => meant.includes(control))
     if (consent)
       return {
-        question: words('question.tracking', { host: where, label: cut(oneLine(consent.text), 60) }),
+        question: words('question.tracking', { host: where, label: literal(cut(consent.text, 60)) }),
         name: `tracking ${host}`,
         isTracking: true,
       }
@@ -52,7 +53,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   }
   if (action === 'locate')
     return {
-      question: words('question.drawn', { host: where, what: cut(oneLine(description || why || ''), 60) }),
+      question: words('question.drawn', { host: where, what: literal(cut(description || why || '', 60)) }),
       name: `sight ${host}`,
     }
   if (action !== 'type') return null
@@ -63,7 +64,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
     }
   if (!isNamed(task, host) && !isOrdered(task, host, text))
     return {
-      question: words('question.unnamed', { host: where, text: shorten(oneLine(text), longest) }),
+      question: words('question.unnamed', { host: where, text: literal(shorten(text, longest)) }),
       name: `host ${host}`,
     }
   return null
@@ -115,7 +116,7 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   if (!host || isNamed(task, host) || isGiven) return null
   const question = browserSays(task.instruction)('question.elsewhere', {
     host: bare(host),
-    address: shorten(address, longest),
+    address: literal(shorten(address, longest)),
   })
   return { question, name: `go ${address}` }
 }
