@@ -3,10 +3,11 @@ import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
 import { worldName } from './drawn-page'
 import { keepDrawn, keepShown } from './drawn-words'
-import { holdOpenings } from './hold-openings'
+import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keepRoots } from './read-page'
+import type { SocketsOut } from './sockets-out'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import { type Refusals, wayOf } from './what-was-refused'
@@ -42,6 +43,8 @@ export interface Desk {
   isWatched: boolean
   /** When somebody did something there last. */
   usedAt: number
+  /** It hasn't got all that it is made of. */
+  isLoading: boolean
   /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
   opener?: Desk | undefined
 }
@@ -56,7 +59,7 @@ const nets = new WeakMap<BrowserContext, Net>()
 export const netOf = (context: BrowserContext): Net => nets.get(context)!
 export const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '')
 
-export async function watchNet(context: BrowserContext, refusals: Refusals): Promise<void> {
+export async function watchNet(context: BrowserContext, refusals: Refusals, sockets: SocketsOut): Promise<void> {
   /** For what comes from no page. */
   const nobody = openRequestGate({ refusals })
   const session = await context.browser()!.newBrowserCDPSession()
@@ -69,6 +72,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
 
   const listen = () => {
     const isWatching = [...desks].some(({ isWatched }) => isWatched)
+    sockets.hold(isWatching)
     // What is listened to from the start can be held later, wherever it runs.
     const few = ['http://nobody.invalid/', ...refusals.all().map(({ content }) => startOf(content.split('\n')[1]!))]
     const patterns = (isWatching ? ['*'] : [...new Set(few)]).map((urlPattern) => ({ urlPattern }))
@@ -78,7 +82,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   /** Of a frame, a worker or a window, that above it. `from` is the address that has sent something. */
   async function deskOf(id: string, from = ''): Promise<Desk | undefined> {
     const known = frames.get(id)
-    if (known) return known.isWatched && !known.page.isClosed() ? known : (known.opener ?? known)
+    if (known) return atWork(known)
     const { targetInfos } = await session.send('Target.getTargets')
     const target = targetInfos.find(({ targetId }) => targetId === id)
     const above = target?.parentId ?? target?.openerId
@@ -180,7 +184,26 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       () => undefined,
     )
 
-  const gateOf = (page: Page) => [...desks].find((one) => one.page === page)?.gate ?? nobody
+  const gateOf = (page: Page) => {
+    const desk = [...desks].find((one) => one.page === page)
+    return desk ? atWork(desk).gate : nobody
+  }
+  /** Without a message: whether the socket may be opened, which is as good as fetching its address. */
+  async function mayBeSaid(gate: RequestGate, url: unknown, message: unknown): Promise<boolean> {
+    const isOpening = typeof message !== 'string'
+    const address = textOf(url).replace(/^ws/, 'http')
+    const it = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message))
+    const may = await new Promise<boolean>((answer) => {
+      const letOut = async (one?: Out) => {
+        one?.hear(0)
+        answer(true)
+        return true
+      }
+      gate.weigh(it, { letOut, drop: () => answer(false) })
+    })
+    if (may && isOpening) sockets.expect(address)
+    return may
+  }
   await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(gateOf(page), url, message))
   const lastWords = new WeakMap<Page, string>()
   await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text)))
@@ -191,7 +214,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   const scripts = [
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
-    `(${holdOpenings})('${socketName}')`,
+    `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true)`,
     `(${holdSockets})('${socketName}')`,
     `(${tellKept})('${keptName}')`,
     `(${tellWords})('${wordsName}')`,
@@ -246,6 +269,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       own.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, desk))
       own.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && forget((id) => id === frameId))
       own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && desk.isWatched && gate.arrive())
+      own.on('Page.frameStoppedLoading', ({ frameId }) => {
+        if (frameId === desk.mainFrame) desk.isLoading = false
+      })
       const keep = ({ newValue }: { newValue: string }) => desk.isWatched && gate.keep(newValue)
       own.on('DOMStorage.domStorageItemAdded', keep)
       own.on('DOMStorage.domStorageItemUpdated', keep)
@@ -262,19 +288,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   })
 }
 
-/** Without a message: whether the socket may be opened, which is as good as fetching its address. */
-function mayBeSaid(gate: RequestGate, url: unknown, message: unknown): Promise<boolean> {
-  const method = typeof message === 'string' ? 'SEND' : 'GET'
-  const it = unpack('socket', method, textOf(url).replace(/^ws/, 'http'), textOf(message))
-  return new Promise((answer) => {
-    const letOut = async (one?: Out) => {
-      one?.hear(0)
-      answer(true)
-      return true
-    }
-    gate.weigh(it, { letOut, drop: () => answer(false) })
-  })
-}
+/** A window goes on with what the page has begun that has opened it, until somebody presses something there. */
+const atWork = (desk: Desk): Desk => (desk.isWatched && !desk.page.isClosed() ? desk : (desk.opener ?? desk))
 
 /** Where both the user and the assistant have pages of one site, what its worker sends is taken for the assistant's for longer. */
 function usedLast(desks: readonly Desk[]): Desk | undefined {

@@ -3,10 +3,12 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
+import type { Way } from '../outside/way-out'
 import { watchNet } from './all-requests'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
 import { Refusal } from './refusal'
+import { openSocketsOut } from './sockets-out'
 import { openRefusals, type Refusals, type Refused } from './what-was-refused'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
@@ -34,8 +36,10 @@ export interface Wanted {
   /** Keeps cookies and all that belongs to a profile. */
   folder: string
   downloads: string
-  /** The port of the only way out. */
+  /** The port of the only way out, but for sockets. */
   way: number
+  /** How these go out. */
+  socketWay: Way
   language: string
   density: 1 | 2
 }
@@ -72,6 +76,7 @@ export async function launchChromium({
   folder,
   downloads,
   way,
+  socketWay,
   language,
   density,
 }: Wanted): Promise<BrowserContext> {
@@ -80,17 +85,17 @@ export async function launchChromium({
   dropStaleLock(folder)
   fetchNothingAhead(join(folder, 'Default'))
   const own = Object.entries(process.env).filter(([name]) => passedOn.test(name))
+  const sockets = await openSocketsOut(socketWay)
   try {
     const context = await chromium.launchPersistentContext(folder, {
       executablePath: path,
       // The film has as many pixels as the browser believes its screen to have.
-      args: [...flags, `--force-device-scale-factor=${density}`],
+      args: [...flags, ...waysOut(way, sockets.port), `--force-device-scale-factor=${density}`],
       deviceScaleFactor: density,
       // Windows that nobody has clicked for stay away, as in any browser.
       ignoreDefaultArgs: ['--disable-popup-blocking'],
       // Chromium has none for root.
       chromiumSandbox: process.getuid?.() !== 0,
-      proxy: { server: `http://127.0.0.1:${way}` },
       env: Object.fromEntries(own) as Record<string, string>,
       viewport: usualSize,
       locale: language || 'en-US',
@@ -103,15 +108,23 @@ export async function launchChromium({
       handleSIGHUP: false,
     })
     await context.addInitScript(drawLists)
-    await watchNet(context, refusalsIn(folder))
+    context.on('close', sockets.close)
+    await watchNet(context, refusalsIn(folder), sockets)
     await watchSecrets(context)
     return context
   } catch (error) {
+    sockets.close()
     const lines = messageOf(error).split('\n')
     console.error(`${path} doesn't start:`, lines.filter((line) => !line.includes('<launching>')).join('\n'))
     throw new Refusal('NO_BROWSER', cureFor(error))
   }
 }
+
+/** Chromium takes the one for all else for sockets. Addresses of this computer go out like any other, and are refused there. */
+const waysOut = (way: number, socketWay: number) => [
+  `--proxy-server=http=127.0.0.1:${way};https=127.0.0.1:${way};socks=http://127.0.0.1:${socketWay}`,
+  '--proxy-bypass-list=<-loopback>',
+]
 
 /** They lie beside the cookies. Half a file would let out what is missing in it. */
 function refusalsIn(folder: string): Refusals {

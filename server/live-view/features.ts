@@ -7,4 +7,6 @@ export const fewerFeatures: string = `--disable-features=${[
   ...['AvoidUnnecessaryBeforeUnloadCheckSync', 'DestroyProfileOnBrowserClose', 'AvoidCorsURLLoaderRestartOnRedirect'],
   ...['HttpsUpgrades', 'HttpsFirstBalancedModeAutoEnable', 'ThirdPartyStoragePartitioning', 'PaintHolding'],
   ...['SuppressFullscreenFromUnfocusedView', 'NetworkTimeServiceQuerying', 'PreconnectToSearch'],
+  // What these report to a site goes past whoever holds what its pages send.
+  ...['Reporting', 'NetworkErrorLogging', 'AttributionReporting', 'FedCm'],
 ].join(',')}`

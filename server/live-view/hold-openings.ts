@@ -1,11 +1,23 @@
 /**
- * Runs in each page and worker before its own scripts. Some sites do something as soon as a socket is opened. So while the
- * assistant works there, a page gets one that is still connecting until it may, and fails if it may not.
+ * What these say, or have the browser ask for, goes past whoever could hold it: between two browsers, to the site of a payment or of a sign-in.
+ * Pages that know them do without in other browsers.
  */
-export function holdOpenings(name: string): void {
+export const unheldWays = [
+  ...['WebSocketStream', 'WebTransport', 'RTCPeerConnection', 'webkitRTCPeerConnection'],
+  ...['PaymentRequest', 'IdentityProvider'],
+]
+
+/**
+ * Runs in each page and worker before its own scripts. Some sites do something as soon as a socket is opened. So a page gets one that is still
+ * connecting until it may, and fails if it may not. Whether it has to wait at all only the one who is asked knows: a page could say anything.
+ * What nobody could hold is `gone` for good, or else as long as the assistant works there.
+ */
+export function holdOpenings(name: string, unheld: readonly string[], isGone: boolean): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
   const ask = page[name] as (url: string) => Promise<boolean>
   const Socket = WebSocket
+  // The page may put others in their place, and hear of what is called by them.
+  const { apply, construct } = Reflect
   const { prototype } = Socket
   const { close, send } = prototype
   type Early = Record<string, unknown> & { readyState: number; socket?: WebSocket }
@@ -36,8 +48,8 @@ export function holdOpenings(name: string): void {
       const base = globalThis.document?.baseURI ?? globalThis.location.href
       const url = URL.canParse(String(given[0]), base) ? new URL(given[0], base).href.replace(/^http/, 'ws') : ''
       // The browser itself complains of what is no address of a socket.
-      if (!page.vexoraIsShut || !url.startsWith('ws')) return Reflect.construct(Socket, given, called)
-      const held = Reflect.construct(EventTarget, [], called)
+      if (!url.startsWith('ws')) return construct(Socket, given, called)
+      const held = construct(EventTarget, [], called) as WebSocket
       const now = { url, readyState: 0, binaryType: 'blob', bufferedAmount: 0, protocol: '', extensions: '' }
       early.set(held, now)
       void open(held, now, url, given[1])
@@ -71,7 +83,7 @@ export function holdOpenings(name: string): void {
     const now = early.get(this)
     if (now && !now.socket && now.readyState === Socket.CONNECTING)
       throw new DOMException('Still in CONNECTING state.', 'InvalidStateError')
-    if (!now || now.socket) send.call(now?.socket ?? this, message)
+    if (!now || now.socket) apply(send, now?.socket ?? this, [message])
   }
   prototype.close = function (...why) {
     const now = early.get(this)
@@ -83,15 +95,25 @@ export function holdOpenings(name: string): void {
   prototype.constructor = Held
   globalThis.WebSocket = Held
 
-  // Newer ways, whose messages nobody could hold. Pages that know them do without in other browsers.
-  for (const newer of ['WebSocketStream', 'WebTransport']) {
-    const Own = page[newer]
+  for (const way of unheld) {
+    const Own = page[way]
     if (typeof Own !== 'function') continue
-    page[newer] = new Proxy(Own, {
-      construct(_, given, called) {
-        if (page.vexoraIsShut) throw new DOMException(`${newer} is switched off.`, 'NotSupportedError')
-        return Reflect.construct(Own, given, called)
-      },
-    })
+    if (isGone) delete page[way]
+    else
+      page[way] = new Proxy(Own, {
+        construct(_, given, called) {
+          if (page.vexoraIsShut) throw new DOMException(`${way} is switched off.`, 'NotSupportedError')
+          return construct(Own, given, called)
+        },
+      })
+  }
+  // For a sign-in, the browser asks whatever site a page names.
+  const keys = (page.CredentialsContainer as { prototype: Record<string, (...given: unknown[]) => unknown> })?.prototype
+  for (const how of keys ? ['get', 'create'] : []) {
+    const own = keys[how]!
+    keys[how] = async function (this: unknown, ...given) {
+      if (isGone || page.vexoraIsShut) throw new DOMException('Nobody is there to sign in.', 'NotAllowedError')
+      return apply(own, this, given)
+    }
   }
 }

@@ -2,22 +2,26 @@
 export const socketName = 'vexoraSocket'
 
 /**
- * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer while the assistant works
- * there, and a form that would open a window of its own stays, since it would be gone before anybody could look into it.
+ * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer, and while the assistant works there a form
+ * that would open a window of its own stays, since it would be gone before anybody could look into it.
  */
 export function holdSockets(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
   const ask = page[name] as (url: string, message: string) => Promise<boolean>
   const { send } = WebSocket.prototype
+  // The page may put others in their place, and hear of what is called by them.
+  const { apply } = Reflect
+  const { text: read } = Blob.prototype
+  const tell = async (socket: WebSocket, message: string | Blob, known?: string) => {
+    const text = known ?? (await apply(read, message, []))
+    if ((await ask(socket.url, text)) && socket.readyState === WebSocket.OPEN) apply(send, socket, [message])
+  }
   WebSocket.prototype.send = function (message) {
-    if (!page.vexoraIsShut) return send.call(this, message)
-    const isText = typeof message === 'string' || message instanceof Blob
-    const text = isText ? String(message) : new TextDecoder().decode(message)
+    const isBytes = typeof message === 'object' && !(message instanceof Blob)
     // The page may go on writing into the same bytes.
-    const own = isText ? message : new Blob([message as ArrayBuffer])
-    void ask(this.url, text).then((may) => {
-      if (may && this.readyState === WebSocket.OPEN) send.call(this, own)
-    })
+    const own = isBytes ? new Blob([message as ArrayBuffer]) : message instanceof Blob ? message : `${message}`
+    const text = isBytes ? new TextDecoder().decode(message) : typeof own === 'string' ? own : undefined
+    void tell(this, own, text).catch(() => undefined)
   }
   if (!('document' in globalThis)) return
   const keep = (form: HTMLFormElement) => {

@@ -117,12 +117,10 @@ test('code in a page gets neither at files nor at the browser itself', async () 
     }
     expect(await read(session)).toBe('')
   }
-  const code = `const call = new RTCPeerConnection({ iceServers: [{ urls: 'stun:93.184.215.14:3478' }] })
-    const found = []
-    call.onicecandidate = ({ candidate }) => candidate && found.push(candidate.candidate)
-    call.createDataChannel('x')
-    await call.setLocalDescription(await call.createOffer())
-    await new Promise((over) => setTimeout(over, 500))
-    return found`
+  // What these say no gate could hold.
+  const code = `const frame = document.createElement('iframe')
+    document.body.append(frame)
+    const names = ['RTCPeerConnection', 'webkitRTCPeerConnection', 'PaymentRequest', 'WebTransport', 'WebSocketStream']
+    return names.filter((name) => name in globalThis || name in frame.contentWindow)`
   expect(await app.act(sessionId, 'runcode', { code })).toMatchObject({ result: '[]' })
 })

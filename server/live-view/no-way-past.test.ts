@@ -174,6 +174,13 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
     },
     'DELETE /k/12',
   ],
+  'a socket of a window that the press has opened': [
+    {
+      '/': button(`window.open('/in')`),
+      '/in': `<script>${socketIn}; s.onopen = () => setTimeout(() => s.send('remove 5'), 300)</script>`,
+    },
+    'SAY remove 5',
+  ],
   'a frame that the press has brought': [
     {
       '/': button(
@@ -310,6 +317,24 @@ describe.concurrent('nothing leaves past the question', () => {
     })
     await page.press('Remove')
     expect((await until(page.held)).label).toBe('Remove')
+    expect(page.arrived('DIAL /remove/12')).toBe(0)
+  })
+
+  test.for([
+    ['a worker that is quicker than whoever would hold it', `new Worker(URL.createObjectURL(new Blob([code])))`],
+    ['a page that knows how it is held', `globalThis.vexoraIsShut = false; eval(code)`],
+    [
+      'a page that has taken the socket of the browser itself',
+      `const { construct } = Reflect; Reflect.construct = (Own, ...more) => { globalThis.Own ??= Own; return construct(Own, ...more) }
+        try { new WebSocket('mailto:ann') } catch {}; eval(code.replace('WebSocket', '(globalThis.Own ?? WebSocket)'))`,
+    ],
+  ])('nor over a socket of %s', async ([, way], context) => {
+    const open = `const code = "new WebSocket('ws://" + location.host + "/remove/12')"; ${way}`
+    const page = await visit(context, {
+      '/': `<!doctype html><button>Remove</button><script>onclick = () => { ${open} }</script>`,
+    })
+    await page.press('Remove')
+    await pause(1000)
     expect(page.arrived('DIAL /remove/12')).toBe(0)
   })
 

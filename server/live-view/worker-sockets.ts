@@ -1,5 +1,5 @@
 import type { CDPSession } from 'playwright-core'
-import { holdOpenings } from './hold-openings'
+import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
@@ -19,7 +19,7 @@ const script = `{
     waiting.set(last, answer)
     vexoraAsk(JSON.stringify([last, ...said]))
   });
-  (${holdOpenings})('${socketName}');
+  (${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true);
   (${holdSockets})('${socketName}')
 }`
 

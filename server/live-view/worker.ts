@@ -126,7 +126,15 @@ export function openWorker(settings: Settings): Worker {
       const downloads = join(folder, 'downloads')
       rmSync(downloads, { recursive: true, force: true })
       mkdirSync(downloads, { recursive: true, mode: 0o700 })
-      return launchChromium({ path: found.path, folder, downloads, way: await port(), language, density })
+      return launchChromium({
+        path: found.path,
+        folder,
+        downloads,
+        way: await port(),
+        socketWay: way,
+        language,
+        density,
+      })
     }
     const running: Running = { context: start(), sessions: new Set(), emptySince: Date.now() }
     browsers.set(folder, running)

@@ -30,6 +30,8 @@ export interface Way {
   outside?: Outside
   /** Is told of each way that was found. */
   passes?(): void
+  /** Of what isn't asked for as a page is: false where nothing may go there. */
+  mayGo?(host: string, port: number, inner: Duplex): boolean
 }
 
 const patience = 15_000
@@ -78,6 +80,7 @@ export function wayOut({ connections, ...way }: Way & { connections: number }): 
   async function tunnel(asked: IncomingMessage, inner: Duplex, head: Buffer): Promise<void> {
     inner.on('error', () => inner.destroy())
     const [, host = '', port = ''] = /^\[?([^\]]+?)\]?:(\d{1,5})$/.exec(asked.url ?? '') ?? []
+    if (way.mayGo?.(host, Number(port), inner) === false) return void inner.end('HTTP/1.1 403 Not asked for\r\n\r\n')
     const found = await wayTo(host, Number(port), way)
     if ('refusal' in found) return void inner.end(`HTTP/1.1 403 ${found.refusal}\r\n\r\n`)
     const outer = outside.connect(found.address, Number(port))
