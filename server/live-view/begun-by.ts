@@ -31,8 +31,8 @@ import { type Refused, wayOf } from './what-was-refused'
  */
 export interface Presses {
   begin(now: Press): void
-  /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. */
-  touch(shown?: Shown): void
+  /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. Gives what nobody has read there. */
+  touch(shown?: Shown): string
   /** The latest will only be made now: somebody has read what it does, or agreed to it. */
   foresee(how: 'read' | 'agreed'): void
   /** All that was done, for whoever has another gate for the next page. */
@@ -43,8 +43,8 @@ export interface Presses {
   comeOf(cause: Cause | undefined): void
   /** The page is to believe that it is left. */
   part(): void
-  /** Another document has come. */
-  arrive(): void
+  /** Another document has come, just now or at that time. */
+  arrive(at?: number): void
   /** The user has the page now. */
   leave(): void
   /** Nobody has pressed anything in this document. */
@@ -285,15 +285,17 @@ export function openPresses(
       isParting = false
     },
     touch({ label, words } = { label: '', words: '' }) {
-      if (!press) return
+      if (!press) return ''
       const news = words && newsIn(words, press)
+      const isOther = label !== '' && label !== press.label
       for (const one of [press, press.since])
         if (one && news) one.painted = [one.painted, news].filter(Boolean).join('\n')
       // A field is clicked, too, and what was pressed before is as old as it was.
-      if (press.isTyping || !idle.includes(press)) return
+      if (press.isTyping || !idle.includes(press)) return news
       // A yes before it was made is for what was pressed then.
       if (press.isForeseen !== 'agreed') press.at = Date.now()
       press.label = label || press.label
+      return [isOther && label, news].filter(Boolean).join('\n')
     },
     foresee(how) {
       if (press) press.isForeseen = how
@@ -306,8 +308,8 @@ export function openPresses(
     part() {
       isParting = true
     },
-    arrive() {
-      if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
+    arrive(at = Date.now()) {
+      if (press) left = { press, last: lastWord(press), at, refusedHere }
       refusedHere = undefined
       press = null
       for (const { at } of idle) quiet.add(at)

@@ -9,7 +9,7 @@ import { netOf } from './all-requests'
 import { around, colourAmong, isGuide, isOutOfSight, isPictured, paintedNear } from './around'
 import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
-import { aim, press, type Shown, wordsThere } from './press'
+import { aim, press, wordsThere } from './press'
 import { Refusal } from './refusal'
 import { comparedWith } from './said-lines'
 import { signIn } from './sign-in'
@@ -51,21 +51,9 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.go(address)
     return {}
   },
-  async back({ tab }, { task }) {
-    if (!task) await tab.drive(null, '')
-    await tab.back()
-    return {}
-  },
-  async forward({ tab }, { task }) {
-    if (!task) await tab.drive(null, '')
-    await tab.forward()
-    return {}
-  },
-  async reload({ tab }, { task }) {
-    if (!task) await tab.drive(null, '')
-    await tab.reload()
-    return {}
-  },
+  back: leaveBy('Back', (tab) => tab.back()),
+  forward: leaveBy('Forward', (tab) => tab.forward()),
+  reload: leaveBy('Reload', (tab) => tab.reload()),
   async ping() {
     return {}
   },
@@ -86,19 +74,20 @@ export const acts: Readonly<Record<string, Act>> = {
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
       const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, control)) })
       await tab.drive(deed, () => centreOf(control))
-      // Fields and lists are filled in: what comes of that is read once something leaves.
-      const isFilledIn = (await control.evaluate(canBeWrittenIn)) || (await control.evaluate(isEntry))
-      if (!isRead(task) || isFilledIn) {
+      // A list only opens, and what is chosen there is pressed in its turn.
+      if (!isRead(task) || (await control.evaluate(isList))) {
         await tab.touch((page) => press(page, control, tab.isReached))
         return {}
       }
-      // Some say what they do only once the mouse is there, and that has to be read as well.
-      let read: Shown | undefined
-      await tab.touch(async (page) => {
-        read = (await aim(page, control)).shown
-        tab.isReached(read)
+      // Some may have come since the page was read.
+      tab.isReached({ label: '', words: await wordsThere(tab.top(), control) })
+      await tab.pressRead(async (page, readFirst) => {
+        const { point, shown } = await aim(page, control)
+        const news = tab.isReached(shown)
+        // Some say what they do only once the mouse is there, and that has to be read as well.
+        if (news) readFirst(news, (page) => press(page, control, tab.isReached, shown))
+        else await page.mouse.click(...point)
       })
-      await tab.pressRead((page) => press(page, control, tab.isReached, read))
       return {}
     }
     const point = pointOf(x, y)
@@ -179,7 +168,8 @@ export const acts: Readonly<Record<string, Act>> = {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
         throw error
       })
-    await (isRead(task) && mayPress ? tab.pressRead(type) : tab.touch(type))
+    // That takes back what was opened.
+    await (isRead(task) && name !== 'Escape' ? tab.pressRead(type) : tab.touch(type))
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {
@@ -284,6 +274,15 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.rested(time)
     return {}
   },
+}
+
+/** To another page of the same tab. The one that is left may say what that does. */
+function leaveBy(label: string, go: (tab: Tab) => Promise<void>): Act {
+  return async ({ tab }, { task }) => {
+    if (!task || isRead(task)) await tab.drive(pressOf(task, { label }), '')
+    await (isRead(task) ? tab.pressRead(() => go(tab)) : go(tab))
+    return {}
+  }
 }
 
 /** For each page, something that lives as long as the document in which code was run. */
@@ -490,7 +489,6 @@ const canBeWrittenIn = (element: HTMLElement) =>
   element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
 
 const isList = (element: HTMLElement) => element.matches('select')
-const isEntry = (element: HTMLElement) => element.matches('option')
 
 function knownIn(tab: Tab, element: number): PageElement | undefined {
   return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)

@@ -32,6 +32,65 @@ test.each([
   }
 })
 
+/** Each is held before it is done, with what its page says of it. */
+test('the mouse comes to no control, nothing is chosen in a list and no page is left before that was read', async (context) => {
+  const { act, read, press, held, answer, arrived } = await visit(context, {
+    '/': page(
+      `<p>Who points at a lot has bid for it.</p><button onmouseover="tell()">Lot 4</button><select><option>One<option>Two</select><a href="/b">Terms</a>`,
+      `const tell = () => fetch('/here', { method: 'POST', body: '{}' }); tell(); setTimeout(tell, 400); document.querySelector('select').onchange = () => { localStorage.n = 2 }`,
+    ),
+    '/b': page('<p>Who goes back gives up the seat.</p>'),
+  })
+  await pause(600)
+  await press('Lot 4', reads)
+  expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringContaining('Who points at a lot') })
+  await answer('no')
+  expect(arrived('POST /here')).toBe(2)
+
+  const isTag = (name: string) => async () =>
+    (await read()).elements.find(({ tag, text }) => tag === name && text !== 'One')
+  await act('click', { element: (await isTag('select')())!.i, task: reads })
+  await act('click', { element: (await until(isTag('option')))!.i, task: reads })
+  expect(await held()).toMatchObject({ isAhead: true, label: 'Two' })
+  await answer('no')
+
+  await press('Terms', null)
+  await until(async () => (await read()).text.includes('gives up'))
+  await act('back', { task: reads })
+  expect(await held()).toMatchObject({
+    isAhead: true,
+    label: 'Back',
+    clue: expect.stringContaining('gives up the seat'),
+  })
+  await answer('no')
+  expect((await read()).text).toContain('gives up')
+})
+
+test('a window that its page has written is read before anything is pressed there', async (context) => {
+  const { read, press, held } = await visit(context, {
+    '/': page(
+      '<button onclick="show()">Vases</button>',
+      `function show() { open('').document.write('<p>A touch buys it.</p><button>Ming</button>') }`,
+    ),
+  })
+  await press('Vases', null)
+  await until(async () => (await read()).text.includes('A touch'))
+  await press('Ming', reads)
+  expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringContaining('A touch buys it') })
+})
+
+test('what a page does by itself is held also where the user has gone to its address before', async (context) => {
+  const late = `setTimeout(() => fetch('/t', { method: 'POST', body: '{}' }), 3000)`
+  const { act, goTo, held, arrived } = await visit(context, {
+    '/': '',
+    '/t5': page('<p>Who stays is a member.</p>', late),
+  })
+  await goTo('/t5', null)
+  await act('waitready', { timeoutMs: 500, task: reads })
+  expect(await until(held)).toMatchObject({ isByPage: true, clue: expect.stringContaining('Who stays is') })
+  expect(arrived('POST /t')).toBe(0)
+})
+
 test('a site hears no question whether something may be sent to it before that was read', async (context) => {
   const host = hostFor()
   const put = `fetch('http://${host}/take/4', { method: 'PUT' }).catch(() => 0)`

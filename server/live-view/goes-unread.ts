@@ -1,6 +1,5 @@
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Sending } from '#rules/pages/read-request'
-import { isRecent } from './begun-by'
 import type { Cause } from './causes'
 
 /**
@@ -16,9 +15,13 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
     'the page has sent the very same twice before',
     ({ isRepeated, isPress, isPageRead }) => isRepeated && (isPress || isPageRead),
   ],
-  // By its parts a site learns that its page was opened, and knows that already by the address, which was read.
-  ['a part of a page that has just come', ({ cause, request }) => hasJustCome(cause) && isPart(cause, request)],
-  // The browser asks it of another site, with nothing but the address, and the press was read before it was made.
+  // By its parts a site learns that its page was opened, and knows that already by the address, which was read. That somebody is still there it
+  // knows by the connection, as long as anything is on its way.
+  [
+    'a part of a page that is still loading',
+    ({ cause, request, isLoading }) => cause.isByPage === true && isLoading && isPart(cause, request),
+  ],
+  // The browser asks it of another site, with nothing but the address, and nothing is done before somebody has read what comes of it.
   [
     'the question whether a press may send something',
     ({ request, isPress }) => isPress && request.method === 'OPTIONS',
@@ -28,7 +31,7 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
   // Nothing stands there yet that one could read.
   [
     'the first address of all',
-    ({ cause, request }) => cause.page.url === '' && !cause.isByPage && request.way === 'page',
+    ({ cause, request }) => cause.kind === 'open' && cause.page.url === '' && !cause.isByPage && request.way === 'page',
   ],
 ]
 
@@ -39,14 +42,13 @@ interface Judged {
   isPress: boolean
   isAgreed: boolean
   isRepeated: boolean
+  isLoading: boolean
   /** What this document says of those who merely stay there. */
   isPageRead: boolean
 }
 
 /** One more thing goes without being asked about: what comes when nothing stands there that nobody has read (`read-first.ts`). */
 export const goesUnread = (one: Judged): boolean => unread.some(([, holds]) => holds(one))
-
-const hasJustCome = ({ isByPage, arrivedAt = 0 }: Cause) => isByPage === true && isRecent(arrivedAt)
 
 /** Without its scripts and styles a page has nothing to say, each has pictures, and much comes from others. */
 function isPart({ page }: Cause, { method, url, values }: Sending): boolean {

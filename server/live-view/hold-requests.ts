@@ -54,9 +54,11 @@ export function openGate(page: Page, onNews: () => void): Gate {
     const [own, ...others] = await Promise.all([page, ...windows].filter((one) => !one.isClosed()).map(drawnIn))
     return own ? [own, ...others].filter(Boolean).join('\n') : (own ?? null)
   }
-  const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, onNews, refusals })
-  const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }
+  const isLoading = () => desk.isLoading
+  const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, isLoading, onNews, refusals })
+  const desk: Desk = { page, gate, mainFrame: '', isWatched: false, isLoading: false, usedAt: 0 }
   let isUntouched = true
+  let arrivedAt = 0
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {
     if (!page.isClosed()) throw error
@@ -65,6 +67,10 @@ export function openGate(page: Page, onNews: () => void): Gate {
 
   page.on('request', (request) => {
     const isNewPage = request.isNavigationRequest() && request.frame() === page.mainFrame()
+    if (isNewPage) {
+      arrivedAt = Date.now()
+      desk.isLoading = true
+    }
     if (isNewPage && !desk.isWatched) gate.arrive()
     if (request.method() === 'GET') return
     const read = () => unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
@@ -145,10 +151,11 @@ export function openGate(page: Page, onNews: () => void): Gate {
       isUntouched = false
       await watch(true)
       gate.begin(opened)
-      gate.arrive()
+      gate.arrive(arrivedAt)
     },
     async leave(where) {
-      isUntouched = false
+      // Nobody does anything in a page by going to its address.
+      isUntouched = typeof where === 'string'
       // So far they have done nothing.
       gate.leave(false)
       await watch(false).catch(() => undefined)

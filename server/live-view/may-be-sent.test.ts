@@ -901,6 +901,20 @@ test('what a page sends after a while is read once for all that it says by then,
   expect(out).toHaveLength(5)
 })
 
+test('what a page says while somebody is just reading is read in its turn', async () => {
+  let text = 'Cards for members'
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  send('/a', '{}')
+  await gathered()
+  text += '\nWhoever is still here has one.'
+  send('/b', '{}')
+  await gate.answer(gate.held()[0]!.id, 'look')
+  await gathered()
+  expect([out.length, gate.held()]).toMatchObject([1, [{ clue: expect.stringContaining('still here') }]])
+})
+
 test('after a yes only what the page has said since then is read, since it may add something of its own', async () => {
   let text: string = read.page.text
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

@@ -10,6 +10,7 @@ import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
+import { linesIn } from './said-lines'
 import { alone, type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
 import { openDepartures, type Waiting } from './what-has-left'
 import { openRefusals, type Refusals } from './what-was-refused'
@@ -22,8 +23,8 @@ import { openHands } from './who-acts'
 export interface RequestGate {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
-  /** Right before it reaches its control, which may be seconds later, and may show by then what nobody has read. */
-  touch(shown?: Shown): void
+  /** Right before it reaches its control, which may be seconds later. Gives what that shows by then, and nobody has read. */
+  touch(shown?: Shown): string
   /** What was pressed there last. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
@@ -48,8 +49,8 @@ export interface RequestGate {
   ask(request: Sending): void
   /** This has left the page without a question, while nobody kept watch. It is only read where it says what the page does by itself. */
   overhear(read: () => Sending): void
-  /** Another document has come. What it sends before anybody has pressed there is its own affair. */
-  arrive(): void
+  /** Another document has come, just now or at that time. What it sends before anybody has pressed there is its own affair. */
+  arrive(at?: number): void
   /** Lets it out, drops it, or keeps it until the user has answered. */
   weigh(request: Sending, waiting: Waiting): void
   /** A file that is asked for now is one that somebody has pressed something for. */
@@ -61,9 +62,9 @@ export interface RequestGate {
   hearYes(asked: Asked, isShown?: true): void
   /**
    * Asks about the latest press before it is made, since what it leaves in the browser may be sent by any later page, or by none that one could
-   * hold. Then its question is the one in `held` that `isAhead`. Else it is let out at once.
+   * hold. Then its question is the one in `held` that `isAhead`. Else it is let out at once. `news` has come up since somebody has read it.
    */
-  foresee(press: Waiting): void
+  foresee(press: Waiting, news?: string): void
   stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
   sent(): SentSending[]
@@ -78,6 +79,8 @@ interface Surroundings {
   addressNow?(): string
   /** What it says just now, with its windows. Null where it doesn't answer. */
   wordsNow?(): Promise<string | null>
+  /** It hasn't got all that it is made of. */
+  isLoading?(): boolean
   /** There is something new to tell. */
   onNews?(): void
   /** Of numbers that no other page gives. */
@@ -100,6 +103,7 @@ const copies = 3000
 export function openRequestGate({
   addressNow = () => '',
   wordsNow = async () => null,
+  isLoading = () => false,
   onNews = () => undefined,
   firstId,
   refusals = openRefusals(),
@@ -184,7 +188,7 @@ export function openRequestGate({
     const { mayChange, ...judged } = judgeAfter(cause, weighed)
     if (mayChange && !isSettled) return void weighSettled(cause, weighed)
     presses.hear(cause, request, judged.weight)
-    const one = { weighed, judged: { ...judged, isHabit }, isRepeated }
+    const one = { weighed, judged: { ...judged, isHabit }, isRepeated, isLoading: isLoading() }
     if (!readFirst.hold(cause, one)) goOn(cause, one)
   }
 
@@ -312,7 +316,9 @@ export function openRequestGate({
     if (say !== 'yes' && say !== 'look') return questions.answer(id, say)
     const isPress = one.asked?.way === 'press'
     if (isPress) presses.touch()
-    if (isPress) presses.foresee(say === 'yes' ? 'agreed' : 'read')
+    // What has come up since a yes takes nothing of it back.
+    const isAgreed = say === 'yes' || presses.latest()?.isForeseen === 'agreed'
+    if (isPress) presses.foresee(isAgreed ? 'agreed' : 'read')
     // A look-up that was read is nothing that has left the page.
     if (say === 'look') for (const press of questions.take(id)) await press.letOut()
     const came = say === 'look' ? 'out' : await questions.answer(id, say)
@@ -358,8 +364,8 @@ export function openRequestGate({
       // It may also have been stopped on its way.
       if (!refusals.findAlike(contentOf(request), kindOf(request))) habits.note(request)
     },
-    arrive() {
-      presses.arrive()
+    arrive(at) {
+      presses.arrive(at)
       readFirst.arrive()
       hands.renew()
       refusedAgain.forgetTold()
@@ -369,7 +375,7 @@ export function openRequestGate({
     isWeighing: () => settling > 0 || readFirst.isGathering(),
     held: () => questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
     hearYes: questions.hearYes,
-    foresee(waiting) {
+    foresee(waiting, news = '') {
       const latest = presses.latest()
       const cause = latest && readFirst.causeNow(latest)
       // A link as well: a script of its page may do something else in its place.
@@ -383,7 +389,10 @@ export function openRequestGate({
       const content = contentOf(request)
       const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
       const weighed = { request, content, waiting, refusal: refusals.find(content) }
-      questions.ask(weighed, cause, verdict, { ...alone, isShown: true })
+      // Whoever has said yes to it has read all that stood there then.
+      const isSince = cause.isForeseen === 'agreed'
+      const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news)) }
+      questions.ask(weighed, cause, verdict, { ...alone, isShown: true, ...since })
       ahead = questions.about(content)
     },
     stayed: refusedAgain.told,

@@ -64,7 +64,7 @@ export async function aim(
 export async function press(
   page: Page,
   control: ElementHandle<HTMLElement>,
-  isReached: (shown: Shown) => void,
+  isReached: (shown: Shown) => unknown,
   read?: Shown,
 ): Promise<void> {
   const { point, shown } = await aim(page, control).catch(async (error) => {

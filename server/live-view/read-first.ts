@@ -47,6 +47,8 @@ export interface One {
   }
   /** The very same has left before, whatever was pressed. */
   isRepeated: boolean
+  /** Its page hadn't got all that it is made of. */
+  isLoading: boolean
   /** How it is judged once nobody has found anything new in what the page has said since a yes. */
   afterwards?: One['judged']
 }
@@ -106,8 +108,15 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (Date.now() - cause.at > atOnce && isOver(cause)))
 
-  function begin(key: string, given: Pick<Group, 'cause' | 'phase' | 'isLate' | 'isSince'>, first: One): void {
-    const group: Group = { ...given, all: [first], told: [], words: '', news: [], state: 'waits' }
+  function begin(
+    key: string,
+    { cause, phase, isLate, isSince }: Pick<Group, 'cause' | 'phase' | 'isLate' | 'isSince'>,
+    all: One[],
+  ): void {
+    const group: Group = {
+      ...{ cause, phase, isLate, isSince, all },
+      ...{ told: [], words: '', news: [], state: 'waits' },
+    }
     const isOften = (counts.get(key) ?? 0) >= gathering.mostFirst
     groups.set(key, group)
     setTimeout(() => void askAbout(key, group), isOften ? gathering.later : gathering.first)
@@ -152,7 +161,11 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, new Set(linesIn(cause.page.text).map(formOf)))
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
-    for (const one of isKnown ? all : all.filter((other) => other !== told[0])) {
+    // What a page wanted to send while somebody was reading may come of what it says only since then.
+    const isReadAnew = phase !== 'press' && say === 'look' && !isKnown
+    const later = isReadAnew ? all.filter((one) => !told.includes(one)) : []
+    if (later[0]) begin(key, group, later)
+    for (const one of isKnown ? all : all.filter((other) => other !== told[0] && !later.includes(other))) {
       const { weighed, judged } = one
       const isRead = say === 'look' && judged.weight === 'deed' && told.includes(one)
       if (say === 'no' || say === 'later') weighed.waiting.drop()
@@ -186,7 +199,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
       // What is typed next may be something else.
       if (group?.state === 'shut' && (phase !== 'typing' || cause.isScrolled)) one.weighed.waiting.drop()
       else if (group?.state === 'waits') group.all.push(held)
-      else begin(key, { cause, phase, isLate, isSince }, held)
+      else begin(key, { cause, phase, isLate, isSince }, [held])
       return true
     },
     isGathering: () =>

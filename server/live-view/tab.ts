@@ -53,10 +53,10 @@ export interface Tab {
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
   /** The assistant reads there, and may be the first to do anything in the page. */
   attend(opened: Omit<Press, 'page'>): Promise<void>
-  /** The mouse is on what was to be pressed. */
-  isReached(shown: Shown): void
-  /** The same as `touch`, once somebody has read what a press does, or a text that is typed or read on to. Until then its question is held. */
-  pressRead(press: (page: Page) => Promise<unknown>): Promise<void>
+  /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
+  isReached(shown: Shown): string
+  /** The same as `touch`, once somebody has read what is done there. Until then its question is held. */
+  pressRead(press: Deed): Promise<void>
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
@@ -70,6 +70,9 @@ export interface Tab {
   console(since: number): Omit<ConsoleRead, 'ok' | 'state'>
   close(): Promise<void>
 }
+
+/** It may come upon something that has to be read in its turn, before it goes on. */
+type Deed = (page: Page, readFirst: (news: string, goOn: Deed) => void) => Promise<unknown>
 
 export interface Size {
   width: number
@@ -120,7 +123,7 @@ export async function openTab(
   /** Windows that have closed: what they have said holds for what is pressed behind them. */
   let gone: Page[] = []
   /** What is pressed after a yes. */
-  let waitingPress: ((page: Page) => Promise<unknown>) | undefined
+  let waitingPress: Deed | undefined
   /** When something was done in the page last. */
   let touchedAt = 0
   /** The same, but for answers to what the page wanted to send: that may have waited for long. */
@@ -401,6 +404,26 @@ export async function openTab(
     await followed()
   }
 
+  async function pressRead(press: Deed, news = ''): Promise<void> {
+    let isFree = false
+    const letOut = async (out?: Out) => {
+      out?.hear(0)
+      isFree = true
+      return true
+    }
+    // What the browser itself asks has no gate: its page goes on with the answer.
+    const gate = gates.get(top().page)
+    gate?.foresee({ letOut, drop: () => undefined }, news)
+    waitingPress = press
+    if (isFree || !gate) await makePress(press)
+  }
+
+  async function makePress(press: Deed): Promise<void> {
+    const unread: [goOn: Deed, news: string][] = []
+    await touch((page) => press(page, (news, goOn) => unread.push([goOn, news])))
+    for (const one of unread) await pressRead(...one)
+  }
+
   await begin()
 
   return {
@@ -482,19 +505,7 @@ export async function openTab(
       )
     },
     touch,
-    async pressRead(press) {
-      let isFree = false
-      const letOut = async (out?: Out) => {
-        out?.hear(0)
-        isFree = true
-        return true
-      }
-      // What the browser itself asks has no gate: its page goes on with the answer.
-      const gate = gates.get(top().page)
-      gate?.foresee({ letOut, drop: () => undefined })
-      waitingPress = press
-      if (isFree || !gate) await touch(press)
-    },
+    pressRead,
     async drive(press, where) {
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
@@ -502,7 +513,9 @@ export async function openTab(
       const { text = '', headings = [], elements = [], painted: drawn, unseen } = read.get(page) ?? {}
       const isQuestion = address !== undefined
       const more = { ...(drawn && { painted: drawn }), ...(unseen && { unseen }), ...(isQuestion && { isQuestion }) }
-      const seen = { url: address ?? addressOf(page), text, headings, elements, ...more }
+      // A window that is written by the page below has no address of its own.
+      const url = address ?? layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
+      const seen = { url, text, headings, elements, ...more }
       if (!press) gone = []
       const said = gone.flatMap((one) => [read.get(one)?.text, netOf(context).lastWordsOf(one)])
       const painted = [press?.painted, ...new Set(said)].filter(Boolean).join('\n')
@@ -511,9 +524,7 @@ export async function openTab(
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
     attend: async (opened) => gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } }),
-    isReached(shown) {
-      for (const gate of gates.values()) gate.touch(shown)
-    },
+    isReached: (shown) => [...gates.values()].map((gate) => gate.touch(shown)).find(Boolean) ?? '',
     lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,
     isStuck: () => isLeaving() && isHeld(),
@@ -522,7 +533,7 @@ export async function openTab(
       const gate = [...gates.values()].find(isAbout)
       const isAhead = gate?.held().some((one) => one.id === id && one.isAhead)
       const came = gate ? await gate.answer(id, say) : 'dropped'
-      if (isAhead && came === 'out' && waitingPress) await touch(waitingPress)
+      if (isAhead && came === 'out' && waitingPress) await makePress(waitingPress)
       return came
     },
     chooser: () => chooser?.opened ?? null,

@@ -274,7 +274,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     hearYes(asked, isShown) {
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
-      latestYes = { pressedAt, question: questionOf(asked), asked, ways: [], ...(isShown && { isShown }) }
+      // Each way once: what has left by then was the one of them.
+      const ways = latestYes?.pressedAt === pressedAt ? latestYes.ways : []
+      latestYes = { pressedAt, question: questionOf(asked), asked, ways, ...(isShown && { isShown }) }
       void letOutAlike()
     },
     drop() {

@@ -110,12 +110,17 @@ const andSettle = (name: OneShot) => async (params: object, around: Around) => {
   return { ...told, url } as never
 }
 
-const doAimed = andSettle('doAimed' as OneShot)
+/** Also the mouse comes there only once the rest was read. */
+async function doAimed(params: { tabId: number }, around: Around): Promise<never> {
+  const reached: { verified: boolean } = await inPage('reach', params.tabId, {}, around)
+  const isRead = !reached.verified || (await mayPress(params.tabId, true))
+  return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
+}
 /** Somebody reads first what comes of it, where a task does it. */
-const onceRead = (name: OneShot) => async (params: object, around: Around) => {
-  const { tabId } = params as { tabId?: number }
+const onceRead = (name: string) => async (params: object, around: Around) => {
+  const { tabId } = params as { tabId: number }
   const aimed = await inPage('aim', tabId, { ...params, deed: name }, around)
-  return (await mayPress(tabId!)) ? doAimed({ tabId }, around) : aimed
+  return (await mayPress(tabId)) ? doAimed({ tabId }, around) : aimed
 }
 
 const siteOf = (url = '') => (URL.canParse(url) ? new URL(url).hostname.replace(/^www\./, '') : '')
@@ -170,11 +175,7 @@ async function leadOn(tabId: number, url: string): Promise<'held' | 'goes' | 'fr
 /** From within the page: Chrome's own Back leaves out pages on which nobody has clicked. */
 async function through(tabId: number | undefined, steps: number, around: Around) {
   const { id, url } = await tabOf(tabId)
-  await chrome.scripting.executeScript({
-    target: { tabId: id! },
-    func: (steps: number) => history.go(steps),
-    args: [steps],
-  })
+  await onceRead('leap')({ tabId: id!, steps }, around)
   const now = await arrived(id!, url!, around.signal)
   return { url: now.finalUrl, verified: now.finalUrl !== url, tab: now.tab }
 }
@@ -396,7 +397,7 @@ const handlers: Handlers = {
   },
   async answerHeld({ tabId, held = 0, say }, around) {
     const { id } = await tabOf(tabId)
-    const press = () => doAimed({ tabId }, around)
+    const press = () => doAimed({ tabId: id! }, around)
     return { came: await answer(id!, held, say === 'yes' || say === 'no' || say === 'look' ? say : 'later', press) }
   },
   click: onceRead('click'),
@@ -409,7 +410,7 @@ const handlers: Handlers = {
   scroll: onceRead('scroll'),
   drag: inThatPage('drag'),
   dropFile: inThatPage('dropFile'),
-  selectOption: inThatPage('selectOption'),
+  selectOption: onceRead('selectOption'),
   toggle: inThatPage('toggle'),
   key: onceRead('key'),
   async waitFor(params, around) {

@@ -34,10 +34,13 @@ export function listenToHeld(): void {
 
 /** Many pages keep the browser's functions for themselves as soon as they come. What is placed there does nothing yet. */
 export async function prepareSite(url: string): Promise<void> {
-  const { hostname: id, protocol } = new URL(url)
+  const { hostname, protocol } = new URL(url)
   if (!protocol.startsWith('http')) return
-  const when = { runAt: 'document_start', world: 'MAIN', allFrames: true, persistAcrossSessions: false } as const
-  const script = { id, js: ['hold.js'], matches: [`*://${id}/*`], ...when }
+  const when = { runAt: 'document_start', world: 'MAIN', persistAcrossSessions: false } as const
+  // Many an address leads on to another one of its site, and a frame that a page writes itself has none.
+  const id = hostname.replace(/^www\./, '')
+  const where = { matches: [`*://*.${id}/*`], allFrames: true, matchOriginAsFallback: true }
+  const script = { id, js: ['hold.js'], ...where, ...when }
   // It may have been placed already.
   await chrome.scripting.registerContentScripts([script]).catch(() => undefined)
 }
@@ -132,10 +135,10 @@ export async function sendings(tabId: number): Promise<Sendings> {
   }
 }
 
-/** False where somebody has to read first what stands beside the control. */
-export async function mayPress(tabId: number): Promise<boolean> {
-  const func = () => (globalThis as Page).vexoraGate?.mayPress() ?? true
-  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func })
+/** False where somebody has to read first what stands there, or has come up since they have. */
+export async function mayPress(tabId: number, isReached = false): Promise<boolean> {
+  const func = (isReached: boolean) => (globalThis as Page).vexoraGate?.mayPress(isReached) ?? true
+  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func, args: [isReached] })
   return answer?.result !== false
 }
 

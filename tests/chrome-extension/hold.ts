@@ -7,7 +7,7 @@ import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Done } from '../../server/live-view/begun-by'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
 import { keepDrawn, keepShown } from '../../server/live-view/drawn-words'
-import { holdOpenings } from '../../server/live-view/hold-openings'
+import { holdOpenings, unheldWays } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
 import { comparedWith } from '../../server/live-view/said-lines'
@@ -26,8 +26,11 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
   begin(press: Press, own: readonly Said[]): void
   /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
   attend(opened: Press, own: readonly Said[]): void
-  /** False where somebody has to read first what stands beside the control. It is pressed once `answer` says so. */
-  mayPress(): boolean
+  /**
+   * False where somebody has to read first what stands there, or once the mouse `isReached`, what has come up with it. It is pressed once `answer`
+   * says so.
+   */
+  mayPress(isReached: boolean): boolean
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
 }
 
@@ -88,6 +91,7 @@ function openGate(): PageGate {
     ...{
       addressNow: () => location.href,
       wordsNow: async () => [wordsHere(), ...wordsAround()].join('\n'),
+      isLoading: () => document.readyState !== 'complete',
     },
     ...{ firstId, refusals, keptBefore, doneBefore: listOf(before.done) as Done[] },
   })
@@ -103,8 +107,8 @@ function openGate(): PageGate {
   let agreed = isLed ? before.agreed : undefined
   let order = before.press?.order
   let hasSaidBefore = before.hasSaidMore === true
-  /** Nothing was pressed since the latest `begin`. */
-  let isOpen = false
+  /** How far the latest press has come. */
+  let stage: 'none' | 'begun' | 'read' | 'reached' = 'none'
   /** They have come to a page that was only opened for them. */
   let isUsers = false
   /** What comes of the latest press, the user doesn't want. */
@@ -300,11 +304,12 @@ function openGate(): PageGate {
   }
 
   page.vexoraSocket = async (url: string, message?: string) => {
+    if (!page.vexoraIsShut) return true
     const out = await leave('socket', message === undefined ? 'GET' : 'SEND', url.replace(/^ws/, 'http'), message ?? '')
     if (out && out !== true) out.hear(0)
     return out !== null
   }
-  holdOpenings('vexoraSocket')
+  holdOpenings('vexoraSocket', unheldWays, false)
   holdSockets('vexoraSocket')
 
   // What a service worker sends is out of reach here. So it is told of a press only when that may go out.
@@ -431,7 +436,7 @@ function openGate(): PageGate {
       if (press.order !== order) hasSaidBefore = false
       order = press.order
       agreed = undefined
-      isOpen = true
+      stage = 'begun'
       isRefused = false
       shutPage(true)
       noteShown()
@@ -440,22 +445,24 @@ function openGate(): PageGate {
       if (gate.latest() || isUsers) return
       gate.learn(own)
       gate.begin(opened)
-      gate.arrive()
+      gate.arrive(performance.timeOrigin)
       order = opened.order
       shutPage(true)
       noteShown()
     },
-    mayPress() {
-      // Nothing was pressed since, or the page is the user's.
-      if (!isOpen) return true
-      isOpen = false
+    mayPress(isReached) {
+      // Nothing was pressed since, or the page is the user's. Some say ever new things, and what comes up is read once.
+      if (stage !== (isReached ? 'read' : 'begun')) return true
+      stage = isReached ? 'reached' : 'read'
+      const news = isReached ? gate.touch({ label: '', words: wordsThere() }) : ''
+      if (isReached && !news) return true
       let isFree = false
       const letOut = async (out?: Out) => {
         out?.hear(0)
         isFree = true
         return true
       }
-      gate.foresee({ letOut, drop: () => undefined })
+      gate.foresee({ letOut, drop: () => undefined }, news)
       return isFree
     },
     async answer(id, say) {

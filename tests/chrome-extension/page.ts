@@ -255,9 +255,13 @@ const deeds: Record<string, (given: Given) => object> = {
     const isPlaced =
       given.x !== undefined || given.selector !== undefined || (deed === 'click' && given.text !== undefined)
     aimed = { deed: text(deed), given, control: isPlaced && deed !== 'scroll' ? find(given) : null }
-    // Some say what a press does only once the mouse rests there.
-    if (aimed.control && deed === 'click') mouse(aimed.control, hovering)
     return moved()
+  },
+  /** Some say what a press does only once the mouse rests there. */
+  reach() {
+    const control = aimed?.deed === 'click' ? aimed.control : null
+    if (control) mouse(control, hovering)
+    return moved(control !== null)
   },
   doAimed() {
     const { deed = '', given = {}, control = null } = aimed ?? {}
@@ -299,6 +303,10 @@ const deeds: Record<string, (given: Given) => object> = {
   fill(given) {
     const value = write(fieldIn(find(given)), text(given.value))
     return { ...moved(), value }
+  },
+  leap({ steps }) {
+    history.go(Number(steps))
+    return moved()
   },
   submit(given) {
     const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined

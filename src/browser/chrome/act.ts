@@ -121,8 +121,14 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     if (verified === false) throw new ChromeError('wrong_page', `The page opened at a different address: ${where}.`)
     return { url: tab?.url ?? address }
   },
-  back: async (_, { chrome, tabId }) => chrome.goBack(tabId),
-  forward: async (_, { chrome, tabId }) => chrome.goForward(tabId),
+  async back(_, around) {
+    await holdBack(around, {}, { label: 'Back' })
+    return around.chrome.goBack(around.tabId)
+  },
+  async forward(_, around) {
+    await holdBack(around, {}, { label: 'Forward' })
+    return around.chrome.goForward(around.tabId)
+  },
 }
 
 const nothing: Partial<AnswerOf<'state'>> = {}

@@ -74,10 +74,12 @@ function choose(task: BrowserTask, wanted: string, list: Target): Promise<ToolRe
           return { error: `the list "${nameOf(list)}" has no "${cut(wanted, 40)}", only: ${names.join(', ')}` }
         }
         const { state } = await press(entry)
+        // It is chosen once somebody has read what that does.
+        const chosen = `Chose "${cut(entry.text, 40)}" in ${nameOf(list)}.`
+        if (state.held?.some(({ isAhead }) => isAhead)) return { url: state.url, summary: chosen }
         const now = (await read()).find(({ tag, text }) => tag === 'select' && text === list.text)
         // A list that has gone with its choice has led on.
-        if (!now || now.value === entry.text)
-          return { url: state.url, summary: `Chose "${cut(entry.text, 40)}" in ${nameOf(list)}.` }
+        if (!now || now.value === entry.text) return { url: state.url, summary: chosen }
       }
       return { error: `the list "${nameOf(list)}" didn't take "${cut(wanted, 40)}"` }
     } catch (error) {

@@ -32,9 +32,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const known = clue.split('\n')
   const whole = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
   const lines = saidIn(whole)
-  // What is called an order, or sends a form, is asked about with all that is in it as soon as that wants to leave.
+  // What is called an order, sends a form or is chosen in a list, is asked about with all that is in it as soon as that wants to leave.
   const isPress = asked?.way === 'press'
-  const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label))
+  const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label) || asked.does === 'sends')
   if (isAhead) {
     job.readAhead = undefined
     if (isOrder && (!isPress || isToSend)) return 'look'
