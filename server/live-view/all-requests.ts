@@ -238,7 +238,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       )
       const own = originsOf(page).filter((origin) => origin && !others.has(origin))
       const { targetInfos } = await session.send('Target.getTargets')
-      const workers = targetInfos.filter(({ type, url }) => type === 'service_worker' && own.includes(originOf(url)))
+      // Some of those that pages share may outlive them, too.
+      const isWorker = (type: string) => /^(?:service|shared)_worker$/.test(type)
+      const workers = targetInfos.filter(({ type, url }) => isWorker(type) && own.includes(originOf(url)))
       await Promise.all(workers.map(({ targetId }) => session.send('Target.closeTarget', { targetId })))
     },
     lastWordsOf: (page) => lastWords.get(page) ?? '',

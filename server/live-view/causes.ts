@@ -84,12 +84,16 @@ function announcedTo({ page }: Press, latest: Press): string[] {
 }
 
 /** What stands there by now, and has come since somebody has read the page. */
-export function newsIn(words: string, { page, around, painted, announced = [], filled }: Press): string {
+export function newsIn(words: string, { label, page, around, painted, announced = [], filled }: Press): string {
   const typed = filled.map(([, text]) => text)
   const before = [page.text, page.painted, painted, around.replaceAll(' · ', '\n'), ...announced, ...typed].join('\n')
   const known = new Set(linesIn(before).map(formOfLine))
   const news = linesIn(words).filter((line) => !known.has(formOfLine(line)))
-  return news.length > 0 ? notIn(before, news).join('\n') : ''
+  if (news.length === 0) return ''
+  // What comes up within a line was read by itself.
+  const parts = [...linesIn(before), label].sort((one, other) => other.length - one.length)
+  const isMore = (line: string) => isWord.test(parts.reduce((left, part) => left.replace(part, ' '), line))
+  return notIn(before, news).filter(isMore).join('\n')
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */

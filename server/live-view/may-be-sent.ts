@@ -384,7 +384,7 @@ export function openRequestGate({
       // No page ever asks for anything so, and a no holds for this control alone.
       const request = {
         ...unpack('request', 'PRESS', cause.page.url, ''),
-        values: [['', typedBy(cause) ?? cause.label]],
+        values: [['', typedBy(cause) ?? cause.label], ...(news ? [['now', news]] : [])],
       } as Sending
       const content = contentOf(request)
       const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const

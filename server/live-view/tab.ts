@@ -411,8 +411,8 @@ export async function openTab(
       isFree = true
       return true
     }
-    // What the browser itself asks has no gate: its page goes on with the answer.
-    const gate = gates.get(top().page)
+    // What the browser itself asks is answered to the page below.
+    const gate = gates.get(layers.findLast(({ page }) => gates.has(page))?.page ?? top().page)
     gate?.foresee({ letOut, drop: () => undefined }, news)
     waitingPress = press
     if (isFree || !gate) await makePress(press)
