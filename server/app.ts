@@ -116,4 +116,6 @@ const safeHeaders: MiddlewareHandler = async (context, next) => {
   await next()
   context.header('X-Content-Type-Options', 'nosniff')
   context.header('Referrer-Policy', 'same-origin')
+  // Browsers look up the names of all links that a page shows, and a name may hold what was said there.
+  context.header('X-DNS-Prefetch-Control', 'off')
 }

@@ -63,6 +63,7 @@ test('the policy lets run what the build has written and nothing else', async ()
   expect(policy).toContain(`script-src 'self' 'sha256-DIm7WJS6ZKDYe5qFLPy+h4JFI9Bol5QmYC57mt3Fb00=';`)
   expect(policy).toMatch(/connect-src [^;]*https:\/\/relay\.example(;| )/)
   expect(policy).toContain("object-src 'none'")
+  expect(response.headers.get('X-DNS-Prefetch-Control')).toBe('off')
   // An address that a picture has is a message to whoever is asked for it.
   expect(policy).toMatch(/img-src 'self' data: blob: https:\/\/relay\.example;/)
   expect(policy).not.toMatch(/ https:[ ;]/)

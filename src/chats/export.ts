@@ -1,6 +1,7 @@
 import type { Chat, Message } from '#core/records'
 import { wholeChat } from '#core/whole-chats'
 import { downloadText } from '#files/downloads'
+import { outsideCode } from '#render/outside-code'
 import { csvText } from '#rules/csv'
 import { fileTitle } from '#rules/media/file-titles'
 import { CHAT_EXPORT_FORMAT } from '#rules/records/chat-export'
@@ -42,11 +43,18 @@ export function chatExport129({ title, messages }: Chat, hidesSecrets: boolean):
   }
 }
 
+const pictureFromWeb = /!(?=\[[^\]\n]*\](?:\[|\(\s*<?(?:https?:)?\/\/))/gi
+const markup = /<(?=\/?[a-z!])(?!https?:|mailto:|br\b)/gi
+
+/** Other programs load every picture of a text, also one whose address holds what was said here. Of it the link is left. */
+const loadingNothing = (text: string) =>
+  outsideCode(text, (prose) => prose.replace(pictureFromWeb, '').replace(markup, '\\<'))
+
 /** The chat as a text to read and to keep. */
 export function chatMarkdown159({ title, messages }: Chat): string {
   const lines = [`# ${title || 'Untitled chat'}`]
   for (const { role, content, files = [], sources = [] } of saidIn(messages)) {
-    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', content)
+    lines.push('', `## ${role === 'assistant' ? 'Vexora' : 'You'}`, '', loadingNothing(content))
     if (files.length > 0) lines.push('', ...files.map(({ name }) => `- File: ${name || 'file'}`))
     if (sources.length > 0) lines.push('', '### Sources', '')
     lines.push(...sources.map((source, place) => `${place + 1}. ${source.title || source.url} — ${source.url}`))
