@@ -2,12 +2,14 @@ import { lvHistoryLoad13, type Visit } from '#browser/history'
 import { isAtWork } from '#browser/task/latest'
 import { lvTasksLoad78, type TaskEntry } from '#browser/task-history'
 import { bw27 } from '#browser/workspace/record'
+import { keepBrought } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { syncKey150 } from '#core/sync-key'
+import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { VERSION } from '#rules/version'
 
@@ -34,11 +36,13 @@ export const __vexoraPanelApi78 = {
   },
   /** `pasted` in the options names the passages that were pasted into the panel. */
   submitText: (text: string, options?: unknown): Promise<object> => late.sendPanelText78(textOf(text), options),
-  sendToTask(jobId: string, text: string): Steered {
-    return guard('Steering a task from the side panel', () => steer(textOf(jobId), textOf(text).trim()), {
-      ok: false,
-      error: 'failed',
-    })
+  /** The same options. */
+  sendToTask(jobId: string, text: string, options?: unknown): Steered {
+    const tell = () => {
+      keepBrought(pastedIn(options) ?? [])
+      return steer(textOf(jobId), textOf(text).trim())
+    }
+    return guard('Steering a task from the side panel', tell, { ok: false, error: 'failed' })
   },
   getTasks: (): TaskEntry[] => guard('Listing the tasks of the browser', lvTasksLoad78, []),
   getHistory(): Visit[] {
@@ -61,6 +65,12 @@ export const __vexoraPanelApi78 = {
     }
     return guard('Resuming jobs from the side panel', resume, { ok: false })
   },
+}
+
+/** Undefined for panels that don't tell. */
+export function pastedIn(options: unknown): string[] | undefined {
+  const { pasted } = recordOf(options)
+  return Array.isArray(pasted) ? pasted.flatMap((one) => textOf(one).trim() || []) : undefined
 }
 
 function steer(jobId: string, text: string): Steered {

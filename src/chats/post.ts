@@ -13,7 +13,7 @@ export async function postAssistant20(chat: Chat, content: string, fields?: Part
     ...fields,
     role: 'assistant',
     // What it names may once have been a stranger's mail, and end in a question.
-    ...(mayHoldOthers(content) && { tellsKept: true }),
+    ...(mayHoldOthers([content, fields?.letter104?.body].join('\n')) && { tellsKept: true }),
   })
   chat.updated = Date.now()
   save(chat)

@@ -27,7 +27,7 @@ function noteOwn(): void {
 
 /** Whoever moves a sentence to another place has still written it. */
 function take(data: DataTransfer | null): void {
-  const text = data?.getData('text/plain') ?? ''
+  const text = (data?.getData('text/plain') ?? '').replaceAll('\r', '')
   if (text !== own) noteBrought(text)
 }
 

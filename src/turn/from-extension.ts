@@ -1,9 +1,8 @@
+import { pastedIn } from '#browser/extension-panel'
 import { keepBrought } from '#chats/composer'
 import { guard } from '#core/guard'
 import { isAnswering } from '#core/running'
 import { openChat } from '#core/state'
-import { recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
 import { addChat } from '#turn/first-chat'
 import { start } from '#turn/send'
 import { isQuestion } from '#wishes/answers'
@@ -19,8 +18,7 @@ export async function sendPanelText78(typed: string, options?: unknown): Promise
   const send = (): PanelAnswer => {
     const { id: chatId } = openChat() ?? addChat(text)
     if (isAnswering(chatId)) return { ok: false, error: 'busy' }
-    const { pasted } = recordOf(options)
-    keepBrought(Array.isArray(pasted) ? pasted.flatMap((one) => textOf(one).trim() || []) : shownIn(text))
+    keepBrought(pastedIn(options) ?? shownIn(text))
     void start({ chatId, text, whose: 'typed', files: [], fresh: false, fromPanel: true })
     return { ok: true, chatId }
   }
