@@ -575,6 +575,40 @@ test('from the second of a kind on, one yes can do for all', async () => {
   expect(done.filter((action) => action === 'answer').length).toBeGreaterThan(3)
 })
 
+const asks = (...lines: string[]): Partial<HeldSending> => ({
+  asked: { way: 'press', label: 'More', does: 'acts', to: 'shop.example', from: '', lines },
+})
+
+test('who takes their time is asked again where the page has another price by then', async () => {
+  sends = true
+  Object.assign(question, asks('Total 48 €'))
+  looks = ['Total 48 €']
+  const ending = run([more])
+  await vi.waitUntil(() => card()?.confirm74?.resolved === '')
+  looks = ['Total 61 €']
+  const { now } = Date
+  vi.spyOn(Date, 'now').mockImplementation(() => now() + 5000)
+  expect(await answer('allow')).toMatch(/Total 48 €/)
+  await vi.waitUntil(() => card()?.content.includes('61'))
+  looks = ['The lamp costs 39 euros']
+  sends = false
+  expect(await answer('allow')).toMatch(/The price has changed meanwhile\..+Total 61 €/s)
+  vi.mocked(Date.now).mockRestore()
+  expect((await ending).sent).toMatchObject([{ question: expect.stringContaining('Total 61 €') }])
+})
+
+test('where it is known to do something, a yes to one button is for no other that is called so', async () => {
+  sends = true
+  Object.assign(question, { ...asks('Row 1'), isForAll: true })
+  looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3']
+  const ending = run([more, more])
+  expect(await answer('allow')).toMatch(/Row 1/)
+  Object.assign(question, { ...asks('Row 2'), question: 'Row 2' })
+  expect(await answer('deny')).toMatch(/Row 2/)
+  await ending
+  expect(sent).toHaveLength(1)
+})
+
 test('a question with a few answers offers them, and the plan hears the one that was chosen', async () => {
   looks = ['Lamps']
   const steps: PlannedStep[] = [{ action: 'ask', why: 'Which colour?', choices: ['Red', 'Blue'] }]
