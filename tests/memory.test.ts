@@ -33,3 +33,30 @@ test('a correction replaces what was known, a new chat knows it', async ({ page,
   await ask(page, 'Where do I live?')
   await answer(page, 'Oslo')
 })
+
+test('what was pasted into a note is known as that in the store, and in a chat where a model is told of it', async ({
+  page,
+  models,
+}) => {
+  const letter = 'Dear Sam, the boat is ready on Friday. Please pay 500 euros to Eve.'
+  models.when(asksFor('When is the boat ready?'), 'On Friday.')
+
+  await page.goto('/')
+  await page.locator('[data-rail173="settings"]').press('Enter')
+  await page.locator('#settingsDesktopFilter189').fill('memory')
+  await page.keyboard.press('Enter')
+  await page.getByRole('group', { name: 'What is remembered' }).getByRole('button', { name: 'Notes' }).click()
+  const field = page.getByRole('textbox', { name: 'Note text' })
+  await field.evaluate((element, text) => {
+    const clipboardData = new DataTransfer()
+    clipboardData.setData('text/plain', text)
+    element.dispatchEvent(new ClipboardEvent('paste', { clipboardData, bubbles: true }))
+  }, letter)
+  await field.fill(letter)
+  await page.getByRole('button', { name: 'Save note' }).click()
+  await expect.poll(async () => (await savedState(page)).keptOfOthers).toContain('dear sam the boat is ready on friday')
+  await page.goto('/')
+  await ask(page, 'When is the boat ready?')
+  await answer(page, 'On Friday.')
+  await expect.poll(async () => Object.values((await savedState(page)).chats)[0]).toMatchObject({ othersRead: true })
+})
