@@ -7,7 +7,8 @@ import { fieldNames, fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { withItsMarks } from '#core/whose-words'
 import { change } from '#memory/change-with-undo'
-import { isOfOthers, mayHoldOthers, notePasted } from '#memory/of-others'
+import { putBack } from '#memory/life-log'
+import { allThere, isOfOthers, mayHoldOthers, notePasted } from '#memory/of-others'
 import { holdsWordsOfOthers } from '#memory/records-for-question'
 import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
@@ -115,6 +116,12 @@ test('of very many marks those go that stand nowhere any more', () => {
     'eve gets 500 euros tomorrow remind the user',
     'dear sam the boat is ready please pay',
   ])
+})
+
+test('a log that a file has brought is known as well', () => {
+  putBack({ id: 'x', kind: 'budget', amount: 5, currency: 'EUR', note: order, date: '2026-01-05', ts: 1 })
+  state.keptOfOthers = [allThere]
+  expect([holdsWordsOfOthers(`- 5 EUR: ${order}`), holdsWordsOfOthers('- 5 EUR: coffee')]).toEqual([true, false])
 })
 
 test('what a paired device brings has its marks with it, and gets none from what is read here', () => {

@@ -129,8 +129,9 @@ function isStillNeeded(fresh: readonly string[]): (name: string) => boolean {
 /** `now` is looked at only where a file has come in. */
 export function known(now: () => Told): readonly string[] {
   if (state.keptOfOthers.includes(allThere)) {
+    const brought = Array.from(now().keys(), bare)
     state.keptOfOthers = state.keptOfOthers.filter((name) => name !== allThere)
-    keep(Array.from(now().keys(), bare))
+    keep(brought)
     save()
   }
   return state.keptOfOthers

@@ -2,9 +2,10 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { dayInWords } from '#memory/days'
+import { lifeLog98List } from '#memory/life-log'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
-import { isOfOthers, known, mayTellOfOthers, type Told, tellsOfOthers } from '#memory/of-others'
+import { allThere, isOfOthers, known, mayTellOfOthers, type Told, tellsOfOthers } from '#memory/of-others'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -66,7 +67,10 @@ export function toldElsewhere(): Told {
   const listed = [...state.jobShelf20, ...state.studyShelf91.courses]
     .map(({ name }) => name)
     .filter((name) => name.trim().split(/\s+/).length >= leastWords)
-  return new Map([...named, ...[...spaces, ...state.facts, ...former, ...listed].map((text) => [text, text] as const)])
+  // Of the log, which may be long, only what a file has just brought.
+  const logged = state.keptOfOthers.includes(allThere) ? lifeLog98List().flatMap(({ note }) => note || []) : []
+  const texts = [...spaces, ...state.facts, ...former, ...listed, ...logged]
+  return new Map([...named, ...texts.map((text) => [text, text] as const)])
 }
 /** "Delete all notes" */
 const leastWords = 3
