@@ -32,7 +32,7 @@ export function wireLinks(): void {
 }
 
 function isOfModel(link: Element, address: string): boolean {
-  const row = link.closest<HTMLElement>('.message, .src-row')
+  const row = link.closest<HTMLElement>('.message, .src-row, .side-answer')
   const shown = row && shownIn.get(row)
   return isMadeUp(address, shown?.chat ?? (row && openChat()), shown?.message)
 }

@@ -10,13 +10,16 @@ test.each([
   'https://login.example/magic/ab12cd34ef',
   'https://u17.ct.mail.example/ls/click?upn=u001.aB3',
   `https://mail.example/r/${'aB3xK9Qz'.repeat(6)}`,
-  'https://calendar.example/event?action=RESPOND&eid=1&rst=1&token=aa',
+  'https://calendar.example/event?action=RESPOND&eid=1&rst=1&tok=aa&sig=81ab2',
   'https://banque.example/valider/98123',
 ])('whoever opens %s may have done something', (address) => expect(actsWhenOpened(address)).toBe(true))
 
 test.each([
   'https://lakes.example/data/levels.csv?year=2025',
   'https://lakes.example/book/chapter-1',
+  'https://post.example/track?id=JD014600003SE',
+  'https://books.example/authors/12345',
+  'https://tool.example/changelog?version=2.14.0',
   'https://shop.example/dp/B0CHX1W1XY',
   'https://news.example/politik/wahl-2025-a-2f5b1f4c-0001-0002-0000-000177912345',
   'https://news.example/2025/01/14/why-cancel-culture-is-over',

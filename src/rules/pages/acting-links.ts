@@ -1,13 +1,15 @@
 import { listed } from '#rules/phrases'
 import { safely, withoutAccents } from '#rules/text'
 
-/** How sites call what a link does that they send by mail, and what it carries to do so. */
+/** How sites call what a link does that they send by mail. */
 const deeds = listed(
-  `confirm, verif, validat, activat, enable, unsubscri, subscri, optin, optout, reset, recover, approv, accept, declin, reject, allow,
-  authori, grant, revoke, cancel, delet, remov, transfer, change, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
-  token, code, otp, hash, sig, auth, click, redirect, track, bestatig, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier,
-  verific, acept, autoriz, baja, valider, accepter, desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit`,
+  `confirm, verif, validat, activat, enable, unsubscri, subscri, optin, optout, reset, recover, approv, accept, declin, reject,
+  authoriz, authoris, authent, oauth, revoke, cancel, delet, remov, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
+  click, redirect, bestatig, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
+  desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit`,
 )
+/** What it carries to do so. */
+const keys = /^(?:.*token|otp|hash|sig|signature|key|code|ticket)$/i
 
 /** "K7QX2M" or "20260114": made for one person, one order or one day. */
 const isOfOne = (piece: string) => piece.length > 4 && /\d/.test(piece)
@@ -24,6 +26,7 @@ export function actsWhenOpened(address: string): boolean {
   const path = pathname.split('/').filter(Boolean)
   const values = [...searchParams.values()]
   if ([...path, ...values].some((piece) => piece.split(/[-_]/).some(isSealed))) return true
+  if ([...searchParams].some(([name, value]) => keys.test(name) && isOfOne(value))) return true
   const named = withoutAccents(
     [...path.map((piece) => safely(() => decodeURIComponent(piece), piece)), ...searchParams.keys()].join(' '),
   )
