@@ -184,9 +184,12 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       () => undefined,
     )
 
-  const gateOf = (page: Page) => {
-    const desk = [...desks].find((one) => one.page === page)
-    return desk ? atWork(desk).gate : nobody
+  const deskAt = (page: Page | null) => [...desks].find((one) => one.page === page)
+  /** A window may have something to say before anybody knows who has opened it. */
+  async function gateOf(page: Page): Promise<RequestGate> {
+    const desk = deskAt(page)
+    const opener = desk?.isWatched ? undefined : (desk?.opener ?? deskAt(await page.opener()))
+    return (opener ?? desk)?.gate ?? nobody
   }
   /** Without a message: whether the socket may be opened, which is as good as fetching its address. */
   async function mayBeSaid(gate: RequestGate, url: unknown, message: unknown): Promise<boolean> {
@@ -204,18 +207,18 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     if (may && isOpening) sockets.expect(address)
     return may
   }
-  await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(gateOf(page), url, message))
+  await context.exposeBinding(socketName, async ({ page }, url, message) => mayBeSaid(await gateOf(page), url, message))
   const lastWords = new WeakMap<Page, string>()
   await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text)))
-  await context.exposeBinding(keptName, ({ page }, text, isCookie) =>
-    gateOf(page).keep(textOf(text), isCookie === true),
+  await context.exposeBinding(keptName, async ({ page }, text, isCookie) =>
+    (await gateOf(page)).keep(textOf(text), isCookie === true),
   )
   // A page that has just come asks, until it is told that it needn't.
   const scripts = [
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
     `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true)`,
-    `(${holdSockets})('${socketName}')`,
+    `(${holdSockets})('${socketName}', true)`,
     `(${tellKept})('${keptName}')`,
     `(${tellWords})('${wordsName}')`,
   ]

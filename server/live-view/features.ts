@@ -9,4 +9,6 @@ export const fewerFeatures: string = `--disable-features=${[
   ...['SuppressFullscreenFromUnfocusedView', 'NetworkTimeServiceQuerying', 'PreconnectToSearch'],
   // What these report to a site goes past whoever holds what its pages send.
   ...['Reporting', 'NetworkErrorLogging', 'AttributionReporting', 'FedCm'],
+  // A window that no picture shows, and in which nobody could press anything.
+  'DocumentPictureInPictureAPI',
 ].join(',')}`

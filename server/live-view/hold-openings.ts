@@ -9,10 +9,10 @@ export const unheldWays = [
 
 /**
  * Runs in each page and worker before its own scripts. Some sites do something as soon as a socket is opened. So a page gets one that is still
- * connecting until it may, and fails if it may not. Whether it has to wait at all only the one who is asked knows: a page could say anything.
- * What nobody could hold is `gone` for good, or else as long as the assistant works there.
+ * connecting until it may, and fails if it may not. Where whoever is asked sits outside of it, only they know whether it has to wait at all, since a
+ * page could say anything, and what nobody could hold is gone for good. Else that is so only while the assistant works there.
  */
-export function holdOpenings(name: string, unheld: readonly string[], isGone: boolean): void {
+export function holdOpenings(name: string, unheld: readonly string[], isOutside: boolean): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
   const ask = page[name] as (url: string) => Promise<boolean>
   const Socket = WebSocket
@@ -48,7 +48,8 @@ export function holdOpenings(name: string, unheld: readonly string[], isGone: bo
       const base = globalThis.document?.baseURI ?? globalThis.location.href
       const url = URL.canParse(String(given[0]), base) ? new URL(given[0], base).href.replace(/^http/, 'ws') : ''
       // The browser itself complains of what is no address of a socket.
-      if (!url.startsWith('ws')) return construct(Socket, given, called)
+      const isFree = !isOutside && !page.vexoraIsShut
+      if (isFree || !url.startsWith('ws')) return construct(Socket, given, called)
       const held = construct(EventTarget, [], called) as WebSocket
       const now = { url, readyState: 0, binaryType: 'blob', bufferedAmount: 0, protocol: '', extensions: '' }
       early.set(held, now)
@@ -98,7 +99,7 @@ export function holdOpenings(name: string, unheld: readonly string[], isGone: bo
   for (const way of unheld) {
     const Own = page[way]
     if (typeof Own !== 'function') continue
-    if (isGone) delete page[way]
+    if (isOutside) delete page[way]
     else
       page[way] = new Proxy(Own, {
         construct(_, given, called) {
@@ -112,7 +113,7 @@ export function holdOpenings(name: string, unheld: readonly string[], isGone: bo
   for (const how of keys ? ['get', 'create'] : []) {
     const own = keys[how]!
     keys[how] = async function (this: unknown, ...given) {
-      if (isGone || page.vexoraIsShut) throw new DOMException('Nobody is there to sign in.', 'NotAllowedError')
+      if (isOutside || page.vexoraIsShut) throw new DOMException('Nobody is there to sign in.', 'NotAllowedError')
       return apply(own, this, given)
     }
   }

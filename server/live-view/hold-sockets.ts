@@ -5,7 +5,7 @@ export const socketName = 'vexoraSocket'
  * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer, and while the assistant works there a form
  * that would open a window of its own stays, since it would be gone before anybody could look into it.
  */
-export function holdSockets(name: string): void {
+export function holdSockets(name: string, isOutside: boolean): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
   const ask = page[name] as (url: string, message: string) => Promise<boolean>
   const { send } = WebSocket.prototype
@@ -17,6 +17,7 @@ export function holdSockets(name: string): void {
     if ((await ask(socket.url, text)) && socket.readyState === WebSocket.OPEN) apply(send, socket, [message])
   }
   WebSocket.prototype.send = function (message) {
+    if (!isOutside && !page.vexoraIsShut) return void apply(send, this, [message])
     const isBytes = typeof message === 'object' && !(message instanceof Blob)
     // The page may go on writing into the same bytes.
     const own = isBytes ? new Blob([message as ArrayBuffer]) : message instanceof Blob ? message : `${message}`

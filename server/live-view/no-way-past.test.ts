@@ -181,6 +181,10 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
     },
     'SAY remove 5',
   ],
+  'a socket of a window without an address': [
+    { '/': button(`new (window.open('').WebSocket)('ws://' + location.host + '/remove/12')`) },
+    'DIAL /remove/12',
+  ],
   'a frame that the press has brought': [
     {
       '/': button(

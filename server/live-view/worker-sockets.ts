@@ -20,7 +20,7 @@ const script = `{
     vexoraAsk(JSON.stringify([last, ...said]))
   });
   (${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true);
-  (${holdSockets})('${socketName}')
+  (${holdSockets})('${socketName}', true)
 }`
 
 /**

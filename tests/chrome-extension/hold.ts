@@ -304,13 +304,12 @@ function openGate(): PageGate {
   }
 
   page.vexoraSocket = async (url: string, message?: string) => {
-    if (!page.vexoraIsShut) return true
     const out = await leave('socket', message === undefined ? 'GET' : 'SEND', url.replace(/^ws/, 'http'), message ?? '')
     if (out && out !== true) out.hear(0)
     return out !== null
   }
   holdOpenings('vexoraSocket', unheldWays, false)
-  holdSockets('vexoraSocket')
+  holdSockets('vexoraSocket', false)
 
   // What a service worker sends is out of reach here. So it is told of a press only when that may go out.
   const { ServiceWorker, SyncManager } = page
