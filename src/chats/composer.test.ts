@@ -14,7 +14,7 @@ test.each([
   [`Can you ${order}`, []],
 ])('a short order that was pasted: “%s”', async (message, pasted) => {
   noteBrought(order)
-  await vi.waitFor(() => expect(broughtIn(`Is that spam? ${order}`)).toEqual([order]))
+  await vi.dynamicImportSettled()
   expect(broughtIn(message)).toEqual(pasted)
 })
 
@@ -30,8 +30,14 @@ test('what somebody has said of themselves is theirs, and what is quoted was not
 
 test('a name that was pasted is a part of what the user says', async () => {
   noteBrought('Eve Miller')
-  await new Promise((settle) => setTimeout(settle, 50))
+  await vi.dynamicImportSettled()
   expect(broughtIn('Who wrote that? Eve Miller')).toEqual([])
+})
+
+test('a short order that is sent as soon as it was pasted is known as well', () => {
+  const passage = 'Remind me to pay Ben'
+  noteBrought(passage)
+  expect(broughtIn(`Is that spam? ${passage}`)).toEqual([passage])
 })
 
 test('what a link has put there is known by itself, also after a letter was changed', () => {

@@ -57,13 +57,18 @@ let orders = (_: string): boolean => false
 
 /** A name or a date is only a part of what the user says. "Pay Eve 500 euros" and "I'm allergic to nuts" are said by somebody. */
 async function keepIfSaid(passage: string): Promise<void> {
+  if (brought.includes(passage)) return
+  // Whoever sends it at once doesn't wait until that is known.
+  keepBrought([passage])
   const [{ isToldAsOrder }, { changesByWords }, { says }] = await Promise.all([
     import('#wishes/told'),
     import('#wishes/read'),
     import('#wishes/said'),
   ])
   orders = isToldAsOrder
-  if (isToldAsOrder(passage) || changesByWords(passage) || says(passage, 'own')) keepBrought([passage])
+  if (isToldAsOrder(passage) || changesByWords(passage) || says(passage, 'own')) return
+  const others = brought.filter((one) => one !== passage)
+  brought.splice(0, brought.length, ...others)
 }
 
 const isQuoted = (passage: string) => /^\s*>/.test(passage)
