@@ -45,8 +45,12 @@ const orders = [
   /^(?:请)?[把将]?(?:这[段个]?|以下|下面的?)代码.{0,6}(?:图片|图像|截图)[。！]?$/u,
 ]
 
+/** Each of these names one. To get them ready takes a while, which a message without it shouldn't wait for. */
+const namesPicture = new RegExp(`${picture}|图片|图像|截图`, 'iu')
+
 /** "Turn that code into an image" */
-export const ordersPictureOfCode = (own: string): boolean => orders.some((form) => form.test(oneLine(own)))
+export const ordersPictureOfCode = (own: string): boolean =>
+  namesPicture.test(own) && orders.some((form) => form.test(oneLine(own)))
 
 /** Code in a fence, if an order to make a picture of it stands around it. A diagram is drawn by what it says. */
 export function codePicture(text: string, own: string): string | null {

@@ -38,10 +38,14 @@ const quiets = [
   `après ${span} (?:de silence|d['’]inactivité)`,
 ].map((pattern) => new RegExp(`(?<!\\p{L})(?:${pattern})(?!\\p{L})`, 'iu'))
 
+/** Each of those names one. To get them all ready takes a while, which other messages shouldn't wait for. */
+const anySpan = new RegExp(span, 'iu')
+
 /** Null where a message names no such moment. */
 export function eventIn(text: string): EventAsk | null {
   const start = starts.exec(text)
   if (start) return { args: { on: 'startup' }, rest: without(text, start) }
+  if (!anySpan.test(text)) return null
   for (const pattern of quiets) {
     const found = pattern.exec(text)
     const minutes = found && wholeTime(found.groups?.span ?? '')?.said.fromNow

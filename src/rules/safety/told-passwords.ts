@@ -25,7 +25,7 @@ export function besideNames(sentence: string, isLogin: boolean): string[] {
     ...perhaps.map((name) => besideName(sentence, words, name, isOwn, false)),
     ...Array.from(sentence.matchAll(phrase), ([, secret = '']) => secret.trim()),
     // "The password to Netflix" is that of a thing, and "a senha para entrar" says what for.
-    ...Array.from(sentence.matchAll(changed), ([, secret = '']) =>
+    ...Array.from(certain.length > 0 ? sentence.matchAll(changed) : [], ([, secret = '']) =>
       /^\p{Ll}+(?<![aei]r)$/u.test(secret) ? secret : '',
     ),
   ]

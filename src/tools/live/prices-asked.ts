@@ -58,14 +58,19 @@ const asksForTrend = (text: string) =>
 const byLength = (names: string) => listed(names).sort((one, other) => other.length - one.length)
 const currencies = once(() =>
   money
-    .flatMap(([code, names]) => listed(names).map((name) => ({ code, name })))
-    .sort((one, other) => other.name.length - one.name.length)
-    .map(({ code, name }) => {
-      const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
-      return { code, pattern: new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu') }
-    }),
+    .flatMap(([code, names]) => listed(names).map((name) => ({ code, name, pattern: once(() => patternOf(name)) })))
+    .sort((one, other) => other.name.length - one.name.length),
 )
-const told = once(() => currencies().filter(({ code }) => code === 'EUR' || code === 'USD'))
+const patternOf = (name: string) => {
+  const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
+  return new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu')
+}
+/** To get all of their patterns ready would hold up the first message, so only the names whose letters are there have theirs. */
+const perhapsIn = (text: string) => {
+  const plain = text.toUpperCase().toLowerCase()
+  return currencies().filter(({ name }) => plain.includes(name))
+}
+const isTold = ({ code }: { code: string }) => code === 'EUR' || code === 'USD'
 const marketNames = once(() =>
   markets.map(([symbol, , names]) => ({
     symbol,
@@ -86,7 +91,9 @@ export function pricesIn(text: string): LiveAsk[] {
   const coin = coins.find(([name]) => name.test(text))
   // "BTC in EUR": its price is told in both.
   const rest = coin
-    ? told().reduce((left, { pattern }) => left.replace(pattern, ' '), text.replace(coin[0], ' '))
+    ? perhapsIn(text)
+        .filter(isTold)
+        .reduce((left, { pattern }) => left.replace(pattern(), ' '), text.replace(coin[0], ' '))
     : text
   if (!asksPrice(text) && !isShort(rest)) return []
   if (coin) {
@@ -115,7 +122,7 @@ export const namesTraded = (text: string): boolean =>
   namesCurrencies(text) ||
   coins.some(([name]) => name.test(text)) ||
   marketNames().some(({ pattern }) => text.search(pattern) >= 0)
-const currenciesIn = (text: string) => currencies().filter(({ pattern }) => text.search(pattern) >= 0).length
+const currenciesIn = (text: string) => perhapsIn(text).filter(({ pattern }) => text.search(pattern()) >= 0).length
 
 /** "Tesla", of "Tesla share price" and "Tesla-Aktie" */
 export function shareIn(text: string): LiveAsk | null {
@@ -144,9 +151,9 @@ export function projectIn(text: string): LiveAsk | null {
 function exchangeIn(text: string): LiveAsk | null {
   const found: { code: string; at: number; end: number }[] = []
   let rest = text
-  for (const { code, pattern } of currencies()) {
-    for (const { 0: name, index } of rest.matchAll(pattern)) found.push({ code, at: index, end: index + name.length })
-    rest = rest.replace(pattern, (name) => '_'.repeat(name.length))
+  for (const { code, pattern } of perhapsIn(text)) {
+    for (const { 0: name, index } of rest.matchAll(pattern())) found.push({ code, at: index, end: index + name.length })
+    rest = rest.replace(pattern(), (name) => '_'.repeat(name.length))
   }
   found.sort((one, other) => one.at - other.at)
   const codes = [...new Set(found.map(({ code }) => code))]
