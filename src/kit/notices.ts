@@ -28,7 +28,7 @@ export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId
   makeRoomFor(notice)
   standAboveComposer()
   // With the first message the composer moves down, and the conversation takes its place.
-  for (const part of document.querySelectorAll('.input-area, #messages')) composerPlace?.observe(part)
+  for (const part of [composer(), findId('messages')]) if (part) composerPlace?.observe(part)
   // It lies over what it comes from. What is opened later covers it.
   const settings = [findId('settingsDesktop76'), findId('settings')]
   const isAbove = hasLayer() || settings.some((screen) => screen?.classList.contains('open'))
@@ -92,15 +92,18 @@ function apart<T>(all: readonly T[], belongs: (one: T) => boolean): [yes: T[], n
   return [all.filter(belongs), all.filter((one) => !belongs(one))]
 }
 
+/** By way of its field, which is found at once: a search for a class looks through the whole page. */
+const composer = () => findId('promptInput')?.closest('.input-area')
+
 /** In the middle of the conversation, or at the lower edge where something else covers it. */
 function standAboveComposer(): void {
-  const composer = document.querySelector('.input-area')
-  const { height = 0, top = 0, left = 0, right = 0 } = composer?.getBoundingClientRect() ?? {}
+  const area = composer()
+  const { height = 0, top = 0, left = 0, right = 0 } = area?.getBoundingClientRect() ?? {}
   // A notice may lie there itself, from when something else did.
   const there = document
     .elementsFromPoint?.((left + right) / 2, top + height / 2)
     .find((element) => !element.closest('.notices'))
-  const isInView = height > 0 && (!there || composer!.contains(there))
+  const isInView = height > 0 && (!there || area!.contains(there))
   // Without a composer the style sheet has the place.
   const place = isInView ? { composer: innerHeight - top, from: left, to: innerWidth - right } : {}
   const { style } = findId('notices') ?? {}

@@ -36,7 +36,7 @@ export function stopTimeline(): void {
   clearInterval(timer)
   timer = undefined
   painted = ''
-  document.querySelector('.live-timeline148')?.remove()
+  findId('messages')?.querySelector('.live-timeline148')?.remove()
 }
 
 function repaint(): void {
