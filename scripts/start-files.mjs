@@ -9,7 +9,8 @@
  *   pages would bring all that an answer needs.
  * - What `begins` by itself once the page is there comes in one file each. Cut like the rest, it would bring for a few lines
  *   all that an answer needs, and the page would stand still meanwhile.
- * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
+ * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself. Small
+ *   steps that follow each other share one.
  * - So does what `publish` loads a few seconds later, for code outside the page.
  *
  * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
@@ -36,6 +37,8 @@ export function startFiles({ main, send, presses, begins, stages, publish }) {
 }
 
 const mostSteps = 16
+/** In characters of the sources. To ask for a file takes longer than to run one that is smaller. */
+const enough = 150_000
 
 function sort({ main, send, presses, begins, stages, publish }, modules) {
   const files = new Map()
@@ -48,13 +51,31 @@ function sort({ main, send, presses, begins, stages, publish }, modules) {
     }
   }
   take(modules.getModuleInfo(main)?.importedIds, 'start')
+  /** Of what nobody before it has taken. */
+  const sizeOf = (id) => {
+    const found = new Set([id])
+    let size = 0
+    for (const next of found) {
+      if (files.has(next)) continue
+      const { code, importedIds = [] } = modules.getModuleInfo(next) ?? {}
+      size += code?.length ?? 0
+      for (const one of importedIds) found.add(one)
+    }
+    return size
+  }
   const soonAfter = (ids) =>
     ids.flatMap((id) => modules.getModuleInfo(id)?.dynamicallyImportedIds ?? []).filter((id) => id.endsWith('.soon.ts'))
   take(soonAfter([send]), 'sending')
   take(soonAfter([...files.keys()]), 'soon')
   take(presses, 'pressed')
   const takeEach = (ids, part) => {
-    for (const [index, id] of ids.entries()) take([id], `${part}-${index + 1}`)
+    let [file, size] = [1, 0]
+    for (const id of ids) {
+      const own = sizeOf(id)
+      if (size > 0 && size + own > enough) [file, size] = [file + 1, 0]
+      take([id], `${part}-${file}`)
+      size += own
+    }
   }
   const stepsOf = (file) => modules.getModuleInfo(file)?.dynamicallyImportedIds ?? []
   takeEach(begins, 'begun')
