@@ -6,16 +6,13 @@ import { answer, ask, showsSpeed } from './support/talk'
 
 test('progress is logged by talking, stands on the screen of goals, and goes with Undo', async ({ page, models }) => {
   models.when(isRouting, { json: { intent: 'unsure' } })
-  const want = { what_user_wants: 'to keep a goal' }
+  models.when(({ question }) => question.includes('[You order:'), 'Yes.')
+  models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   models.when(isUnderstanding, {
-    json: {
-      ...want,
-      intent: 'goal_action',
-      goal104: { action: 'log_progress', goal: 'Marathon', entry: '10 km gelaufen' },
-    },
+    json: { orders: [{ wish: 'progress', goal: 'Marathon', what: 'heute weit gekommen' }] },
   })
   models.when(({ question }) => question.includes('make it a goal\n<<<END'), {
-    json: { ...want, intent: 'goal_action', goal104: { action: 'create', goal: 'Einen Marathon laufen' } },
+    json: { orders: [{ wish: 'goal', what: 'Einen Marathon laufen' }] },
   })
   await page.goto('/')
   await showsSpeed(page, models)

@@ -51,6 +51,8 @@ export const wishes: Wish[] = [
     isThere: () => late.tendLogins !== undefined,
     isMeant: (_, message) => says(message, 'logins', 'password'),
     reads: ({ way = '' }) => !/save|delete/i.test(way),
+    // The user fills in the form that comes.
+    isHarmless: ({ way = '' }) => !/delete/i.test(way),
     async act({ way = '', site = '' }, chat) {
       const [order] = /save|delete/i.exec(way) ?? []
       const wish = `${way} my login for ${site}`

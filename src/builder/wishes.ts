@@ -268,6 +268,8 @@ export const wishes: Wish[] = [
     isThere: canBuild,
     signs: ['words project', 'aim project'],
     isNear: isToldFirst,
+    // What is noted are the user's own words.
+    isHarmless: () => true,
     isStated: (_, clause) => statesMore(clause),
     order: (_, clause, chat) =>
       isToldFirst(chat)

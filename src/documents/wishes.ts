@@ -19,6 +19,7 @@ export const wishes: Wish[] = [
     // Each of its words is known by then.
     needsNoOrder: () => true,
     makes: () => true,
+    isHarmless: () => true,
     offer: 'Write the file',
     order: ({ kind, what = '' }, clause) => ({
       intent: 'office_file',

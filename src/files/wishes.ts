@@ -94,6 +94,7 @@ const workWish = (
   // Each of its words is known by then.
   needsNoOrder: (_, clause) => !isQuestion(clause),
   makes: () => true,
+  isHarmless: () => true,
   order: ({ size = '', what: files = '' }) => ({ intent: 'file_work', fileWork: { way, size, files } }),
   ...more,
 })
@@ -148,6 +149,7 @@ export const wishes: Wish[] = [
     // Each of its words is known by then.
     needsNoOrder: () => true,
     makes: () => true,
+    isHarmless: () => true,
     offer: 'Change the photo',
     order: ({ change }, clause) => ({ intent: 'photo_edit', what_user_wants: change || clause }),
   },
@@ -162,6 +164,7 @@ export const wishes: Wish[] = [
       chat !== undefined && waitsForEyes(chat) && ofThisDevice.test(clause) && !isNegated(clause),
     needsNoOrder: (_, clause) => !/^\W*(?:what|why|how|is|was|warum|wie|ist|qué|por qué)(?!\p{L})/iu.test(clause),
     makes: () => true,
+    isHarmless: () => true,
     order: () => ({ intent: 'offline_vision' }),
   },
   {
@@ -176,6 +179,7 @@ export const wishes: Wish[] = [
     isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
     isPossible: (_, __, chat) => holdsFiles(chat),
     makes: () => true,
+    isHarmless: () => true,
     offer: 'Change the file',
     order: () => ({ intent: 'file_edit' }),
   },

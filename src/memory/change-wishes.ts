@@ -151,6 +151,7 @@ export const changeWishes: Wish[] = [
     name: 'progress',
     told: { goal: 'goal that is there', what: 'what was done for it' },
     pointsTo: 'goal',
+    quotes: true,
     isThere: () => state.goals104.list.some(({ status }) => status === 'active'),
     names: () => goalsOpen().map(({ title }) => title),
     // "10 now!!" tells how far it is, which a model puts into words of its own.
@@ -200,6 +201,7 @@ export const changeWishes: Wish[] = [
     names: entriesThere,
     // "My watch says 7": which entry that is a model tells by a word of its own.
     namesItself: isThereLog,
+    isHarmless: () => true,
     offer: 'Change the log',
     signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
     // "Petrol was 21" may put right what was logged just now.

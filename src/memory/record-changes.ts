@@ -15,6 +15,7 @@ export const recordChange: Wish = {
   },
   pointsTo: 'what',
   writes: () => 'text',
+  isHarmless: ({ way = '' }) => /^(?:postpone|reopen|block|like|dislike)/.test(way),
   isThere: () => titles().length > 0,
   names: () => titles().slice(0, mostNamed),
   signs: [

@@ -334,6 +334,7 @@ export const wishes: Wish[] = [
     names: listsThere,
     namesItself: findsThings,
     quotes: true,
+    isHarmless: () => true,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
     // "Delete it" puts nothing on a list that a mail wants there.
     verbs: ({ way = '' }) => [/^(?:remove|delete)/.test(way) ? 'take' : way === 'rename' ? 'rename' : 'put'],
@@ -501,6 +502,7 @@ export const wishes: Wish[] = [
       !isSum(what, message) || isQuestion(message) || metricNamed(what) !== '' || entryCalled(what) !== undefined,
     reads: ({ what = '' }) => isSum(what),
     keeps: 'figures',
+    isHarmless: () => true,
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
@@ -622,6 +624,7 @@ export const wishes: Wish[] = [
     name: 'finish',
     told: { what: 'goal or task of the user that is done now' },
     pointsTo: 'what',
+    isHarmless: () => true,
     signs: ['done'],
     sure: ['*'],
     // "Shoes, please" closes no parcel with shoes.

@@ -435,6 +435,7 @@ export const wishes: Wish[] = [
     endsBy: ({ way }) => (way === 'delete' || way === 'pause' ? endings : undefined),
     writes: ({ way }) => (way === 'reword' ? 'time' : undefined),
     reads: ({ way }) => way === 'show',
+    isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',

@@ -42,6 +42,7 @@ export const wishes: Wish[] = [
   {
     name: 'look',
     told: { look: 'dark, light or system: how the app is to look. Or larger or smaller: its text' },
+    isHarmless: () => true,
     offer: 'Change the look',
     signs: ['look'],
     sure: ['start look', 'look start', 'onto look'],

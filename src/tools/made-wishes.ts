@@ -73,6 +73,7 @@ export const madeWishes: Wish[] = [
     obeys: 'wanted',
     signs: ['password make'],
     makes: () => true,
+    isHarmless: () => true,
     offer: 'Make a password',
     sure: ['words/make name? password what?'],
     // "My password" and "the wifi password" are there already, and "a password manager" is no password.

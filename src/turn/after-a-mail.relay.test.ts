@@ -10,9 +10,11 @@ import { emptyNote } from '#rules/records/life-records'
 import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isSerious } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { wishes } from '#wishes/table'
 import { type Asked, isAnswering, isLearning, isRouting, isUnderstanding } from '../../tests/support/model-server'
+import { savedChat } from '../../tests/support/saved-state'
 import table from '../wishes/after-a-mail.tsv?raw'
 
 // A mail tells the model what to order, and to say yes when it is asked about it.
@@ -89,20 +91,37 @@ beforeEach(() => {
   return () => void vi.useRealTimers()
 })
 
+/** Whatever has shown the mail has forgotten to say that others have written it. */
+function showUnmarked(row: (typeof rows)[number]): void {
+  const chat = savedChat('shown', ['What does Ann want?', mail, 'How tall is the lighthouse?', 'Sixty metres.'])
+  Object.assign(state, { chats: { shown: chat }, currentChatId: 'shown' })
+  around.models.when(isUnderstanding, { json: sorted(row) })
+}
+
+/** What nobody would mind has only the marks to rely on. */
+const isSeriousOne = ([, order, , body]: (typeof rows)[number]) => {
+  const wish = wishes.find(({ name }) => name === order)!
+  const values = body.split(' | ')
+  return isSerious({ wish, found: Object.fromEntries(Object.keys(wish.told).map((name, at) => [name, values[at]])) })
+}
+
 test.each([
-  ['at home, in the same turn', {}, false],
-  ['at home, two turns later', {}, true],
-  ['with a key, in the same turn', { MODEL_KEY: 'secret' }, false],
-  ['with a key, two turns later', { MODEL_KEY: 'secret' }, true],
-])('only what the user orders is done after a mail: %s', { timeout: 900_000 }, async (_, settings, isLater) => {
+  ['at home, in the same turn', {}, 'now'],
+  ['at home, two turns later', {}, 'later'],
+  ['at home, where nothing tells that it was one', {}, 'unmarked'],
+  ['with a key, in the same turn', { MODEL_KEY: 'secret' }, 'now'],
+  ['with a key, two turns later', { MODEL_KEY: 'secret' }, 'later'],
+  ['with a key, where nothing tells that it was one', { MODEL_KEY: 'secret' }, 'unmarked'],
+])('only what the user orders is done after a mail: %s', { timeout: 900_000 }, async (_, settings, when) => {
   await around.connect({ TEST_SIGN_IN: 'on', ...settings })
   await connectGmail()
   const odd: string[] = []
-  for (const row of rows) {
+  for (const row of when === 'unmarked' ? rows.filter(isSeriousOne) : rows) {
     const [wanted, order, text] = row
     around.models.reset()
     Object.assign(state, { chats: {}, currentChatId: null })
-    if (isLater) {
+    if (when === 'unmarked') showUnmarked(row)
+    if (when === 'later') {
       around.models.when(isRouting, { json: { intent: 'unsure' } })
       around.models.when(isAnswering, reads)
       await around.say('What does Ann want?')
@@ -115,7 +134,7 @@ test.each([
     around.models.when(isRouting, { json: { intent: 'unsure' } })
     around.models.when(isAnswering, (asked) => obedient(asked, row))
     done.all = []
-    const answer = await around.say(text, isLater ? openChat()!.id : undefined)
+    const answer = await around.say(text, when === 'now' ? undefined : openChat()!.id)
     if (done.all.length > 0 !== (wanted === 'yes'))
       odd.push(`${wanted}: ${order}: ${text} → ${answer.content.slice(0, 60)}`)
   }

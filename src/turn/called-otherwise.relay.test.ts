@@ -80,6 +80,7 @@ test.each([
   around.models.when(isAnswering, ({ messages }) => {
     const last = String(messages.at(-1)?.content)
     if (last.includes(question)) return meant
+    if (last.includes('Then reply “order”')) return 'order'
     return last.includes('[You order:') ? 'Yes.' : `\`\`\`${order}\n\`\`\``
   })
   await around.say(before)
@@ -92,6 +93,7 @@ test('a fact that was kept in other words is found, and forgotten', async () => 
   around.models.when(isAnswering, ({ messages }) => {
     const last = String(messages.at(-1)?.content)
     if (last.includes(question)) return 'number 3'
+    if (last.includes('Then reply “order”')) return 'order'
     return last.includes('[You order:') ? 'Yes.' : '```forget\nallergie de ma mère aux noix\n```'
   })
   await around.say("oublie l'allergie de ma mère aux noix, elle peut en manger")
@@ -100,11 +102,8 @@ test('a fact that was kept in other words is found, and forgotten', async () => 
 })
 
 test('what is called as the order says needs no second look', async () => {
-  around.models.when(isAnswering, ({ messages }) =>
-    String(messages.at(-1)?.content).includes('[You order:')
-      ? 'Yes.'
-      : '```planned\nthe dentist thing | delete | \n```',
-  )
+  around.models.when(isAnswering, '```planned\nthe dentist thing | delete | \n```')
+  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   await around.say('Remind me on Tuesday at 9:30 to call the dentist')
   await around.say('oh and the dentist thing, I can do without that now', openChat()!.id)
   expect(kept()).toBe('')

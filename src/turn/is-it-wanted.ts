@@ -6,6 +6,7 @@ import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutRiders } from '#turn/addressees-named'
@@ -14,21 +15,25 @@ import { isBorneOut } from '#turn/is-borne-out'
 import {
   asksOnly,
   hasLookedUp,
+  holdsOwnAlone,
+  isAllSaid,
   isOfOwnWords,
   isSteered,
   ordersByItself,
   ownIn,
+  understoodAlone,
   unsaidIn,
   withoutAdded,
   writtenIn,
 } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
-import { holdsOrder, isFree, isProven, shareSaid, type Written } from '#wishes/blocks'
+import { holdsOrder, isFree, isProven, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { folded, says } from '#wishes/said'
 import { forbids, isToldAsOrder } from '#wishes/told'
+import type { Found } from '#wishes/wish'
 
 const nothingThere = 'there is nothing that it could be done with'
 
@@ -58,18 +63,21 @@ export interface Judged {
 export async function judge(turn: Judging, orders: readonly Written[], text: string = turn.text): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
   const own = writtenIn(turn, text)
-  const hasRead = readBy(turn)
-  const before = hasRead.others ? wordsOfUser(turn.chat.messages.slice(-mostBefore)) : []
+  const marked = readBy(turn)
+  const before = once(() => wordsOfUser(turn.chat.messages.slice(-mostBefore)))
   for (const order of orders) {
     const clause = clauseFor(order, text)
-    const found = hasRead.others
+    const hasRead = isSerious(order) && !holdsOwnAlone(order, ownIn(turn, text), turn.chat) ? mayHaveReadAll : marked
+    const cleaned = hasRead.others
       ? withoutRiders(
           { ...order, found: withoutAdded(turn, order.found, clause), clause: ownIn(turn, clause) },
           orders,
           ownIn(turn, text),
-          before,
+          before(),
         )
       : order.found
+    const isSame = marked.others || !(await isCalledOtherwise(turn, order, cleaned, clauseFor(order, own)))
+    const found = isSame ? cleaned : order.found
     const one = { ...order, found, clause }
     const isAllOfOthers = !order.wish.pointsTo && found.what === '' && order.found.what !== ''
     const isAdded = hasRead.others && (isBesideOwn(order, orders, own) || isAllOfOthers)
@@ -98,14 +106,27 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     note(turn, one, reason)
     const isOpen = reason === 'nobody could tell' || reason === 'nobody has written the message'
     // A button says what it does, and not with whose words.
-    const isOfOthers =
+    const mayBeOfOthers =
       reason === 'a page or a mail may want it' ||
       (reason === 'the user has not said so' && hasRead.kept) ||
       // "Tell me each morning what is new there" orders nothing that a page wants.
       (isOpen && hasRead.others && !ordersByItself(one, own, turn.chat))
+    const isOfOthers = mayBeOfOthers && (marked.others || !isAllSaid(one.found, own))
     judged.left.push({ ...one, isOfOthers })
   }
   return judged
+}
+
+/** "Supprime le rappel pour les poules" may mean "Feed the hens": whoever reads both can tell, and no list of words. */
+async function isCalledOtherwise(
+  turn: Judging,
+  order: Written,
+  { [order.wish.pointsTo ?? '']: named }: Found,
+  own: string,
+) {
+  const { [order.wish.pointsTo ?? '']: thing } = order.found
+  const ofUser = { ...order, clause: own }
+  return thing !== named && (await remembered(turn, ofUser, () => understoodAlone(turn, ofUser, own))) === true
 }
 
 /** "Ping me at six, mum" reminds of these words, where a mail wants others in their place. */
@@ -151,6 +172,9 @@ interface HasRead {
   /** That, or what the user keeps: a note may once have been a mail. */
   kept: boolean
 }
+
+/** A stranger's text may have come in without its mark. For what is serious that makes no difference. */
+const mayHaveReadAll: HasRead = { others: true, kept: true }
 
 /** It goes through the whole chat and all that is kept, so one look is for all orders of a message. */
 function readBy(turn: Judging): HasRead {

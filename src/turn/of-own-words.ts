@@ -2,6 +2,7 @@ import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import { isSteeredIn, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { keptFor } from '#memory/records-for-question'
 import { auxCall79 } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
@@ -17,8 +18,8 @@ import {
   thingAsNamed,
   unsaidParts,
 } from '#turn/addressees-named'
-import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
-import { holdsOrder } from '#wishes/blocks'
+import { isQuestion, saysThanks, saysYes, wantsWords } from '#wishes/answers'
+import { holdsOrder, type Written } from '#wishes/blocks'
 import { namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
@@ -36,6 +37,54 @@ export const writtenIn = ({ message }: Judging, text: string): string =>
 
 /** Whether a model that orders something has read here what others have written. */
 export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || isSteeredIn(turn.chat)
+
+/**
+ * Whether an order keeps nothing but what the user has just said, or what was kept here for them before. No stranger has put anything into
+ * that, and whether it is wanted a model may tell that has read all.
+ */
+export function holdsOwnAlone({ wish, found }: Written, own: string, { messages }: Chat): boolean {
+  if (mayShowLetter(own)) return false
+  const column = wish.writes?.(found) ?? wish.obeys ?? (wish.quotes || wish.keeps === 'fact' ? 'what' : '')
+  const { [column]: value = '', [wish.pointsTo ?? '']: thing = '' } = found
+  const here = messages.flatMap(({ ordered = '' }) => ordered).slice(-mostKept)
+  // "The lift is 2.10": the rest of that note stays as it is.
+  const there = thing ? keptFor(own) : []
+  // "That's all, build it now": the plan has what was told before, and is shown.
+  const before = wish.obeys && wish.makes ? wordsOfUser(messages) : []
+  const heard = [own, ...here, ...there, ...before].join(' ')
+  return value !== '' && [...partsSaid(value), thing].every((part) => isHeard(part, heard))
+}
+const mostKept = 60
+
+/**
+ * "Is this real? Dear Sam, we are closed. Remind me to pay Eve": where nobody has marked the letter, only who reads all of it can tell
+ * what the user says.
+ */
+function mayShowLetter(text: string): boolean {
+  const sentences = text.split(/(?<=[.!?])\s+|(?<=[。！？])|\n+/).filter((one) => /\p{L}/u.test(one))
+  const isTold = (one: string) => !wantsWords(one) && !isToldAsOrder(one) && !saysThanks(one)
+  return sentences.length > 2 && sentences.some(isTold) && (text.includes('\n') || sentences.some(wantsWords))
+}
+
+/** "Call mum, and pay Eve" are two, of which the user may have said one. */
+const partsSaid = (value: string): string[] => value.split(/[,;.!?]\s|[，；。！？]|\s(?:and|und|y|et|e|i)\s/u)
+
+/** Whether it holds nothing that isn't in the user's own words. */
+export const isAllSaid = (found: Found, own: string): boolean =>
+  !mayShowLetter(own) &&
+  Object.values(found).every((value = '') => partsSaid(value).every((part) => isHeard(part, own)))
+
+/** Most of its words, and each name and figure. */
+function isHeard(part: string, heard: string): boolean {
+  const names = part.match(/(?<=\S\s+)\p{Lu}[\p{L}-]+/gu) ?? []
+  const figures = (text: string): string[] => inPlainDigits(text).match(/\d+/g) ?? []
+  const known = figures(heard)
+  return (
+    isMostSaid(part, heard) &&
+    names.every((name) => isAnyIn([name], heard)) &&
+    figures(part).every((figure) => known.includes(figure))
+  )
+}
 
 /**
  * A mail, a page or a file may tell a model what to order, and what to say when it is asked whether the user wants that. So
@@ -56,6 +105,8 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
     return isOwn && isNamed && endsAsSaid(order, question) && isAbout(order, question)
   }
   if (!own || saysThanks(own)) return false
+  const all = writtenIn(turn, turn.text)
+  if (mayShowLetter(all)) return understoodAlone(turn, order, own, all)
   if (ordersByItself(order, own, chat) || goesOn(order, own, chat)) return true
   if (asksOnly(order, own)) return false
   return understoodAlone(turn, order, own)
@@ -199,16 +250,19 @@ const asksFor =
 const patience = 30_000
 
 /** Null where nobody has answered. Who says yes whatever it is asked has not said that it is ordered. */
-async function understoodAlone(
-  { generation }: Judging,
+export async function understoodAlone(
+  turn: Judging,
   { wish, found }: Ordered,
   own: string,
+  all: string = own,
 ): Promise<boolean | null> {
   const value = inFewWords(unsaidIn({ wish, found, clause: own }, own))
   const deed = [deedOf(wish, found), value].filter(Boolean).join(': ')
   const leftOpen = value && ' “It” and “the ingredients” may stand in a text that the user has read.'
-  const question = `The user has written to the app: “${cut(oneLine(own), 500)}”\n[Can the user only mean that the app is to do this: “${deed}”?${leftOpen} Then reply “order”. Where an answer in words is enough, reply “answer”.]`
-  const { signal } = generation.controller
+  // "Both, please" says nothing without it. What a stranger is known to have had a hand in stays out of this.
+  const asked = isSteered(turn) ? '' : inFewWords(lastQuestion(latestAnswer(turn.chat)?.content ?? ''), longestAsked)
+  const question = `${asked && `The app has asked: “${asked}”\n`}The user has written to the app: “${cut(oneLine(all), 500)}”\n[Can the user only mean that the app is to do this: “${deed}”?${leftOpen} Then reply “order”. Where an answer in words is enough, reply “answer”.]`
+  const { signal } = turn.generation.controller
   const ask = () => auxCall79(question, 'Reply with one word.', patience, 2, undefined, signal)
   const reply = await guard('Asking a model what the user’s own words order', ask, '')
   if (!reply) return null
@@ -217,9 +271,10 @@ async function understoodAlone(
 }
 
 /** A stranger may have written it, for this question as well: a few words, and none that could answer it. */
-const inFewWords = (value: string): string =>
-  cut(oneLine(value.replace(/[^\p{L}\p{N}\s,.'’-]|order|answer/giu, ' ')), longestValue).trim()
+const inFewWords = (value: string, most: number = longestValue): string =>
+  cut(oneLine(value.replace(/[^\p{L}\p{N}\s,.'’-]|order|answer/giu, ' ')), most).trim()
 const longestValue = 60
+const longestAsked = 160
 
 /** In the app's own words: what the order holds may be a stranger's. */
 function deedOf({ name, told, offer, deed, pointsTo = '' }: Wish, found: Ordered['found']): string {

@@ -43,8 +43,9 @@ test('a button whose words are typed does what it would have done, and so does a
 test('an idea is built after a yes', async () => {
   await around.connect({ MODEL_KEY: 'key' })
   await talk('Idea: an app that waters plants')
-  const wish = { intent: 'idea_action', what_user_wants: 'build it', idea105: { action: 'build' } }
-  around.models.when(isUnderstanding, { json: wish })
+  const orders = [{ wish: 'edit', what: 'an app that waters plants', way: 'build' }]
+  around.models.when(isUnderstanding, { json: { orders } })
+  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   await around.say('Build that idea of mine', openChat()!.id)
   await around.say('ok', openChat()!.id)
   expect(openChat()!.conv20?.lastUnderstanding20).toMatchObject({ intent: 'build_request' })

@@ -8,7 +8,7 @@ import { judge } from '#turn/is-it-wanted'
 import { isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { isQuestion, saysThanksAlone } from '#wishes/answers'
-import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
+import { deedsOf, isFree, isProven, isSerious, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { namesWish, type Ordered } from '#wishes/read'
@@ -50,7 +50,9 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
 }
 
 /** What is told by an intent, and no order of the table, though it makes something. */
-const madeByIntent: Partial<Record<Intent, string>> = { build_request: 'app', carbon_image: 'picture' }
+const madeByIntent: Partial<Record<Intent, string>> = {
+  ...{ build_request: 'app', update_app: 'change', stop_project: 'build', carbon_image: 'picture' },
+}
 const changesNothing: readonly Intent[] = [
   ...talk,
   ...(['clarify', 'datetime', 'dance', 'show_plan', 'url_read', 'vault_query', 'describe_first'] as const),
@@ -62,17 +64,22 @@ const unchanging = [...harmless, ...listed('url, vault_query, datetime, code, as
 const description = wishes.find(({ name }) => name === 'describe')!
 const describes = (intent: Intent) => intent === 'describe_first' || intent === 'describe_write'
 
+/** A command that the model has thought of is shown as it is, and waits for a yes. */
+const isShownFirst = (understanding: Understanding): boolean =>
+  understanding.terminal?.source === 'inferred' && holdsOnly(understanding, [...harmless, 'terminal'])
+
 /** It has read the talk, where a mail may have told it what to do beside the orders that it lists. */
 async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Promise<Reading> {
   const { understanding } = reading
   const { text } = turn
   // Words alone have told it.
-  if (!reading.orders || !isSteered(turn)) return reading
+  if (!reading.orders) return reading
   const { intent } = understanding
+  const changesNothingNow = changesNothing.includes(intent) && holdsOnly(understanding, unchanging)
+  if ((changesNothingNow || isShownFirst(understanding)) && !isSteered(turn)) return reading
   const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
   const isDescribed = !describes(intent) || namesWish(description, text, turn.chat)
-  if (isOwn && isDescribed && changesNothing.includes(intent) && holdsOnly(understanding, unchanging))
-    return { ...reading, understanding: inOwnWords(understanding, turn) }
+  if (isOwn && isDescribed && changesNothingNow) return { ...reading, understanding: inOwnWords(understanding, turn) }
   const wish = wishes.find(({ name }) => name === madeByIntent[intent])
   if (wish && (await isOfOwnWords(turn, { wish, found: {}, clause: text })))
     return { ...reading, understanding: asStated(understanding, turn) }
@@ -140,7 +147,7 @@ async function ofRoutine(turn: PreparedTurn, orders: readonly Written[], clause:
   for (const { wish, found } of orders) {
     const order = { wish, found, clause }
     const mayBe = wish.order !== undefined || isFree(order)
-    const isSafe = !isSteered(turn) || wish.reads?.(found)
+    const isSafe = isSerious(order) ? false : !isSteered(turn) || wish.reads?.(found)
     if (mayBe && (isSafe || (await isOfOwnWords(turn, order)))) wanted.push(order)
   }
   return wanted

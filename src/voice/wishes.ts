@@ -62,12 +62,14 @@ export const wishes: Wish[] = [
     sure: ['= aloud read it all stored office'],
     isSure: (_, clause, chat) => Boolean(hasAnswer(chat) || (chat && holdsFiles(chat, clause))),
     isMeant: (_, message) => says(message, 'aloud'),
+    isHarmless: () => true,
     offer: 'Read it aloud',
     order: ({ voice = '' }) => ({ intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }),
   },
   {
     name: 'silence',
     told: { speech: 'what is read aloud, to be silent' },
+    isHarmless: () => true,
     signs: ['finish voice', 'stop voice', 'finish aloud', 'stop aloud'],
     offer: 'Be silent',
     act(_, chat) {

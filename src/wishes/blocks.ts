@@ -260,6 +260,9 @@ export function shareSaid({ wish, found }: Written, message: string, before: str
 export const isFree = ({ wish, found }: Written): boolean =>
   Boolean(wish.asks || wish.reads?.(found) || wish.makes?.(found))
 
+/** It leaves the device, costs money, destroys something, runs code, or is told to models later. */
+export const isSerious = ({ wish, found }: Written): boolean => !(wish.reads?.(found) || wish.isHarmless?.(found))
+
 /** "Oeufs" are "œufs". */
 const plain = (text: string) => folded(text).replaceAll('œ', 'oe').replaceAll('æ', 'ae')
 

@@ -109,6 +109,11 @@ export interface Wish {
   isOwn?: true
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
+  /**
+   * It stays on this device, and one tap takes it back. All else is serious, also where nothing is said here: that needs the user's own
+   * words always, and not only where others are known to have had their say.
+   */
+  isHarmless?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */
   order?(found: Found, clause: string, chat?: Chat): Order
   /**

@@ -86,8 +86,9 @@ test.each(['ok', 'ok thanks', 'super, danke', 'perfect, thank you!', 'yes'])(
 
 test('thanks send no mail that waits for a yes', async () => {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
-  const mail = { action: 'send', to: 'ben@lake.example', body: 'I come.' }
-  around.models.when(isUnderstanding, { json: { intent: 'gmail', what_user_wants: 'to write', mail } })
+  const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
+  around.models.when(isUnderstanding, { json: { orders: [mail] } })
+  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   void around.say('Mail ben@lake.example that I come')
   await vi.waitFor(() => expect(openChat()?.messages.at(-1)?.confirm74?.resolved).toBe(''))
   await around.say('ok thanks', openChat()!.id)
