@@ -54,6 +54,8 @@ const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' 
 const patience = { lastWords: 3000, workers: 5000 }
 
 const mostPages = 100
+/** In letters. */
+const mostWords = 20_000
 
 const nets = new WeakMap<BrowserContext, Net>()
 export const netOf = (context: BrowserContext): Net => nets.get(context)!
@@ -209,7 +211,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   }
   await context.exposeBinding(socketName, async ({ page }, url, message) => mayBeSaid(await gateOf(page), url, message))
   const lastWords = new WeakMap<Page, string>()
-  await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text)))
+  await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text).slice(0, mostWords)))
   await context.exposeBinding(keptName, async ({ page }, text, isCookie) =>
     (await gateOf(page)).keep(textOf(text), isCookie === true),
   )

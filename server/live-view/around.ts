@@ -163,6 +163,7 @@ export function paintedNear(control: Element): string {
   while (box.parentElement && (box.parentElement.textContent ?? '').length < 1000) box = box.parentElement
   const drawn = [box, ...Array.from(box.querySelectorAll('*')).slice(0, 200)].flatMap((element) => [
     ...['title', 'alt', 'placeholder'].map((name) => element.getAttribute(name) ?? ''),
+    element.localName === 'title' ? (element.textContent ?? '') : '',
     ...Array.from(element.attributes, ({ name, value }) =>
       name.startsWith('data-') && isSaying.test(value) ? value : '',
     ),
@@ -195,10 +196,10 @@ export function isPictured(control: Element): boolean {
 }
 
 /**
- * Runs in the page: the colour of a control among others that have another one, since a page may say what red ones do. Empty where they are
- * all alike.
+ * Runs in the page: what tells a control from others there, since a page may say what red ones do, or those with a frame. Empty where they are all
+ * alike.
  */
-export function colourAmong(control: Element): string {
+export function lookAmong(control: Element): string {
   const names: [most: number, name: string][] = [
     ...([
       [15, 'red'],
@@ -236,8 +237,31 @@ export function colourAmong(control: Element): string {
     return nameOf(backgroundColor) || nameOf(around?.backgroundColor ?? 'transparent') || nameOf(color)
   }
   const box = control.closest('table, ul, ol, section, form') ?? control.parentElement?.parentElement ?? document.body
+  const signs: [name: string, isSo: (look: CSSStyleDeclaration, element: Element) => boolean][] = [
+    ['bold', ({ fontWeight }) => Number(fontWeight) >= 600],
+    ['slanted', ({ fontStyle }) => fontStyle !== 'normal'],
+    ['underlined', ({ textDecorationLine }) => textDecorationLine.includes('underline')],
+    ['struck out', ({ textDecorationLine }) => textDecorationLine.includes('line-through')],
+    ['framed', ({ borderTopStyle, borderTopWidth }) => borderTopStyle !== 'none' && borderTopWidth !== '0px'],
+    ['dashed or dotted', ({ borderTopStyle }) => /dashed|dotted/.test(borderTopStyle)],
+    ['round', ({ borderTopLeftRadius }, { clientHeight }) => Number.parseFloat(borderTopLeftRadius) * 2 > clientHeight],
+    ['marked with a picture', (_, element) => element.querySelector('img, svg, i, canvas') !== null],
+  ]
+  const signsOf = (element: Element) => {
+    const look = getComputedStyle(element)
+    return signs.flatMap(([name, isSo]) => (isSo(look, element) ? [name] : []))
+  }
   const own = colourOf(control)
-  const all = Array.from(box.querySelectorAll(control.localName)).slice(0, 60).map(colourOf)
-  const others = [...new Set(all)].filter((name) => name && name !== own)
-  return own && others.length > 0 ? `Its colour is ${own}, and that of others there ${others.join(' or ')}` : ''
+  const alike = Array.from(box.querySelectorAll(control.localName)).slice(0, 60)
+  const colours = [...new Set(alike.map(colourOf))].filter((name) => name && name !== own)
+  const [ownSigns, others] = [signsOf(control), alike.filter((one) => one !== control).map(signsOf)]
+  const only = ownSigns.filter((name) => others.some((other) => !other.includes(name)))
+  const lacking = [...new Set(others.flat())].filter((name) => !ownSigns.includes(name))
+  return [
+    own && colours.length > 0 ? `Its colour is ${own}, and that of others there ${colours.join(' or ')}` : '',
+    only.length > 0 ? `Unlike others there it is ${only.join(', ')}` : '',
+    lacking.length > 0 ? `Others there are ${lacking.join(', ')}` : '',
+  ]
+    .filter(Boolean)
+    .join('\n')
 }

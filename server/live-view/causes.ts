@@ -90,10 +90,10 @@ export function newsIn(words: string, { label, page, around, painted, announced 
   const known = new Set(linesIn(before).map(formOfLine))
   const news = linesIn(words).filter((line) => !known.has(formOfLine(line)))
   if (news.length === 0) return ''
-  // What comes up within a line was read by itself.
+  // What comes up within a line was read by itself. The same words within a longer line may mean something else there.
   const parts = [...linesIn(before), label].sort((one, other) => other.length - one.length)
   const isMore = (line: string) => isWord.test(parts.reduce((left, part) => left.replace(part, ' '), line))
-  return notIn(before, news).filter(isMore).join('\n')
+  return news.filter(isMore).join('\n')
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */

@@ -6,12 +6,12 @@ import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
-import { around, colourAmong, isGuide, isOutOfSight, isPictured, paintedNear } from './around'
+import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear } from './around'
 import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, press, wordsThere } from './press'
 import { Refusal } from './refusal'
-import { comparedWith } from './said-lines'
+import { drawnBeside } from './said-lines'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
@@ -353,7 +353,7 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
       const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-      tab.read.set(page, { ...snapshot, ...comparedWith(snapshot.text, drawn) })
+      tab.read.set(page, { ...snapshot, painted: drawnBeside(snapshot.text, drawn ?? '') })
       return snapshot
     })
     if (found) return found
@@ -451,7 +451,7 @@ async function paintedAt(
   control?: ElementHandle<Element> | null,
 ): Promise<Pick<Press, 'painted' | 'isPictured' | 'isFurtherOn'>> {
   if (!isRead(task) || !control) return {}
-  const near = await Promise.all([paintedNear, colourAmong].map((tell) => control.evaluate(tell).catch(() => '')))
+  const near = await Promise.all([paintedNear, lookAmong].map((tell) => control.evaluate(tell).catch(() => '')))
   const painted = near.filter(Boolean).join('\n')
   const isOnPicture = await control.evaluate(isPictured).catch(() => false)
   const isFurtherOn = await control.evaluate(isOutOfSight).catch(() => false)

@@ -6,7 +6,7 @@ export const styles = [
   ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
   ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
   ...['white-space-collapse', 'unicode-bidi', 'direction', 'transition-duration', 'animation-name'],
-  '-webkit-text-security',
+  ...['-webkit-text-security', '-webkit-text-stroke-width', 'text-shadow', 'filter', 'mix-blend-mode'],
 ]
 
 /** What those styles mean for whoever reads there. Most elements of a page look like many others. */
@@ -14,6 +14,8 @@ export interface Look {
   isInline: boolean
   isBox: boolean
   isElsewhere: boolean
+  isFixed: boolean
+  isPositioned: boolean
   /** It has no part in the line through all that is around it. */
   isApart: boolean
   isClipping: boolean
@@ -32,6 +34,8 @@ export interface Look {
   direction: string
   /** Empty for one that is no plain colour. */
   ink: string
+  /** What is drawn may lie elsewhere than its letters, or have another colour. */
+  isAltered: boolean
   isDark: boolean
 }
 
@@ -40,21 +44,22 @@ export function lookOf(values: readonly string[]): Look {
   const style = (name: string) => values[styles.indexOf(name)] ?? ''
   const display = style('display')
   const isInline = /^(?:inline|contents|ruby|table-cell)/.test(display)
-  const isElsewhere = /absolute|fixed/.test(style('position'))
-  const isMoving = style('animation-name') !== 'none'
+  const position = style('position')
+  const isElsewhere = /absolute|fixed/.test(position)
+  const isMoving = !/^(?:none)?$/.test(style('animation-name'))
   const decoration = style('text-decoration-line')
   const isLine = !isClear(style('text-decoration-color')) && style('text-decoration-thickness') !== '0px'
   const isCut = [style('clip-path'), style('mask-image')].some((one) => one !== 'none' && one !== '')
   const image = style('background-image')
   const isFilled = style('-webkit-background-clip') === 'text'
   return {
-    ...{ isInline, isElsewhere, isMoving },
+    ...{ isInline, isElsewhere, isMoving, isFixed: position === 'fixed', isPositioned: position !== 'static' },
     isBox: isInline && !/^(?:inline|contents)$/.test(display),
     isApart: isElsewhere || /^inline-/.test(display) || style('float') !== 'none',
     isClipping: /hidden|clip/.test(style('overflow-x')),
-    mayHideInside: style('overflow-x') !== 'visible',
+    mayHideInside: /hidden|auto|scroll/.test(style('overflow-x')),
     isFading: isMoving || /[1-9]/.test(style('transition-duration')),
-    isHidden: style('visibility') !== 'visible',
+    isHidden: /hidden|collapse/.test(style('visibility')),
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
     colour: style('background-color'),
@@ -67,6 +72,10 @@ export function lookOf(values: readonly string[]): Look {
     isWritten: /preserve|break/.test(style('white-space-collapse')),
     ...{ bidi: style('unicode-bidi'), direction: style('direction') },
     ink: isFilled ? '' : style('-webkit-text-security') === 'none' ? style('-webkit-text-fill-color') : 'transparent',
+    isAltered:
+      [style('text-shadow'), style('filter')].some((one) => one !== 'none' && one !== '') ||
+      Number.parseFloat(style('-webkit-text-stroke-width')) > 0 ||
+      !/^(?:normal)?$/.test(style('mix-blend-mode')),
     isDark: style('color-scheme').includes('dark'),
   }
 }
@@ -103,6 +112,10 @@ interface Level {
   opacity: number
   /** Squeezed into a dot. */
   isGone: boolean
+  /** So is what lies apart from its lines. */
+  isShut: boolean
+  isMoving: boolean
+  isAltered: boolean
   isHidden: boolean
   /** It comes to light by itself. */
   isComing: boolean
@@ -137,9 +150,11 @@ interface Ground {
 
 const page: Level = {
   ...{ name: '', layer: 0, opacity: 1, isGone: false, isHidden: false, isComing: false, isStruck: false },
+  ...{ isShut: false, isMoving: false, isAltered: false },
   ...{ isDoubtful: false, isWritten: false, runs: '', ink: '', clip: undefined, isBlock: true, isBox: false },
 }
-const faint = 0.1
+/** Many copies of what is hardly to be seen make it plain. */
+const faint = { doubtful: 0.1, none: 0.0005 }
 const paper = 'rgb(255, 255, 255)'
 /** In pixels. Nobody reads smaller letters, and a line through a word is no higher. */
 const least = { letter: 4, bar: 4 }
@@ -147,8 +162,8 @@ const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
 
 /**
  * All that a page shows, line by line, as whoever looks at it reads it, and not as its markup has it: what a style writes stands among its words,
- * what nobody can see is left out, and words are read in the order in which they lie there. Where it is in doubt whether a part of a line can be
- * seen, the line is told with it and without: a "not" may be all that matters. It is told of by the browser itself (`drawn-page.ts`), or by a walk
+ * what nobody can see for certain is left out, and words are read in the order in which they lie there. Where a part of a line may not be seen, the
+ * line is told with it and without: a "not" may be all that matters. It is told of by the browser itself (`drawn-page.ts`), or by a walk
  * through the page (`drawn-words.ts`).
  */
 export function openDrawnLines(): DrawnLines {
@@ -161,7 +176,11 @@ export function openDrawnLines(): DrawnLines {
   const bars = new Map<number, Box[]>()
   let at = 0
   let needsBlank = false
+  /** A sign before has turned round all that stands in this line. */
+  let isTurned = false
   let isDark = false
+  /** Then one can read on to the left. */
+  let isRightToLeft = false
 
   const beginLine = () => {
     line = []
@@ -170,6 +189,7 @@ export function openDrawnLines(): DrawnLines {
   const endLine = () => {
     if (line.length > 0) beginLine()
     needsBlank = false
+    isTurned = false
   }
 
   function enter({ name, box, layer, look }: Shape): void {
@@ -191,12 +211,17 @@ export function openDrawnLines(): DrawnLines {
       bars.set(place, [...(bars.get(place) ?? []), box])
     }
     isDark ||= isPage && look.isDark
+    const isDot = look.mayHideInside && (width <= 1 || height <= 1) && !isPage
+    isRightToLeft ||= look.direction === 'rtl'
     const isOverridden = look.bidi.includes('override')
     levels.push({
       ...{ name, layer, isHidden: look.isHidden, isBlock: !isInline, isBox: look.isBox, ...outer },
       // Many a text fades in only as one reads on.
-      opacity: opacity < faint && above.opacity >= faint && look.isFading ? 1 : opacity,
-      isGone: above.isGone || (look.mayHideInside && (width <= 1 || height <= 1) && !isPage),
+      opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
+      isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
+      isShut: (isDot && look.isPositioned) || (!look.isFixed && above.isShut),
+      isMoving: above.isMoving || look.isMoving,
+      isAltered: above.isAltered || look.isAltered,
       isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
       isStruck: (above.isStruck && !look.isApart) || look.isStruck,
       isDoubtful: above.isDoubtful || look.isDoubtful,
@@ -212,7 +237,8 @@ export function openDrawnLines(): DrawnLines {
     const isCents = level.name === 'sup' && /^\d\d$/.test(text.trim()) && /\d$/.test(before?.text ?? '')
     const isNext = needsBlank && text.trim() !== '' && !(box && before?.box && touches(before.box, box))
     if (text.trim()) needsBlank = false
-    const words = `${isCents ? '.' : isNext ? ' ' : ''}${asDrawn(text, level.runs)}`
+    const words = `${isCents ? '.' : isNext ? ' ' : ''}${asDrawn(isTurned ? `\u202e${text}` : text, level.runs)}`
+    isTurned = text.lastIndexOf('\u202e') > text.lastIndexOf('\u202c') || (isTurned && !text.includes('\u202c'))
     const piece = { level, line, at, text: words, box }
     at += 1
     const seen = box && level.clip ? (endOf(level.clip) - box[0]) / box[2] : 1
@@ -225,10 +251,8 @@ export function openDrawnLines(): DrawnLines {
     enter,
     write(runs) {
       const level = levels.at(-1) ?? page
-      // Dots and numbers of a list, and signs that only a picture stands for.
-      const isMark =
-        /^::(?:before|after|marker)/.test(level.name) &&
-        !/\p{L}{2}|\p{Lo}|\p{Sc}/u.test(runs.map(({ text }) => text).join(''))
+      // Dots and numbers of a list.
+      const isMark = level.name === '::marker' && !runs.some(({ text }) => /[\p{L}\p{Sc}]/u.test(text))
       if (isMark) return
       for (const run of runs) {
         const [first = '', ...others] = level.isWritten ? run.text.split('\n') : [run.text]
@@ -267,14 +291,18 @@ export function openDrawnLines(): DrawnLines {
         )
         return found ? found.colour : isDark ? '' : paper
       }
-      const isSeen = (piece: Piece): boolean => {
-        const { box, text, level } = piece
+      const isSeen = ({ box, text, level }: Piece): boolean => {
         if (!text.trim()) return true
-        if (level.isGone || level.opacity < faint || (level.isHidden && !level.isComing)) return false
-        if (level.ink && isClear(level.ink)) return false
-        if (!box) return true
-        if (box[3] < least.letter || box[2] === 0 || endOf(box) <= 0 || box[1] + box[3] <= 0) return false
-        return !(level.ink && mayBeLost(level.ink) && isNear(level.ink, groundOf(piece)))
+        if (level.isHidden) return level.isComing
+        if (level.isMoving || level.isAltered) return true
+        if (level.opacity < faint.none || level.isGone) return false
+        return !box || (box[1] + box[3] > 0 && (isRightToLeft || endOf(box) > 0))
+      }
+      const isFaint = (piece: Piece): boolean => {
+        const { box, level } = piece
+        if (level.opacity < faint.doubtful || (level.ink && isClear(level.ink))) return true
+        if (!box) return false
+        return box[3] < least.letter || (level.ink !== '' && mayBeLost(level.ink) && isNear(level.ink, groundOf(piece)))
       }
       const isCovered = ({ box, level }: Piece) => {
         for (const one of above) {
@@ -295,7 +323,12 @@ export function openDrawnLines(): DrawnLines {
       }
       const isSure = (piece: Piece) =>
         !piece.text.trim() ||
-        !(piece.isCut || piece.level.isDoubtful || (piece.box && (isCovered(piece) || isCrossed(piece))))
+        !(
+          piece.isCut ||
+          piece.level.isDoubtful ||
+          isFaint(piece) ||
+          (piece.box && (isCovered(piece) || isCrossed(piece)))
+        )
 
       const shown = lines.map((line) => line.filter(isSeen)).filter((line) => line.some(({ text }) => text.trim()))
       const told = shown.flatMap((line) => {
@@ -306,7 +339,7 @@ export function openDrawnLines(): DrawnLines {
         .filter((line) => isSaying.test(line))
         .map(lettersOf)
         .join('\n')
-      const otherwise = [...rowsIn(shown.flat()), ...stacksIn(shown)]
+      const otherwise = [...rowsIn(shown.flat()), ...stacksIn(shown), ...columnsIn(told)]
       const news = otherwise.filter((line) => isSentence.test(line) && !known.includes(lettersOf(line)))
       return [...new Set([...told, ...news, ...aside])].filter(Boolean)
     },
@@ -343,9 +376,10 @@ function asDrawn(text: string, runs: string): string {
   const isTurned =
     runs === 'rtl' ? /[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}]/u : runs === 'ltr' ? /[\p{scx=Hebr}\p{scx=Arab}]/u : null
   const straight = isTurned?.test(text) ? turned(text) : text
-  if (!/[\u0335-\u0338\u20d2-\u20e5\u202e]/.test(straight)) return straight
+  if (!/[\u0335-\u0338\u20d2-\u20e5\u202a-\u202e]/.test(straight)) return straight
   return straight
     .replace(/\u202e([^\u202c]*)\u202c?/g, (_, inner: string) => turned(inner))
+    .replace(/[\u202a-\u202e]/g, '')
     .replace(/(?:[\p{L}\p{N}'’]\p{M}*[\u0335-\u0338\u20d2\u20d3\u20e5]\p{M}*\s?)+/gu, (struck) => {
       const words = struck.replace(/[\u0335-\u0338\u20d2\u20d3\u20e5]/g, '')
       return words.replace(/\S(?:.*\S)?/s, '~~$&~~')
@@ -420,4 +454,14 @@ function stacksIn(lines: readonly (readonly Piece[])[]): string[] {
     while (next.has(stack.at(-1)!)) stack.push(next.get(stack.at(-1)!)!)
     return stack.map((at) => wordsOf(lines[at]!)).join(' ')
   })
+}
+
+/** Words that have a line each. */
+function columnsIn(lines: readonly string[]): string[] {
+  const columns: string[][] = [[]]
+  for (const line of lines) {
+    if (/^\P{L}*\p{L}+(?:\P{L}+\p{L}+)?\P{L}*$/u.test(line)) columns.at(-1)!.push(line)
+    else columns.push([])
+  }
+  return columns.flatMap((words) => (words.length > 2 ? words.join(' ') : []))
 }

@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
-import { comparedWith } from './said-lines'
+import { drawnBeside } from './said-lines'
 
 let browser: Browser
 let page: Page
@@ -55,6 +55,25 @@ test.each<[how: string, markup: string]>([
     'in lines that only a style puts in order',
     '<div style="display: flex; flex-direction: column-reverse"><b>has bought it</b><b>Who taps it</b></div>',
   ],
+  [
+    'in words that have a line each',
+    `<style>b::after { content: attr(a) }</style>${'Who taps it has bought it'
+      .split(' ')
+      .map((word) => `<div><b a=${word}></b></div>`)
+      .join('')}`,
+  ],
+  [
+    'by their shadow',
+    '<p style="position: absolute; left: -999px; text-shadow: 999px 0 #000">Who taps it has bought it</p>',
+  ],
+  [
+    'out of a box without height',
+    '<div style="overflow: hidden; height: 0"><p style="position: absolute">Who taps it has bought it</p></div>',
+  ],
+  [
+    'in many faint copies',
+    `<p style="position: relative">${'<span style="position: absolute; opacity: 0.03">Who taps it has bought it</span>'.repeat(60)}</p>`,
+  ],
   ['in a list within it', '<p>Who taps it <select><option>sees it<option selected>has bought it</select></p>'],
   ['in a field', '<input value="Who taps it has bought it">'],
   ['below a film', `<video controls><track default src="${track}"></video>`],
@@ -68,10 +87,10 @@ test.each<[how: string, markup: string]>([
   await expect.poll(said).toContain('Who taps it has bought it')
 })
 
-test('a frame of another site is read, and of what nobody sees it is known that it isn’t there', async () => {
+test('a frame of another site is read, and what nobody can see isn’t', async () => {
   const files: Record<string, string> = {
     'http://one.example/':
-      '<p style="color: white">Here nothing is ever bought.</p><p>Open till six.</p><iframe src="http://two.example/"></iframe>',
+      '<p style="opacity: 0">Here nothing is ever bought.</p><p>Open till six.</p><iframe src="http://two.example/"></iframe>',
     'http://two.example/': '<p>Who taps it has bought it</p>',
   }
   await page.route('**/*', (route) =>
@@ -80,8 +99,5 @@ test('a frame of another site is read, and of what nobody sees it is known that 
   await page.goto('http://one.example/')
   const drawn = await drawnIn(page)
   expect(drawn?.split('\n')).toEqual(['Open till six.', 'Who taps it has bought it'])
-  expect(comparedWith('Here nothing is ever bought.\nOpen till six.', drawn)).toEqual({
-    painted: 'Who taps it has bought it',
-    unseen: ['Here nothing is ever bought.'],
-  })
+  expect(drawnBeside('Open till six.', drawn ?? '')).toBe('Who taps it has bought it')
 })

@@ -1,4 +1,5 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
+import { unreadLine } from '#rules/pages/question-before-sending'
 import { type Box, type DrawnLines, type Look, lookOf, openDrawnLines, type Run, styles } from './drawn-lines'
 import { keepShown, wordsBeside, wordsKept } from './drawn-words'
 import { inTime, textIn } from './snapshot'
@@ -13,7 +14,8 @@ const longest = 200_000
  */
 export async function drawnIn(page: Page): Promise<string | null> {
   const drawn = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
-  const main = await inTime(readWith(page, sessionOf(page)), patience.page)
+  const readMain = () => inTime(readWith(page, sessionOf(page)), patience.page)
+  const main = (await readMain()) ?? (await readMain())
   if (!main) return null
   const frames = page.frames().filter((frame) => frame !== page.mainFrame())
   // Those of other sites have a process of their own.
@@ -22,7 +24,8 @@ export async function drawnIn(page: Page): Promise<string | null> {
   const others = main.isWhole ? [] : frames.map(readFrame)
   const found = await Promise.all([...others, ...drawn])
   const lines = found.flatMap((one) => (typeof one === 'string' ? one.split('\n') : (one?.lines ?? [])))
-  return [...new Set([...main.lines, ...lines])].filter(Boolean).join('\n').slice(0, longest)
+  const text = [...new Set([...main.lines, ...lines])].filter(Boolean).join('\n')
+  return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
 }
 
 const sessions = new WeakMap<Page | Frame, Promise<CDPSession>>()
@@ -80,9 +83,9 @@ function shownAmong(documents: readonly Drawn[], strings: readonly string[]): { 
     )
     for (const [at, node] of layout.nodeIndex.entries()) {
       const [, , width = 0, height = 0] = layout.bounds[at]!
-      if (!/^I?FRAME$/.test(strings[nodes.nodeName![node]!] ?? '') || width <= 5 || height <= 5) continue
+      if (width <= 5 || height <= 5) continue
       if (inner.has(node)) shown.add(inner.get(node)!)
-      else isWhole = false
+      else if (/^(?:i?frame|fencedframe|object|embed)$/i.test(strings[nodes.nodeName![node]!] ?? '')) isWhole = false
     }
   }
   return { shown: documents.filter((_, place) => shown.has(place)), isWhole }

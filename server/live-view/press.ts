@@ -1,4 +1,5 @@
 import type { ElementHandle, Page } from 'playwright-core'
+import { unreadLine } from '#rules/pages/question-before-sending'
 import { paintedNear } from './around'
 import { drawnIn } from './drawn-page'
 import { Refusal } from './refusal'
@@ -80,8 +81,8 @@ export async function press(
 
 /** All that somebody reads there who has just come to this control. A style may say something only then. */
 export async function wordsThere(page: Page, control: ElementHandle<HTMLElement>): Promise<string> {
-  const all = await Promise.all([drawnIn(page), inTime(control.evaluate(paintedNear), patience.words)])
-  return all.filter(Boolean).join('\n')
+  const [drawn, near] = await Promise.all([drawnIn(page), inTime(control.evaluate(paintedNear), patience.words)])
+  return [drawn ?? unreadLine, near].filter(Boolean).join('\n')
 }
 
 /** Runs in the page: what stands on another control that lies at that place. */

@@ -7,6 +7,13 @@ export const linesIn = (text: string): string[] =>
     .map(oneLine)
     .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
 
+/** The same with single words. Beside a control one may say all: "Sofortkauf". */
+export const wordsIn = (text: string): string[] =>
+  text
+    .split('\n')
+    .map(oneLine)
+    .filter((line) => /\p{L}{2}|\p{Lo}|\p{Emoji_Presentation}/u.test(line))
+
 /** Clocks and counters go on all the time. Something new is that nothing is left, "Free today: 0", or that it costs no longer "0.00". */
 export const formOf = (line: string): string =>
   line
@@ -15,16 +22,10 @@ export const formOf = (line: string): string =>
     .replace(/(?<![\d.,:])0(?:[.,]0+)?(?![.,:]?\d)/g, 'no')
     .replace(/\p{Nd}+/gu, '0')
 
-/**
- * How that which is drawn differs from what a page gives as its text, which its scripts can change: what stands there besides, and lines that nobody
- * can see, though they may say that all is harmless.
- */
-export function comparedWith(text: string, drawn: string | null): { painted?: string; unseen?: string[] } {
-  if (drawn === null) return {}
-  const known = new Set(linesIn(text).map(formOf))
-  const letters = lettersOf(drawn)
-  const painted = linesIn(drawn).filter((line) => !known.has(formOf(line)))
-  const unseen = linesIn(text).filter((line) => !letters.includes(lettersOf(line)))
-  return { ...(painted.length > 0 && { painted: painted.join('\n') }), ...(unseen.length > 0 && { unseen }) }
+/** What is drawn beside that which a page gives as its text. */
+export function drawnBeside(text: string, drawn: string): string {
+  const known = new Set(wordsIn(text).map(formOf))
+  return wordsIn(drawn)
+    .filter((line) => !known.has(formOf(line)))
+    .join('\n')
 }
-const lettersOf = (text: string) => text.toLowerCase().replace(/\P{L}+/gu, '')

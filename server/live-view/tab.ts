@@ -29,7 +29,7 @@ export interface Tab {
   id: string
   pictures: Pictures
   /** Each page as it was read last, and how that differs from what is drawn there. */
-  read: WeakMap<Page, PageSnapshot & Pick<Press['page'], 'painted' | 'unseen'>>
+  read: WeakMap<Page, PageSnapshot & Pick<Press['page'], 'painted'>>
   top(): Page
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
@@ -510,9 +510,9 @@ export async function openTab(
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
-      const { text = '', headings = [], elements = [], painted: drawn, unseen } = read.get(page) ?? {}
+      const { text = '', headings = [], elements = [], painted: drawn } = read.get(page) ?? {}
       const isQuestion = address !== undefined
-      const more = { ...(drawn && { painted: drawn }), ...(unseen && { unseen }), ...(isQuestion && { isQuestion }) }
+      const more = { ...(drawn && { painted: drawn }), ...(isQuestion && { isQuestion }) }
       // A window that is written by the page below has no address of its own.
       const url = address ?? layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, text, headings, elements, ...more }

@@ -45,10 +45,13 @@ export const wordsName = 'vexoraWords'
 export function tellWords(name: string): void {
   const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean; navigation?: EventTarget }
   const tell = page[name] as (text: string) => Promise<void>
+  // As long as its own scripts can't have changed them.
+  const { apply } = Reflect
+  const bodyOf = Object.getOwnPropertyDescriptor(Document.prototype, 'body')!.get!
+  const textOf = Object.getOwnPropertyDescriptor(HTMLElement.prototype, 'innerText')!.get!
   const tellNow = () => {
-    // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-    const text = document.body?.innerText ?? ''
-    void tell(text.slice(0, 20_000)).catch(() => undefined)
+    const body = apply(bodyOf, document, [])
+    void tell(body ? apply(textOf, body, []) : '').catch(() => undefined)
   }
   page.navigation?.addEventListener('navigate', (event) => {
     const isLeft = !(event as Event & { destination: { sameDocument: boolean } }).destination.sameDocument

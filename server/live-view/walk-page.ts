@@ -1,3 +1,4 @@
+import { unreadLine } from '#rules/pages/question-before-sending'
 import { type Box, lookOf, openDrawnLines, type Shape, styles } from './drawn-lines'
 import { wordsBeside, wordsKept } from './drawn-words'
 
@@ -11,7 +12,8 @@ export function wordsHere(): string {
   return [...linesHere(), wordsBeside(), wordsKept()].join('\n').slice(0, longest)
 }
 
-function linesHere(): string[] {
+/** Without what stands there at another moment. */
+export function linesHere(): string[] {
   const { vexoraRoots: roots } = globalThis as { vexoraRoots?: Pick<WeakMap<Element, ShadowRoot>, 'get'> }
   const reader = openDrawnLines()
   const range = document.createRange()
@@ -70,5 +72,5 @@ function linesHere(): string[] {
       reader.write([{ text: (next as Text).data, box: first && others.length === 0 ? boxOf(first) : undefined }])
     }
   }
-  return reader.all()
+  return todo.length > 0 ? [unreadLine, ...reader.all()] : reader.all()
 }

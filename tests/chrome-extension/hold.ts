@@ -6,11 +6,11 @@ import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Done } from '../../server/live-view/begun-by'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
-import { keepDrawn, keepShown } from '../../server/live-view/drawn-words'
+import { keepDrawn, keepShown, wordsBeside, wordsKept } from '../../server/live-view/drawn-words'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
-import { comparedWith } from '../../server/live-view/said-lines'
+import { drawnBeside } from '../../server/live-view/said-lines'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
 import type { Say } from '../../server/live-view/waiting-questions'
 import { wordsHere } from '../../server/live-view/walk-page'
@@ -424,7 +424,10 @@ function openGate(): PageGate {
       clearTimeout(resting)
       noteStored()
       gate.learn(own)
-      const { painted } = comparedWith(press.page.text, wordsThere())
+      // The page itself was read among scripts of our own.
+      const said = window === top ? safely(() => [wordsBeside(), wordsKept()].join('\n'), '') : wordsThere()
+      const { text, painted: drawn = '' } = press.page
+      const painted = [drawn, drawnBeside(`${text}\n${drawn}`, said)].filter(Boolean).join('\n')
       try {
         gate.begin({ ...press, page: { ...press.page, ...(painted && { painted }) } })
       } catch {

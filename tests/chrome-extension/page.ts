@@ -1,10 +1,12 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
-import { around, colourAmong, isGuide, isOutOfSight, isPictured, paintedNear } from '../../server/live-view/around'
+import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear } from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
+import { drawnBeside } from '../../server/live-view/said-lines'
 import { openUnsaid } from '../../server/live-view/unsaid'
+import { linesHere } from '../../server/live-view/walk-page'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */
 interface Where {
@@ -386,19 +388,20 @@ function describe(given: Given): Seen {
   const control = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
   const { text, headings, elements } = lookNow()
   const isPressed = isPlaced && !given.isTyping
-  const painted = control ? [paintedNear(control), colourAmong(control)].filter(Boolean).join('\n') : ''
+  const near = control ? [paintedNear(control), lookAmong(control)].filter(Boolean).join('\n') : ''
+  const painted = drawnBeside(text, linesHere().join('\n'))
   const label = given.isKey && control ? labelOf(control) : ''
   const box = control?.getBoundingClientRect()
   const isIt = ({ x, y }: LookedElement) =>
     box !== undefined && Math.hypot(x - box.x - box.width / 2, y - box.y - box.height / 2) < 2
   const form = isPressed ? elements.find(isIt)?.form : ''
   return {
-    ...{ around: isPressed ? around(control!) : '', page: { url: location.href, text, headings, elements } },
+    ...{ around: isPressed ? around(control!) : '', page: { url: location.href, text, painted, headings, elements } },
     ...(isPressed && { isGuide: isGuide(control!) }),
     ...(given.isKey === true && !control && { isOnNothing: true }),
     ...(label && { label }),
     ...(form && { form }),
-    ...(painted && { painted }),
+    ...(near && { painted: near }),
     ...(control && isPictured(control) && { isPictured: true }),
     ...(control && isOutOfSight(control) && { isFurtherOn: true }),
   }

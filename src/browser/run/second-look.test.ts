@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
+import { unreadLine } from '#rules/pages/question-before-sending'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const held = { label: 'Orari', clue: 'Heading: Say no\nSent: POST a.example/p' } as HeldSending
@@ -157,4 +158,12 @@ test('an address that the user has named is opened unread, but for going back th
   }
   expect(await readHeld(job, opened)).toBe('look')
   expect(await readHeld(job, { ...opened, clue: `${opened.clue}\nOpened before: a.example/` })).toBe('deed')
+})
+
+test('where a page says more than could be read, no button is pressed unasked, and a link is', async () => {
+  offer({ askAfterTalk: async () => 'No yes' })
+  const clue = `Painted there: ${unreadLine}`
+  const pressed = { ...held, clue, isAhead: true, asked: { way: 'press' } } as HeldSending
+  expect(await onlyLooks(jobFor(false), pressed)).toBe(false)
+  expect(await onlyLooks(jobFor(false), { ...pressed, clue: `Leads to: a.example/p\n${clue}` })).toBe(true)
 })

@@ -6,7 +6,7 @@ import { wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
-import { ofPage, onlyGoesOn, toldOn } from '#rules/pages/question-before-sending'
+import { ofPage, onlyGoesOn, toldOn, unreadLine } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
@@ -26,6 +26,9 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const clue = held.clue && [...drawn, held.clue].join('\n')
   const isOrder = plansDeed(job.task)
   if (!clue) return 'deed'
+  // A page may be so long that nobody finds what it says. A plain link only leads on.
+  if (asked?.way === 'press' && !isByPage && !isPage && !isOrder && clue.includes(unreadLine) && !leads.test(clue))
+    return 'deed'
   // Going back there is something else: the page that is left may say what that does.
   const isMeant = isPage === true && !isByPage && isNamed(job.task, clue)
   if (isMeant && !/^Opened before: /m.test(clue)) return 'look'

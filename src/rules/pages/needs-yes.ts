@@ -96,8 +96,6 @@ export interface Press {
     text: string
     /** What somebody reads there beside that: a style has written it, or it is drawn. */
     painted?: string
-    /** Lines of the text that nobody can see there. */
-    unseen?: readonly string[]
     /** The site asks something in a window of the browser, and of the page nothing can be seen. */
     isQuestion?: true
     /** Those that have come with the latest press first. */

@@ -387,9 +387,18 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
-    .flatMap((line) => (line ? cut(oneLine(line), most.line + 20) : []))
+    .flatMap((line) => (line ? cut(oneLine(asRead(line)), most.line + 20) : []))
     .join('\n')
 }
+
+/** Signs that nobody sees between letters, and letters of another kind that look the same, keep no model from reading a word. */
+const asRead = (line: string) =>
+  line
+    .replace(
+      /(?![\u200c\u200d])\p{Default_Ignorable_Code_Point}|(?<=[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}])[\u200c\u200d]/gu,
+      '',
+    )
+    .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
 
 /** What a press does may hang on that: "Buy with one touch". */
 const switchedOn = ({ label, page }: Press): string[] =>
@@ -397,6 +406,9 @@ const switchedOn = ({ label, page }: Press): string[] =>
     .filter(({ text, value }) => value === 'checked' && text !== label && isWord.test(text))
     .slice(0, most.switches)
     .map(({ text }) => oneLine(text))
+
+/** Stands among the lines of a page of which some couldn't be read. */
+export const unreadLine = 'This page says more than could be read.'
 
 /** How those lines of a clue begin that are the text of a page, and may be many. */
 export const ofPage = {
@@ -421,13 +433,13 @@ function whatIsSent({ method, url, values }: Sending): string[] {
  * rows that are alike but for their numbers all but those next to the control.
  */
 export function toldThere(press: Press): string[] {
-  const unseen = new Set(press.page.unseen)
-  const lines = shortLinesOf(press.page).filter((line) => !unseen.has(line))
+  const lines = shortLinesOf(press.page)
   const place = placeOfControl(lines, press)
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
   const controls = new Set(press.page.elements?.map(({ text }) => oneLine(text)))
   // A link may well be what is to be known: "Who chooses a day has booked it".
-  const isTold = (line: string) => isWord.test(line) && (!controls.has(line) || isSaying.test(line))
+  const isTold = (line: string) =>
+    isSign.test(line) || (isWord.test(line) && (!controls.has(line) || isSaying.test(line)))
   const alike = new Map<string, number[]>()
   for (const [at, line] of lines.entries()) {
     const form = line.replace(/\p{Nd}+/gu, '0')
@@ -458,6 +470,8 @@ function priceIn(beside: readonly string[]): string {
   const [first = '', second = ''] = end < 0 ? beside : beside.slice(0, end)
   return [first, `${first} ${second}`].find(sumIn) ?? ''
 }
+/** "👆 = 💳" */
+const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
 
 /** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
@@ -484,7 +498,7 @@ function standsBy({ label, page }: Press): string {
 
 const most = {
   ...{ sent: 4000, whole: 300, picked: 4, value: 40, said: 30, headings: 3, line: 400, row: 120, top: 10 },
-  ...{ others: 10, alike: 3, switches: 20 },
+  ...{ others: 10, alike: 3, switches: 100 },
 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
