@@ -5,7 +5,7 @@ import { keepShown, wordsBeside, wordsKept } from './drawn-words'
 import { inTime, textIn } from './snapshot'
 
 /** In milliseconds. */
-const patience = { page: 5000, frame: 1000 }
+const patience = { page: 3000, frame: 1000 }
 const longest = 200_000
 
 /**
@@ -14,8 +14,9 @@ const longest = 200_000
  */
 export async function drawnIn(page: Page): Promise<string | null> {
   const drawn = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
-  const readMain = () => inTime(readWith(page, sessionOf(page)), patience.page)
-  const main = (await readMain()) ?? (await readMain())
+  const readMain = () => readWith(page, sessionOf(page))
+  // Another document may just have come.
+  const main = await inTime(readMain().catch(readMain), patience.page)
   if (!main) return null
   const frames = page.frames().filter((frame) => frame !== page.mainFrame())
   // Those of other sites have a process of their own.
@@ -93,95 +94,105 @@ function shownAmong(documents: readonly Drawn[], strings: readonly string[]): { 
 
 function linesOf({ nodes, layout, textBoxes }: Drawn, strings: readonly string[]): string[] {
   const say = (at = -1) => strings[at] ?? ''
-  const names = nodes.nodeName!.map((name) => say(name).toLowerCase())
-  const parts: number[][] = names.map(() => [])
-  // What a style puts behind the words is told before them.
-  for (const isAfter of [false, true])
-    for (const [node, parent] of nodes.parentIndex!.entries())
-      if (parent >= 0 && (names[node] === '::after') === isAfter) parts[parent]!.push(node)
-  const places = groupedBy(layout.nodeIndex)
-  const boxes = groupedBy(textBoxes.layoutIndex)
-  const runsAt = (place: number): Run[] => {
-    const text = say(layout.text[place])
-    const found = (boxes[place] ?? []).sort((one, other) => textBoxes.start[one]! - textBoxes.start[other]!)
-    if (!text || found.length === 0) return text ? [{ text }] : []
-    const starts = found.map((box, at) => (at === 0 ? 0 : textBoxes.start[box]!))
-    return found.map((box, at) => ({
-      text: text.slice(starts[at], starts[at + 1]),
-      box: textBoxes.bounds[box] as unknown as Box,
-    }))
-  }
-  const writeField = fieldsOf(nodes, names, parts, say)
-
+  const { nodeName = [], parentIndex = [] } = nodes
+  const writeField = fieldsOf(nodes, say)
   const looks = new Map<string, Look>()
   const lookAt = (place: number): Look => {
     const values = layout.styles[place]!
     const key = values.join()
-    const look = looks.get(key) ?? lookOf(values.map(say))
+    const known = looks.get(key)
+    if (known) return known
+    const look = lookOf(values.map(say))
     looks.set(key, look)
     return look
   }
   const reader = openDrawnLines()
-  const todo = [0]
-  while (todo.length > 0) {
-    const node = todo.pop()!
-    if (node < 0) {
-      reader.leave()
+  /** All three tables go through the page in the same order. */
+  let [place, box] = [0, 0]
+
+  function runsAt(place: number): Run[] {
+    const text = say(layout.text[place])
+    if (!text) return []
+    const found: { start: number; box: Box }[] = []
+    while (box < textBoxes.layoutIndex.length && textBoxes.layoutIndex[box]! <= place) {
+      if (textBoxes.layoutIndex[box] === place)
+        found.push({ start: textBoxes.start[box]!, box: textBoxes.bounds[box] as unknown as Box })
+      box += 1
+    }
+    if (found.length < 2) return [{ text, box: found[0]?.box }]
+    found.sort((one, other) => one.start - other.start)
+    return found.map(({ start, box }, at) => ({ text: text.slice(at === 0 ? 0 : start, found[at + 1]?.start), box }))
+  }
+
+  interface Open {
+    node: number
+    isDrawn: boolean
+    /** What a style puts behind its words is told before them. */
+    behind: (() => void)[]
+  }
+  const open: Open[] = []
+  const close = ({ isDrawn, behind }: Open) => {
+    for (const write of behind) write()
+    if (isDrawn) reader.leave()
+  }
+  for (const [node, parent] of parentIndex.entries()) {
+    while (open.length > 0 && open.at(-1)!.node !== parent) close(open.pop()!)
+    const first = place
+    while (layout.nodeIndex[place] === node) place += 1
+    const name = say(nodeName[node]).toLowerCase()
+    const isDrawn = place > first
+    const runs: Run[] = []
+    for (let own = first; own < place; own += 1) runs.push(...runsAt(own))
+    if (name === '#text') {
+      if (runs.length > 0) reader.write(runs)
       continue
     }
-    const own = places[node] ?? []
-    const [place] = own
-    const isText = names[node] === '#text'
-    if (place !== undefined && !isText) {
-      reader.enter({
-        ...{ name: names[node]!, box: layout.bounds[place] as unknown as Box },
-        ...{ layer: layout.paintOrders?.[place] ?? 0, look: lookAt(place) },
-      })
-      todo.push(-1)
+    const enter = () => {
+      if (!isDrawn) return
+      const own = layout.bounds[first] as unknown as Box
+      reader.enter({ name, box: own, layer: layout.paintOrders?.[first] ?? 0, look: lookAt(first) })
+      if (runs.length > 0) reader.write(runs)
+      writeField(name, node, reader)
     }
-    const runs = own.flatMap(runsAt)
-    if (runs.length > 0) reader.write(runs)
-    if (place !== undefined) writeField(node, reader)
-    for (const part of parts[node]!.toReversed()) todo.push(part)
+    const isBehind = name === '::after' && open.length > 0
+    if (isBehind)
+      open.at(-1)!.behind.push(() => {
+        enter()
+        if (isDrawn) reader.leave()
+      })
+    else {
+      enter()
+      open.push({ node, isDrawn, behind: [] })
+    }
   }
+  for (const one of open.reverse()) close(one)
   return reader.all()
 }
 
-/** Where each of these numbers stands. */
-function groupedBy(numbers: readonly number[]): number[][] {
-  const groups: number[][] = []
-  for (const [place, number] of numbers.entries()) {
-    const group = groups[number]
-    if (group) group.push(place)
-    else groups[number] = [place]
-  }
-  return groups
-}
-
 /** What stands in a field, where that is no secret, or is chosen in a list. */
-function fieldsOf(
-  nodes: Drawn['nodes'],
-  names: readonly string[],
-  parts: readonly number[][],
-  say: (at?: number) => string,
-) {
+function fieldsOf(nodes: Drawn['nodes'], say: (at?: number) => string) {
+  const { parentIndex = [], nodeValue = [], attributes = [] } = nodes
   const given = (rare?: { index: number[]; value: number[] }) =>
     new Map(rare?.index.map((node, at) => [node, rare.value[at]!]))
   const [inputs, texts] = [given(nodes.inputValue), given(nodes.textValue)]
   const chosen = new Set(nodes.optionSelected?.index)
   const attribute = (node: number, name: string) => {
-    const all = nodes.attributes![node]!
+    const all = attributes[node] ?? []
     const place = all.findIndex((one, at) => at % 2 === 0 && say(one) === name)
     return place < 0 ? '' : say(all[place + 1])
   }
-  const textOf = (node: number): string =>
-    names[node] === '#text' ? say(nodes.nodeValue![node]) : parts[node]!.map(textOf).join('')
-  const chosenIn = (node: number): string =>
-    parts[node]!.map((part) => (chosen.has(part) ? textOf(part).trim() : chosenIn(part)))
-      .filter(Boolean)
-      .join(' ')
-  return (node: number, reader: DrawnLines): void => {
-    const name = names[node]
+  /** All that is in a node follows it at once. */
+  const chosenIn = (list: number): string => {
+    const words: string[] = []
+    let option = -1
+    for (let node = list + 1; parentIndex[node]! >= list; node += 1) {
+      if (chosen.has(node)) option = node
+      else if (option >= 0 && parentIndex[node]! < option) option = -1
+      if (option >= 0) words.push(say(nodeValue[node]).trim())
+    }
+    return words.filter(Boolean).join(' ')
+  }
+  return (name: string, node: number, reader: DrawnLines): void => {
     if (name === 'select') reader.write([{ text: ` ${chosenIn(node)} ` }])
     if (name === 'textarea') reader.writeAside(say(texts.get(node)) || attribute(node, 'placeholder'))
     if (name === 'input' && !unread.test(attribute(node, 'type')))

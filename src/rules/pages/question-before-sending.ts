@@ -383,7 +383,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     ...notIn([press.painted, page.painted].join('\n'), announced).map((line) => `${ofPage.before}${line}`),
-    ...notIn(around, toldThere(there)).map((line) => `${ofPage.there}${line}`),
+    ...toldThere(there)
+      .filter((line) => isSign.test(line) || notIn(around, [line]).length > 0)
+      .map((line) => `${ofPage.there}${line}`),
     ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
