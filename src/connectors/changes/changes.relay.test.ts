@@ -41,6 +41,7 @@ beforeEach(async () => {
   issue = { number: 12, title: 'The ice is thin', state: 'open', comments: 1, labels: [{ name: 'ice' }] }
   lost = false
   sent.length = 0
+  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   around.world.says('api.github.com', github)
   await addKey('github', 'ghp_the-key')
   changeConnector('github', { state: 'connected' })
@@ -175,9 +176,9 @@ test('a key that no service can prove beforehand is saved, and asked for no seco
 test('a quick model, which sorts messages first, gives the same order', async () => {
   await around.connect({ MODEL_KEY: 'secret' })
   await addKey('github', 'ghp_the-key')
-  const order = { service: 'github', op: 'updateIssue', args: { repo: 'ann/lakes', number: 12, state: 'closed' } }
-  const understood = { intent: 'connector_write', what_user_wants: 'Close issue 12', requirements: [], write: order }
-  around.models.when(isUnderstanding, JSON.stringify(understood))
+  const values = { repo: 'ann/lakes', number: 12, state: 'closed' }
+  const order = { wish: 'service', service: 'github', op: 'updateIssue', values }
+  around.models.when(isUnderstanding, { json: { orders: [order] } })
   const { said } = await say('Close issue 12 in ann/lakes', 'do')
   expect(around.models.asked.find(isUnderstanding)!.question).toContain('github: createIssue(owner*, repo*, title*')
   expect([said, issue.state]).toEqual([expect.stringMatching(/^Done — issue #12 is closed/), 'closed'])
@@ -316,7 +317,7 @@ test.each([
 
 test('an action of Zapier that nobody has set up, or without a connection, runs nowhere', async () => {
   const order = `\`\`\`service\nzapier | executeAction | {"actionId":"Fax","instructions":"Hello"}\n\`\`\``
-  around.models.when(({ question }) => question.includes('Fax'), order)
+  around.models.when(({ question }) => question.endsWith('Fax'), order)
   expect((await say('Run the Zapier action Fax')).said).toMatch(/^Zapier is(?: not|n’t) connected/)
   around.world.says('actions.zapier.com', { results: [{ id: 'a2', description: 'Mail' }] })
   await addKey('zapier', 'the-key')
