@@ -51,6 +51,8 @@ export default defineConfig({
     // would run the files of a project in one page, where the mocks of one meet the next.
     maxWorkers: Math.max(2, Math.round(availableParallelism() * 1.25)),
     sequence: { sequencer: InOrder },
+    // The projects share most of their modules, and each would compile them anew in the one process that all wait for.
+    experimental: { fsModuleCache: true },
     projects: [
       'vitest.journeys.config.ts',
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
