@@ -107,20 +107,33 @@ export function around(control: Element): string {
     return inOne(`${before.slice(before.lastIndexOf(part) + 1)}\n${after.split(part)[0]}`) || whole
   }
 
-  /** In a timetable, what its row and its column are called: beside it stands how other lanes are taken at that hour. */
+  /**
+   * In a timetable, what its row and its column are called: beside it stands how other lanes are taken at that hour. Which cells these are is seen by
+   * where they lie, since some reach over several rows or columns, and others are hidden.
+   */
   const inTimetable = (): string => {
     const cell = control.closest('td')
     const row = cell?.closest('tr')
     const rows = Array.from(cell?.closest('table')?.rows ?? []).slice(0, 100)
-    const [head] = rows
-    if (!cell || !row || !head || !isSmall(row)) return ''
-    const beside = rows.map((one) => (one === row ? undefined : one.cells[cell.cellIndex]))
-    const own = beside.flatMap((one) => (one ? textOf(one) : []))
-    const others = Array.from(row.cells).flatMap((one, place) => (place > 0 && one !== cell ? textOf(one) : []))
+    if (!cell || !row || !isSmall(row)) return ''
+    const { left, top, width, height } = cell.getBoundingClientRect()
+    const placed = [...new Set([...rows, row])].flatMap(({ cells }) =>
+      Array.from(cells, (one) => ({ one, box: one.getBoundingClientRect() })),
+    )
+    const lies = (start: number, end: number, middle: number) => start < middle && middle < end
+    const beside = placed.filter(({ box }) => lies(box.top, box.bottom, top + height / 2)).map(({ one }) => one)
+    const column = placed.filter(({ box }) => lies(box.left, box.right, left + width / 2)).map(({ one }) => one)
+    // A title over the whole table names no lane.
+    const named = column.filter(({ parentElement }) => (parentElement as HTMLTableRowElement).cells.length > 1)
+    const head = named.slice(0, named.indexOf(cell)).findLast(({ localName }) => localName === 'th') ?? named[0]
+    const own = column.flatMap((one) => (beside.includes(one) ? [] : textOf(one)))
+    const others = beside.slice(1).flatMap((one) => (one === cell ? [] : textOf(one)))
     // A course may have no note, and nothing to press: that makes no timetable of its list.
     const isTaken = others.some((text) => own.includes(text) && (text || !others.some(Boolean)))
-    const names = [row.cells[0]!, head.cells[cell.cellIndex]].map((one) => (one ? textOf(one) : ''))
-    return isTaken && head !== row && names.every((name) => name && name !== label) ? names.join(' · ') : ''
+    const names = [beside[0], head].map((one) => (one ? textOf(one) : ''))
+    return isTaken && head && !beside.includes(head) && names.every((name) => name && name !== label)
+      ? names.join(' · ')
+      : ''
   }
 
   // A whole page with thousands of links is no row, and takes long to look through.
@@ -168,15 +181,40 @@ export function paintedNear(control: Element): string {
       name.startsWith('data-') && isSaying.test(value) ? value : '',
     ),
   ])
-  // Of two buttons in a row, only their columns may say which of them books.
+  // Of two buttons in a row, only their columns may say which of them books. A cell may reach over several, so it counts where they lie.
   const cell = control.closest('td')
-  const head = cell?.closest('table')?.rows[0]?.cells[cell.cellIndex]
-  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-  const column = head && head !== cell && head.innerText?.trim() ? `Above its column: ${head.innerText}` : ''
+  const { left = 0, top = 0, width = 0, height = 0 } = cell?.getBoundingClientRect() ?? {}
+  const rows = Array.from(cell?.closest('table')?.rows ?? [])
+  const above = rows.slice(0, Math.max(0, rows.indexOf(cell?.closest('tr') as HTMLTableRowElement)))
+  /** By their width: of those that are alike only the nearest holds. */
+  const heads = new Map<number, string>()
+  const beside: string[] = []
+  for (const { cells } of [...above.slice(0, 1), ...above.slice(1).slice(-200)])
+    for (const one of cells) {
+      const isHead = one.localName === 'th' || cells.length === 1 || one.parentElement === above[0]
+      if (!isHead && one.rowSpan === 1) continue
+      const box = one.getBoundingClientRect()
+      const isOver = box.left < left + width / 2 && box.right > left + width / 2
+      // What is left of a row may be a single cell.
+      const isWide = cells.length > 1 || box.width > width * 1.5 || one.localName === 'th'
+      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
+      const text = one.innerText.trim()
+      if (isOver && isHead && isWide && text) heads.set(Math.round(box.width), `Above its column: ${text}`)
+      else if (!isOver && one.rowSpan > 1 && box.bottom > top + height / 2 && text)
+        beside.push(`Beside its row: ${text}`)
+    }
   const entries = control.matches('select')
     ? Array.from((control as HTMLSelectElement).options, ({ text }) => text)
     : []
-  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', column, ...drawn, ...entries])]
+  return [
+    ...new Set([
+      control.closest('[title]')?.getAttribute('title') ?? '',
+      ...heads.values(),
+      ...beside,
+      ...drawn,
+      ...entries,
+    ]),
+  ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join('\n')
