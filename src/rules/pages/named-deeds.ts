@@ -2,7 +2,7 @@ import { endOf, placeOf } from '#rules/pages/browser-address'
 import { type Facts, has, isLike, isToOne, mayDo, means, orders, plural } from '#rules/pages/deed-facts'
 import { isView } from '#rules/pages/harmless-links'
 import { isMutation } from '#rules/pages/read-request'
-import { isToken, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, says, wants } from '#rules/pages/site-words'
 
 /**
  * Whether something that is sent names a deed itself, by its method, its address or what is called there. Many a word there only says where that
@@ -10,7 +10,7 @@ import { isToken, plain, says, wants } from '#rules/pages/site-words'
  */
 export function namesDeed(f: Facts): boolean {
   const { it, parts, isCall, last } = f
-  if (it.method === 'DELETE' || replaces(f) || isDoneToOne(f)) return true
+  if (it.method === 'DELETE' || replacesMore(f) || isDoneToOne(f)) return true
   if (it.values.some(([name, value]) => name === 'query' && isMutation(value))) return true
   // "orders/v2"
   const own = parts.map(withoutFillers).filter((part) => part.length > 0)
@@ -45,13 +45,9 @@ function isShownBy(word: string, end: readonly string[], f: Facts): boolean {
   )
 }
 
-/** But for how the page looks, and for what is ticked in it. */
-const replaces = ({ it, press, label, words }: Facts): boolean =>
-  /^(?:PUT|PATCH)$/.test(it.method) &&
-  !has(words, says.frames, says.ways, says.views) &&
-  !press.page.elements?.some(
-    ({ type = '', role = '', text }) => /^(?:checkbox|radio|switch)$/.test(role || type) && plain(text) === label,
-  )
+/** By its method alone nobody knows what is replaced: most keep how a page is shown. A plan or who may see it is more. */
+const replacesMore = ({ it, last }: Facts): boolean =>
+  /^(?:PUT|PATCH)$/.test(it.method) && has(last, says.contracts, says.ofOne, /^tarif+e?$/)
 
 /**
  * "envelope/7f21" is one thing, and "seat/12/take" does something to it. "match/551/stats" only shows something of it, and many pages ask
@@ -69,8 +65,12 @@ function isDoneToOne(f: Facts): boolean {
   const isNamed = it.values.length === 0 && last.every((word) => isRead(word) || (isPage(word) && isLike(word, label)))
   const isSaid =
     promise === 'look' && (/^(?:show|view|see|get|list|load|fetch)$/.test(last[0] ?? '') || last.every(isPage))
-  return isToOne(f) && !isNamed && !isSaid && !(last.every(isRead) && it.values.every(isView))
+  return isToOne(f) && !isForeign(f) && !isNamed && !isSaid && !(last.every(isRead) && it.values.every(isView))
 }
+
+/** "apteki/17/telefon": no list has the words of all languages, and whoever reads the page knows what is done there. */
+const isForeign = ({ parts, last }: Facts): boolean =>
+  ![...last, ...(parts.at(-2) ?? [])].some((word) => means(word, ...Object.values(says)))
 
 /** It goes to what is called by that, or a button says so. */
 export const looksUp = (f: Facts): boolean =>

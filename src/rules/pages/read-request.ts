@@ -65,6 +65,8 @@ export function unpack(
   else if (/^[^\s=]+=/.test(body)) for (const [name, value] of new URLSearchParams(body)) add(name, value)
   else if (body) values.push(['', body])
 
+  const told = withPlaces(values)
+
   const all = (Array.isArray(json) ? json : [json]) as (Record<string, unknown> | null | undefined)[]
   // Several may go at once: what changes something is what they are sent for.
   const main = all.find((one) => isMutation(word(one?.query))) ?? all[0]
@@ -76,16 +78,29 @@ export function unpack(
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
     word(main?.jsonrpc && main.method).replace(/^.*[./]/, '') ||
     (isSocket && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
-    calledIn(values) ||
-    storedIn(values)
+    calledIn(told) ||
+    storedIn(told)
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(named)
   const call = named.length < most.call ? named : ''
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
-    ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values },
+    ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values: told },
     ...(isMarkup && { isMarkup }),
   }
 }
+
+/** Several decimals in one list are a place on a map, whatever it is called: each by itself would look like a price. */
+function withPlaces(values: Sending['values']): Sending['values'] {
+  const all: Sending['values'] = []
+  for (const [name, value] of values) {
+    const last = all.at(-1)
+    if (last?.[0] === name && isDecimal.test(value) && isDecimals.test(last[1])) last[1] += `, ${value}`
+    else all.push([name, value])
+  }
+  return all
+}
+const isDecimal = /^-?\d{1,3}\.\d+$/
+const isDecimals = /^-?\d{1,3}\.\d+(?:, -?\d{1,3}\.\d+)*$/
 
 const isForm = /^[\w.[\]%-]+=[^&\s]*(?:&[\w.[\]%-]+=[^&\s]*)+$/
 

@@ -133,7 +133,7 @@ export const says = {
     rules? receipts? payments? charge create mutation complete finish finali[sz]e place submit* subscriptions? shar*
     invit* transfers? withdraw* payout sign authori[sz]e* execute posts? send* merge deploy reorder join leave enroll* ratings? bids? rides?
     alerts? hold set move save mark star assign react block mute upgrade* downgrade* schedule* extend restore import answer unlock lock trash
-    settle redemptions? change start trials?
+    settle redemptions? change start trials? prolong* reclamation sblocc*
     kauf* bezahl* zahlung* ueberweis* uberweis* absenden einreich* eintrag* veroeffentlich* auftrag auftraege lastschrift wechsel*
     speicher* probe* achats? paiement dons? envo* partage* publi* enregistr* retours? accord essai*
     compras? pagos? donar envia* suscri* tramit* recarga* ampliar oferta*
@@ -141,6 +141,10 @@ export const says = {
   /** Done to one's own account or place, where nothing else is named. */
   changes: words(
     'switch change set tier toggle choose upgrade* downgrade* wechsel* aender* eintrag* austrag* cambia* cambio changer changement alta baja modifica wijzig* zmien*',
+  ),
+  /** Done to the one thing that stands before it in an address. */
+  ofOne: words(
+    'actions? visibility forget leads? interest(?:ed)? contact rebuild pipelines? waiting trainer requests times refresh take run end admit sell',
   ),
   resets: words('reset restart reboot shutdown empty leeren vider vaciar svuota*'),
   own: words(
@@ -157,7 +161,7 @@ export const says = {
     kaufen bestellen bezahlen storn* kuendig* kundig* loesch* losch* entfern* abbestell* austrag* absag* zusag* bestaetig* bestatig* abstimm*
     verlaenger* verlanger* annehm* ablehn* einloes* aktivier* deaktivier*
     annul* resili* supprim* desabonn* desinscri* valider validation renouvel* refuser payer acheter commander
-    anul* borrar elimin* baja renov* aceptar rechazar comprar pagar
+    anul* borrar elimin* baja renov* aceptar aceitar canjear rechazar comprar pagar
     disdi* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
     opzeg* verwijder* afmeld* afrond* bevestig* usun* potwierdz*`),
   /** On a button. "Cancel" closes a window as well. */

@@ -87,7 +87,7 @@ function isLastStep({ it, press, label }: Facts): boolean {
  */
 const isLookedUp = (f: Facts): boolean =>
   // Over a socket people talk to each other, too.
-  (f.it.method === 'POST' || (f.it.method === 'SEND' && f.press.isTyping === true)) &&
+  (/^P/.test(f.it.method) || (f.it.method === 'SEND' && f.press.isTyping === true)) &&
   f.holdsTyped &&
   !f.holdsPerson &&
   (!f.isCostly || hasOnlySettings(f)) &&
@@ -108,7 +108,7 @@ const hasOnlySettings = (f: Facts): boolean =>
       !(!f.isElsewhere && onOrOff.test(pair[1]) && (costly.test(plain(pair[0])) || isState.test(bare(pair[0])))),
   )
 const isState =
-  /^(?:(?:is)?(?:on|off|open|closed|active|enabled?|disabled?|locked|armed)|power|state|status|value|checked|lock|unlock)$/
+  /^(?:(?:is)?(?:on|off|open|closed|active|enabled?|disabled?|locked|armed)|power|state|status|value|checked|lock|unlock|private|public|published|shared)$/
 
 /** What reads like an order is the name of something to read there: "Claim status", "Rent and deposit". */
 const toRead =
