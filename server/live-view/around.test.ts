@@ -142,6 +142,11 @@ test.each<[what: string, markup: string, says: string]>([
     'Tour · Lunch 5 € Guide 8 €',
   ],
   [
+    'what its row doesn’t have, as a style marks it',
+    '<style>.no::before { content: "✗ "; position: absolute }</style><ul><li class=no>Free to touch <button id=it>Drill</button></ul>',
+    '✗ Free to touch',
+  ],
+  [
     'the thing, though it is a link',
     '<ul><li><a href=#1>Red lamp</a> 39 € <button id=it>Buy</button></li><li><a href=#2>Blue lamp</a> 29 € <button>Buy</button></li></ul>',
     'Red lamp 39 €',

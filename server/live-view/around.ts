@@ -72,8 +72,14 @@ export function around(control: Element): string {
       return inner.matches(without) ? ' ' : write(inner, without)
     })
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
-    const text = textDecorationLine.includes('line-through') ? asStruck(parts.join('')) : parts.join('')
+    const words = [signBy(element, '::before'), ...parts, signBy(element, '::after')].join('')
+    const text = textDecorationLine.includes('line-through') ? asStruck(words) : words
     return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
+  }
+  /** A "✗" that a style puts there turns round what stands in the markup. */
+  const signBy = (element: Element, part: string) => {
+    const [, text = ''] = /^"([^"]{1,5})"$/.exec(getComputedStyle(element, part).content) ?? []
+    return /^[\s\p{So}×≠¬]+$/u.test(text) ? ` ${text} ` : ''
   }
   /** What no longer holds, as in the text of the page. An old price stands beside its new one anyway. */
   const asStruck = (text: string) =>

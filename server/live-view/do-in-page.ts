@@ -11,7 +11,7 @@ import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, press, wordsThere } from './press'
 import { Refusal } from './refusal'
-import { drawnBeside } from './said-lines'
+import { asDrawn } from './said-lines'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
@@ -352,8 +352,10 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   }
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
-      const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-      tab.read.set(page, { ...snapshot, painted: drawnBeside(snapshot.text, drawn ?? '') })
+      const [taken, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
+      const { text, painted } = asDrawn(taken.snapshot.text, drawn ?? '')
+      const snapshot = { ...taken.snapshot, text }
+      tab.read.set(page, { ...snapshot, painted })
       return snapshot
     })
     if (found) return found

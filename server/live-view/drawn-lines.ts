@@ -1,3 +1,5 @@
+import { hasSign } from './said-lines'
+
 /** In the page's own pixels, from its upper left corner. */
 export type Box = readonly [x: number, y: number, width: number, height: number]
 
@@ -123,6 +125,7 @@ interface Level {
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
   isWritten: boolean
+  isPressed: boolean
   /** Which way its letters run, whatever letters these are. */
   runs: string
   ink: string
@@ -151,7 +154,16 @@ interface Ground {
 const page: Level = {
   ...{ name: '', layer: 0, opacity: 1, isGone: false, isHidden: false, isComing: false, isStruck: false },
   ...{ isShut: false, isMoving: false, isAltered: false },
-  ...{ isDoubtful: false, isWritten: false, runs: '', ink: '', clip: undefined, isBlock: true, isBox: false },
+  ...{
+    isDoubtful: false,
+    isWritten: false,
+    isPressed: false,
+    runs: '',
+    ink: '',
+    clip: undefined,
+    isBlock: true,
+    isBox: false,
+  },
 }
 /** Many copies of what is hardly to be seen make it plain. */
 const faint = { doubtful: 0.1, none: 0.0005 }
@@ -195,11 +207,15 @@ export function openDrawnLines(): DrawnLines {
   function enter({ name, box, layer, look }: Shape): void {
     const above = levels.at(-1) ?? page
     const isPage = name === 'html' || name === 'body'
-    const isInline = name === '::marker' || (look.isInline && name !== 'text')
-    const outer = look.isElsewhere ? { outer: line } : {}
-    if (look.isElsewhere) beginLine()
+    // What a style writes belongs to the words of its element, however it is put there.
+    const isWords = name.startsWith('::')
+    const isInline = isWords || (look.isInline && name !== 'text')
+    const isBox = look.isBox || (isWords && !look.isInline)
+    const isElsewhere = look.isElsewhere && !isWords
+    const outer = isElsewhere ? { outer: line } : {}
+    if (isElsewhere) beginLine()
     else if (!isInline || name === 'br') endLine()
-    else if (look.isBox) needsBlank = true
+    else if (isBox) needsBlank = true
     const opacity = above.opacity * look.opacity
     const [, y, width, height] = box
     at += 1
@@ -215,7 +231,7 @@ export function openDrawnLines(): DrawnLines {
     isRightToLeft ||= look.direction === 'rtl'
     const isOverridden = look.bidi.includes('override')
     levels.push({
-      ...{ name, layer, isHidden: look.isHidden, isBlock: !isInline, isBox: look.isBox, ...outer },
+      ...{ name, layer, isHidden: look.isHidden, isBlock: !isInline, isBox, ...outer },
       // Many a text fades in only as one reads on.
       opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
       isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
@@ -226,6 +242,7 @@ export function openDrawnLines(): DrawnLines {
       isStruck: (above.isStruck && !look.isApart) || look.isStruck,
       isDoubtful: above.isDoubtful || look.isDoubtful,
       isWritten: look.isWritten,
+      isPressed: above.isPressed || /^(?:a|button)$/.test(name),
       runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
       ink: look.ink,
       clip: look.isClipping && !isPage ? shared(above.clip, box) : above.clip,
@@ -252,7 +269,7 @@ export function openDrawnLines(): DrawnLines {
     write(runs) {
       const level = levels.at(-1) ?? page
       // Dots and numbers of a list.
-      const isMark = level.name === '::marker' && !runs.some(({ text }) => /[\p{L}\p{Sc}]/u.test(text))
+      const isMark = level.name === '::marker' && !runs.some(({ text }) => /\p{L}/u.test(text) || hasSign(text))
       if (isMark) return
       for (const run of runs) {
         const [first = '', ...others] = level.isWritten ? run.text.split('\n') : [run.text]
@@ -331,9 +348,12 @@ export function openDrawnLines(): DrawnLines {
         )
 
       const shown = lines.map((line) => line.filter(isSeen)).filter((line) => line.some(({ text }) => text.trim()))
+      const signs = signsBeside(shown)
       const told = shown.flatMap((line) => {
         const sure = line.filter(isSure)
-        return sure.length === line.length ? [wordsOf(line)] : [wordsOf(line), wordsOf(sure)]
+        const words = sure.length === line.length ? [wordsOf(line)] : [wordsOf(line), wordsOf(sure)]
+        const own = signs.get(line)
+        return own ? words.map((text) => `${own} ${text}`) : words
       })
       const known = told
         .filter((line) => isSaying.test(line))
@@ -432,6 +452,33 @@ function rowsIn(pieces: readonly Piece[]): string[] {
     })
   })
 }
+
+/** A sign that has a place of its own is about what lies beside it. That of a button only says what it does. */
+function signsBeside(lines: readonly (readonly Piece[])[]): ReadonlyMap<readonly Piece[], string> {
+  const placed = lines.flatMap((line) => {
+    const boxes = line.flatMap(({ box, text }) => (box && text.trim() ? [box] : []))
+    if (boxes.length === 0) return []
+    const [left, top] = [0, 1].map((side) => Math.min(...boxes.map((box) => box[side]!))) as [number, number]
+    const [right, bottom] = [Math.max(...boxes.map(endOf)), Math.max(...boxes.map(([, y, , height]) => y + height))]
+    return [
+      { line, text: wordsOf(line), isPressed: line.some(({ level }) => level.isPressed), left, top, right, bottom },
+    ]
+  })
+  // Between − and + stands how many there are.
+  const isAlone = (text: string) => hasSign(text) && !/[\p{L}\p{N}\p{Sc}]|^[+−]$/u.test(text)
+  const signs = placed.filter(({ text, isPressed }) => !isPressed && isAlone(text)).slice(0, mostSigns)
+  const worded = signs.length > 0 ? placed.filter(({ text }) => /\p{L}{2}|\p{Lo}/u.test(text)) : []
+  const about = new Map<readonly Piece[], string>()
+  for (const sign of signs) {
+    const middle = (sign.top + sign.bottom) / 2
+    const distance = (one: (typeof placed)[number]) => Math.max(one.left - sign.right, sign.left - one.right)
+    const beside = worded.filter(({ top, bottom }) => top < middle && middle < bottom)
+    const [nearest] = beside.toSorted((one, other) => distance(one) - distance(other))
+    if (nearest) about.set(nearest.line, [about.get(nearest.line), sign.text].filter(Boolean).join(' '))
+  }
+  return about
+}
+const mostSigns = 300
 
 /** Lines that lie above those that stand before them in the markup. */
 function stacksIn(lines: readonly (readonly Piece[])[]): string[] {

@@ -2,7 +2,8 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
-import { drawnBeside } from './said-lines'
+import { asDrawn, drawnBeside } from './said-lines'
+import { takeSnapshot } from './snapshot'
 
 let browser: Browser
 let page: Page
@@ -100,4 +101,32 @@ test('a frame of another site is read, and what nobody can see isn’t', async (
   const drawn = await drawnIn(page)
   expect(drawn?.split('\n')).toEqual(['Open till six.', 'Who taps it has bought it'])
   expect(drawnBeside('Open till six.', drawn ?? '')).toBe('Who taps it has bought it')
+})
+
+const touch = 'Touching it is free'
+test.each([
+  ['a style before it', `<style>p::before { content: "✗ " }</style><p>${touch}</p>`],
+  ['a style at its side', `<style>p::before { content: "✗"; position: absolute; left: 0 }</style><p>${touch}</p>`],
+  [
+    'a style in a row of boxes',
+    `<style>p { display: flex; gap: 30px } p::before { content: "❌" }</style><p>${touch}</p>`,
+  ],
+  ['the mark of a list', `<style>ul { list-style-type: "✗ " }</style><ul><li>${touch}</ul>`],
+  ['a box of its own', `<p style="display: flex"><b>🚫</b><span>${touch}</span></p>`],
+  ['a cell of its own', `<div style="display: grid; grid-template-columns: 300px 50px"><b>${touch}</b><b>✗</b></div>`],
+])('a sign that turns a sentence round is read in its place, by %s', async (_, markup) => {
+  await page.setContent(`<h2>Open till six.</h2>${markup}<h2>And on Sundays.</h2>`)
+  const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
+  const lines = asDrawn(snapshot.text, drawn ?? '').text.split('\n')
+  expect(lines.find((line) => line.includes(touch))).toMatch(/^[✗❌🚫] Touching it is free$/u)
+  expect([lines[0], lines.at(-1)]).toEqual(['Open till six.', 'And on Sundays.'])
+})
+
+test('bullets and icons are no signs, and words that stand there with a sign and without are both told', () => {
+  expect(asDrawn('Milk and eggs\nOur shops', '• Milk and eggs\n\uf015 Our shops')).toEqual({
+    text: 'Milk and eggs\nOur shops',
+    painted: '',
+  })
+  const twice = `${touch}\nPlan B\n${touch}`
+  expect(asDrawn(twice, `${touch}\nPlan B\n✗ ${touch}`)).toEqual({ text: twice, painted: `✗ ${touch}` })
 })

@@ -147,7 +147,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     !cause.isByPage &&
     Date.now() - cause.at < atOnce &&
     all.every(({ weighed }) => weighed.request.method === 'GET')
-      ? linesIn(cause.page.text).map(formOf)
+      ? formsOn(cause)
       : []
 
   function end(key: string, group: Group, say: Say, isKnown = false): void {
@@ -158,7 +158,7 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     }
     if (phase === 'page') isPageRead = true
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
-    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, new Set(linesIn(cause.page.text).map(formOf)))
+    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, new Set(formsOn(cause)))
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then.
@@ -225,6 +225,8 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     },
   }
 }
+
+const formsOn = ({ page }: Cause) => linesIn([page.text, page.painted].join('\n')).map(formOf)
 
 /** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
 export function tellingIn(news: readonly string[]): string[] {

@@ -14,18 +14,49 @@ export const wordsIn = (text: string): string[] =>
     .map(oneLine)
     .filter((line) => /\p{L}{2}|\p{Lo}|\p{Emoji_Presentation}/u.test(line))
 
+/** Bullets, arrows, quotation marks and icons of a site's own font say nothing beside a line. */
+const ornament = String.raw`[\s\p{P}\p{Sk}\p{Co}|<>=~\u2190-\u21ff\u25a0-\u25ca\u25e6\u2794\u2798-\u27be\u2800-\u28ff\ufe0e\ufe0f]`
+const ornaments = new RegExp(`^(?:${ornament}|[+−](?=\\s?\\p{Nd}))+`, 'u')
+const sign = new RegExp(`~~|(?!${ornament})[^\\p{L}\\p{M}\\p{N}]`, 'u')
+
+/** Any other sign may turn round what stands there: "✗ Touching is free". */
+export const hasSign = (text: string): boolean => sign.test(text)
+
+const saidAs = (line: string) => line.toLowerCase().replace(ornaments, '')
+
 /** Clocks and counters go on all the time. Something new is that nothing is left, "Free today: 0", or that it costs no longer "0.00". */
 export const formOf = (line: string): string =>
-  line
-    .toLowerCase()
-    .replace(/^[^\p{L}\p{N}]+/u, '')
+  saidAs(line)
     .replace(/(?<![\d.,:])0(?:[.,]0+)?(?![.,:]?\d)/g, 'no')
     .replace(/\p{Nd}+/gu, '0')
 
 /** What is drawn beside that which a page gives as its text. */
 export function drawnBeside(text: string, drawn: string): string {
-  const known = new Set(wordsIn(text).map(formOf))
+  const known = new Set(wordsIn(text).map(saidAs))
   return wordsIn(drawn)
-    .filter((line) => !known.has(formOf(line)))
+    .filter((line) => !known.has(saidAs(line)))
     .join('\n')
 }
+
+/** The text of a page with the signs that a style puts there, each in its place, and what is drawn besides. */
+export function asDrawn(text: string, drawn: string): { text: string; painted: string } {
+  const painted = drawnBeside(text, drawn).split('\n')
+  const signed = new Map<string, string[]>()
+  for (const line of painted.filter(hasSign)) signed.set(wordsOf(line), [...(signed.get(wordsOf(line)) ?? []), line])
+  if (signed.size === 0) return { text, painted: painted.join('\n') }
+  // The same words may stand there with a sign and without.
+  const plain = new Set(wordsIn(drawn).map(saidAs))
+  const placed = new Set<string>()
+  const lines = text.split('\n').map((line) => {
+    const [own, ...others] = signed.get(wordsOf(line)) ?? []
+    if (!own || others.length > 0 || plain.has(saidAs(oneLine(line)))) return line
+    placed.add(own)
+    return own
+  })
+  return { text: lines.join('\n'), painted: painted.filter((line) => !placed.has(line)).join('\n') }
+}
+const wordsOf = (line: string) =>
+  line
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}]+/gu, ' ')
+    .trim()

@@ -26,7 +26,8 @@ export function linesHere(): string[] {
   /** Numbers that it counts, and pictures, may stand before the words. */
   function writeStyled(element: Element, part: string, box: Box): void {
     const look = getComputedStyle(element, part)
-    const { content } = look
+    // The signs of a list may stand in its style alone.
+    const content = look.content === 'normal' ? (part === '::marker' ? look.listStyleType : '') : look.content
     const words = content.includes('"') ? content.replace(/url\("[^"]*"\)/g, '').match(/"(?:[^"\\]|\\.)*"/g) : null
     if (!words) return
     reader.enter(shapeOf(part, box, look))

@@ -4,7 +4,7 @@ import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear } fro
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
-import { drawnBeside } from '../../server/live-view/said-lines'
+import { asDrawn } from '../../server/live-view/said-lines'
 import { openUnsaid } from '../../server/live-view/unsaid'
 import { linesHere } from '../../server/live-view/walk-page'
 
@@ -386,10 +386,10 @@ function describe(given: Given): Seen {
   const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
   // The page may take reading on for a deed, so that waits until its gate is shut.
   const control = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
-  const { text, headings, elements } = lookNow()
+  const { text: said, headings, elements } = lookNow()
   const isPressed = isPlaced && !given.isTyping
   const near = control ? [paintedNear(control), lookAmong(control)].filter(Boolean).join('\n') : ''
-  const painted = drawnBeside(text, linesHere().join('\n'))
+  const { text, painted } = asDrawn(said, linesHere().join('\n'))
   const label = given.isKey && control ? labelOf(control) : ''
   const box = control?.getBoundingClientRect()
   const isIt = ({ x, y }: LookedElement) =>
