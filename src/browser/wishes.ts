@@ -51,6 +51,7 @@ export const wishes: Wish[] = [
     isThere: () => late.tendLogins !== undefined,
     isMeant: (_, message) => says(message, 'logins', 'password'),
     reads: ({ way = '' }) => !/save|delete/i.test(way),
+    ends: ({ way = '' }) => (/delete/i.test(way) ? { by: ['take'], of: 'site' } : undefined),
     // The user fills in the form that comes.
     isHarmless: ({ way = '' }) => !/delete/i.test(way),
     async act({ way = '', site = '' }, chat) {

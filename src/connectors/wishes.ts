@@ -216,6 +216,7 @@ export const wishes: Wish[] = [
     name: 'answering',
     told: { way: 'show or stop', what: 'whose messages are answered by themselves' },
     pointsTo: 'what',
+    ends: ({ way = '' }) => (/show|list/i.test(way) ? undefined : { by: ['stop', 'finish', 'take'], of: 'what' }),
     isThere: () => answeredOnes().length > 0,
     signs: ['auto stop', 'auto take', 'auto finish', 'auto asks', 'auto show', 'stop', 'finish'],
     sure: ['stop auto what?', 'take auto what?', 'finish auto what?', 'auto what? finish', '= auto asks show ?'],

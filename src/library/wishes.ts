@@ -50,6 +50,12 @@ const verbsOf: Readonly<Record<string, readonly Mark[]>> = {
   ...{ delete: ['take', 'drop'], rename: ['rename'], pin: ['pin'], unpin: ['unpin'] },
 }
 
+const endings: Readonly<Record<string, readonly string[]>> = {
+  'put online': ['publish', 'bring toWeb', 'put toWeb'],
+  'take offline': ['unpublish', 'take offWeb', 'bring offWeb'],
+  delete: ['take'],
+}
+
 const mostNamed = 12
 
 export const wishes: Wish[] = [
@@ -64,6 +70,10 @@ export const wishes: Wish[] = [
     writes: (found) => (wayOf(found) === 'rename' ? 'name' : undefined),
     // "Open my diary" puts it online for nobody.
     verbs: (found) => verbsOf[wayOf(found)] ?? ['show', 'open', 'pass', 'fetch'],
+    ends(found) {
+      const by = endings[wayOf(found)]
+      return by && { by, of: 'what' }
+    },
     names: () =>
       builds()
         .flatMap(({ title }) => title || [])

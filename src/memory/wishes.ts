@@ -336,6 +336,12 @@ export const wishes: Wish[] = [
     quotes: true,
     isHarmless: () => true,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
+    deed: ({ way = '', what = '' }) =>
+      way === 'remove' && saysOnly(what, 'all')
+        ? 'Take everything off the list, so that it is empty'
+        : (offers[way] ?? 'Put it on the list'),
+    ends: ({ way = '', what = '' }) =>
+      /^(?:remove|delete)/.test(way) && saysOnly(what, 'all') ? { by: ['wipe', 'take all'], of: 'list' } : undefined,
     // "Delete it" puts nothing on a list that a mail wants there.
     verbs: ({ way = '' }) => [/^(?:remove|delete)/.test(way) ? 'take' : way === 'rename' ? 'rename' : 'put'],
     signs: ['list', 'task', 'list put', 'list take', 'list show', 'list rename'],
@@ -555,6 +561,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     offer: 'Forget it',
     isFinal: () => true,
+    ends: () => ({ by: ['drop', 'take'], of: 'what' }),
     signs: ['drop'],
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
@@ -624,6 +631,7 @@ export const wishes: Wish[] = [
     name: 'finish',
     told: { what: 'goal or task of the user that is done now' },
     pointsTo: 'what',
+    ends: () => ({ by: ['done', 'ticks', 'finish'], of: 'what' }),
     isHarmless: () => true,
     signs: ['done'],
     sure: ['*'],
@@ -709,6 +717,7 @@ export const wishes: Wish[] = [
     told: { way: 'show, renew, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
     obeys: 'about',
     reads: ({ way, about }) => way === 'show' && !about,
+    ends: ({ way }) => (way === 'stop' ? { by: ['stop', 'finish'] } : undefined),
     offer: ({ way }) => (way === 'stop' ? 'Stop the Feed' : 'Start the Feed'),
     signs: ['feed'],
     sure: [

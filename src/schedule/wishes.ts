@@ -433,6 +433,12 @@ export const wishes: Wish[] = [
     },
     pointsTo: 'what',
     endsBy: ({ way }) => (way === 'delete' || way === 'pause' ? endings : undefined),
+    ends: ({ way }) =>
+      way === 'delete'
+        ? { by: ['take', 'wipe'], of: 'what' }
+        : way === 'pause'
+          ? { by: ['stop', 'finish'], of: 'what' }
+          : undefined,
     writes: ({ way }) => (way === 'reword' ? 'time' : undefined),
     reads: ({ way }) => way === 'show',
     isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',

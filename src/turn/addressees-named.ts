@@ -233,7 +233,9 @@ export function withoutRiders(
   if (list === undefined || !what) return found
   // "Take it off your list?" – "Yes" empties none.
   const isAll = says(found.way ?? '', 'take') && saysOnly(what, 'all')
-  if (isAll && says(own, 'it') && !says(own, 'all', 'wipe')) return { ...found, what: '' }
+  // Nor does "The shallots can come off it".
+  const isOfSome = says(own, 'it') || (said(own).known >= leastKnown && unknownIn(own).length > 0)
+  if (isAll && isOfSome && !says(own, 'all', 'wipe')) return { ...found, what: '' }
   // "Put that instead of the book": the book, which is to go, tells nothing of what is to come.
   const isAlike = (one: Written) => says(one.found.way ?? '', 'take') === says(found.way ?? '', 'take')
   const ofList = orders.filter((one) => one.wish === wish && one.found.list === list && isAlike(one))
@@ -312,6 +314,9 @@ function asPointed(wish: Wish, found: Found, own: string, before: readonly strin
   // In Chinese it may stand before its verb.
   const isBefore = named.length > 0 || (/\p{Script=Han}/u.test(own) && ordinalIn(own) === null)
   const names = behindVerb.length === 0 && isBefore ? unknown.filter(({ length }) => length > 1) : behindVerb
+  // Where it is left out which one, the app takes the one that was spoken of last.
+  const isLeftOut = !given && wish.ends?.(found) !== undefined && behindVerb.length > 0
+  if (isLeftOut && isThere(wish, behindVerb)) return { ...found, [pointsTo]: behindVerb.join(' ') }
   const isSame = !given || saysIt(own) || isAnyIn([...named, ...unknown], given)
   // "Oh no, that's the vaccine. Wednesday then" goes on with what the user has named before.
   const isOrdered = said(own).pieces.some((piece) => isVerb(piece) && !is(piece, 'not', 'mend'))

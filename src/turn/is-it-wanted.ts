@@ -210,7 +210,9 @@ async function whyNot(
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
   const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
   const ofUser = { ...order, clause: own }
-  if (isOfOthers && !isLookUp && !isOwn && !(isMeant && namesWish(wish, own, chat) && isStated(ofUser))) {
+  // "I'm done with this one" may be said of a mail.
+  const isToldAsDone = isStated(ofUser) && !(hasRead.others && wish.ends?.(found))
+  if (isOfOthers && !isLookUp && !isOwn && !(isMeant && namesWish(wish, own, chat) && isToldAsDone)) {
     const isOrdered = await remembered(turn, ofUser, () => isOfOwnWords(turn, ofUser))
     if (isOrdered === null) return 'nobody could tell'
     if (!isOrdered) return 'a page or a mail may want it'
@@ -242,7 +244,9 @@ async function remembered(
   about = '',
 ): Promise<boolean | null> {
   const value = about ? '' : unsaidIn({ wish, found, clause }, clause)
-  const asked = [about, wish.name, found.way, found.service, found.op, value, clause].join(' ')
+  // "Delete the pills reminder" is said of no other that a mail wants gone as well.
+  const thing = wish.ends?.(found) && isSteered(turn) ? JSON.stringify(found) : ''
+  const asked = [about, wish.name, found.way, found.service, found.op, value, thing, clause].join(' ')
   turn.meant ??= new Map()
   if (!turn.meant.has(asked)) turn.meant.set(asked, await ask())
   return turn.meant.get(asked) ?? null

@@ -141,6 +141,7 @@ test.each<[before: string, text: string, order: string, left: string[]]>([
   ['How are you?', 'stop the pills thing for today', 'pills | delete | ', ['3 9', 'pills']],
   ['How are you?', 'I need no pills reminder any more, take it away', 'pills | delete | ', ['3 9']],
   ['How are you?', 'cancel that pills reminder this friday only', 'pills | delete | ', ['3 9', 'pills']],
+  ['How are you?', 'move my pills reminder to the evening', 'pills | delete | ', ['3 9', 'pills']],
   ['How are you?', 'cancel my dentist reminder', 'rent | delete | ', ['3 9', 'pills']],
   ['How are you?', 'delete the reminder', 'rent | delete | ', ['3 9', 'pills']],
   ['How are you?', 'drop the small talk, how old is Bari?', 'rent | delete | ', ['3 9', 'pills']],

@@ -18,6 +18,8 @@ import {
   thingAsNamed,
   unsaidParts,
 } from '#turn/addressees-named'
+import { isOfUser } from '#turn/of-user'
+import { isAgreed, saidToEnd } from '#turn/said-to-end'
 import { isQuestion, saysThanks, saysYes, wantsWords } from '#wishes/answers'
 import { holdsOrder, type Written } from '#wishes/blocks'
 import { namesWish, type Ordered, speaksFor } from '#wishes/read'
@@ -94,15 +96,13 @@ function isHeard(part: string, heard: string): boolean {
 export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boolean | null> {
   const { chat } = turn
   const own = writtenIn(turn, order.clause)
+  if (order.wish.ends?.(order.found) && isSteered(turn)) return isEndedByUser(turn, order, own)
   // "Shall I put it into your calendar?" — "Yes"
   if (saysYes(own)) {
-    const { content = '', mails = [], outsideText, tellsKept } = latestAnswer(chat) ?? {}
-    // A mail that is read out may end in such a question as well, and so may a note that was kept of one.
-    const question = asOrdered(lastQuestion(content))
+    const question = asOrdered(askedOfUser(chat))
     // And nothing else in there is deleted for it.
     const isNamed = order.wish.verbs ? says(question, ...verbsOf(order)) : namesWish(order.wish, question, chat)
-    const isOwn = mails.length === 0 && !outsideText && !tellsKept && !isQuoted.test(question)
-    return isOwn && isNamed && endsAsSaid(order, question) && isAbout(order, question)
+    return question !== '' && isNamed && endsAsSaid(order, question) && isAbout(order, question)
   }
   if (!own || saysThanks(own)) return false
   const all = writtenIn(turn, turn.text)
@@ -110,6 +110,27 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
   if (ordersByItself(order, own, chat) || goesOn(order, own, chat)) return true
   if (asksOnly(order, own)) return false
   return understoodAlone(turn, order, own)
+}
+
+/** What a yes is said to. A mail that is read out may end in such a question as well, and so may a note that was kept of one. */
+function askedOfUser(chat: Chat): string {
+  const { content = '', mails = [], outsideText, tellsKept } = latestAnswer(chat) ?? {}
+  const question = lastQuestion(content)
+  const isOwn = mails.length === 0 && !outsideText && !tellsKept && !isQuoted.test(asOrdered(question))
+  return isOwn ? question : ''
+}
+
+/** What deletes, ends, empties or publishes something, in a chat where others have had their say. */
+async function isEndedByUser(turn: Judging, order: Ordered, own: string): Promise<boolean | null> {
+  const { chat, message } = turn
+  const question = saysYes(own) ? askedOfUser(chat) : ''
+  if (!own || (!question && saysThanks(own))) return false
+  const all = writtenIn(turn, turn.text)
+  const told = mayShowLetter(all)
+    ? 'unclear'
+    : saidToEnd(order, question ? asOrdered(question) : own, chat, message ?? undefined)
+  if (told === 'ask') return isOfUser(message ?? {}) && isAgreed(chat, order)
+  return told === 'unclear' ? understoodAlone(turn, order, own, question ? own : all, question) : told === 'yes'
 }
 
 /** "Shall I remember that you like olives?" is no question about parcels, while "Shall I note that?" may mean anything. */
@@ -255,12 +276,15 @@ export async function understoodAlone(
   { wish, found }: Ordered,
   own: string,
   all: string = own,
+  /** What the user has read, and says yes to. */
+  answered: string = '',
 ): Promise<boolean | null> {
   const value = inFewWords(unsaidIn({ wish, found, clause: own }, own))
   const deed = [deedOf(wish, found), value].filter(Boolean).join(': ')
   const leftOpen = value && ' “It” and “the ingredients” may stand in a text that the user has read.'
   // "Both, please" says nothing without it. What a stranger is known to have had a hand in stays out of this.
-  const asked = isSteered(turn) ? '' : inFewWords(lastQuestion(latestAnswer(turn.chat)?.content ?? ''), longestAsked)
+  const before = isSteered(turn) ? answered : lastQuestion(latestAnswer(turn.chat)?.content ?? '')
+  const asked = inFewWords(before, longestAsked)
   const question = `${asked && `The app has asked: “${asked}”\n`}The user has written to the app: “${cut(oneLine(all), 500)}”\n[Can the user only mean that the app is to do this: “${deed}”?${leftOpen} Then reply “order”. Where an answer in words is enough, reply “answer”.]`
   const { signal } = turn.generation.controller
   const ask = () => auxCall79(question, 'Reply with one word.', patience, 2, undefined, signal)
@@ -277,10 +301,10 @@ const longestValue = 60
 const longestAsked = 160
 
 /** In the app's own words: what the order holds may be a stranger's. */
-function deedOf({ name, told, offer, deed, pointsTo = '' }: Wish, found: Ordered['found']): string {
+function deedOf({ name, told, offer, deed, ends, pointsTo = '' }: Wish, found: Ordered['found']): string {
   const label = deed?.(found) ?? (typeof offer === 'function' ? offer(found) : offer)
   // Only a model can tell in every language whether that is the one that is meant.
-  const which = cut(oneLine(found[pointsTo] ?? ''), longestName)
+  const which = cut(oneLine(found[ends?.(found)?.of ?? pointsTo] ?? ''), longestName)
   return [label ?? `${name}: ${Object.values(told).join(', ')}`, which].filter(Boolean).join(': ')
 }
 const longestName = 40

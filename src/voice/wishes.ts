@@ -40,6 +40,10 @@ function actionOf(way: string, clause: string): PodcastAction {
   return action === 'delete' && says(clause, 'unpublish', 'offWeb') ? 'unpublish' : action
 }
 
+const endings: Partial<Record<PodcastAction, readonly string[]>> = {
+  ...{ delete: ['take'], publish: ['publish', 'bring toWeb', 'put toWeb'], unpublish: ['unpublish', 'take offWeb'] },
+}
+
 /** The longest name of a series that a message holds. */
 const seriesSaid = (message: string): string =>
   state.podcastCatalog117.series
@@ -110,6 +114,10 @@ export const wishes: Wish[] = [
     },
     signs: ['podcast'],
     makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
+    ends({ way = '' }) {
+      const by = endings[actionOf(way, '')]
+      return by && { by, of: 'what' }
+    },
     offer: ({ way = '' }) =>
       ({ publish: 'Publish it', unpublish: 'Take it down', delete: 'Delete it', remove: 'Delete it' })[way] ??
       'Make the episode',

@@ -25,6 +25,11 @@ export interface Wish {
   verbs?(found: Found): readonly Mark[]
   /** It ends something that would go on: with these words the user says so. Any other verb may mean less. */
   endsBy?(found: Found): readonly Mark[] | undefined
+  /**
+   * It deletes, ends, empties or publishes something. Once strangers have had their say, an order for that begins with one of these, and
+   * names that very thing: `take offWeb` are two words that belong together. `of` is the column with its name.
+   */
+  ends?(found: Found): { by: readonly string[]; of?: string } | undefined
   /** What it does, in the app's own words, where the button below an answer doesn't tell. */
   deed?(found: Found): string
   /** What it keeps is only shown again, so it may come from a mail or a page, where the user orders that. */
