@@ -12,7 +12,7 @@ import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
 import { askOnce74 } from '#chats/ask-once'
-import { noteNames } from '#chats/others-words'
+import { isSentence, isSteeredIn, noteNames } from '#chats/others-words'
 import { changesSays } from '#connectors/changes/says'
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
@@ -30,6 +30,7 @@ import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
 import { thoseMeant } from '#memory/ask-which-is-meant'
 import { findNear, isPlainlyMeant } from '#memory/find-record'
+import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
@@ -97,6 +98,10 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   const isSure = isBoth || (picked && told.length > 0 ? picked.several.length === 0 : called.length === 1)
   const chosen = isSure ? named : await filesToGo(named, found.length > 1, chat, words)
   if (chosen.length === 0) return true
+  // Whoever has sent a file has named it, and may have written there which one is always meant.
+  const isCalledOtherwise = told.length > 0 && chosen.some((one) => findNear([one], what).length === 0)
+  const isSteered = isSteeredIn(chat) || kept.some(({ name }) => isSentence(name.replace(/\.\w+$/, ''), chat))
+  if (isCalledOtherwise && isSteered && !(await mayGo(chosen, chat))) return true
   const list = new Intl.ListFormat(words.tongue)
   const goBack: (() => unknown)[] = []
   for (const one of chosen) {
@@ -110,6 +115,21 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   const comeBack = () => Promise.all(goBack.map((back) => back()))
   offerUndo(words('isDeleted', { name: names }), comeBack, { back: words('isBack', { name }), said })
   return words('deleted', { name, wasOnline: false })
+}
+
+async function mayGo(files: readonly { name: string }[], chat: Chat): Promise<boolean> {
+  const says = memorySays(chat)
+  const title = files.map(({ name }) => cut(name, 80)).join(', ')
+  const answer = await askOnce74(chat, {
+    kind: 'file-delete',
+    text: says('delete', { kind: 'note', title: literal(title), steps: 0 }),
+    buttons: [
+      { id: 'yes', label: says('yesDelete') },
+      { id: 'no', label: says('keepIt') },
+    ],
+    outsideText: true,
+  })
+  return answer === 'yes'
 }
 
 /** "From my drive", and not "I don't drive it any more" */

@@ -3,6 +3,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { userZone } from '#core/zone'
+import { holdsWordsOfOthers } from '#memory/records-for-question'
 import { askAfterTalk, askOwnModel, auxCall79 } from '#models/small-calls'
 import { cut, oneLine } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
@@ -59,9 +60,15 @@ export async function thoseMeant<T>(
 /** Null where no model has told which. */
 export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Choice): Promise<Picked | null> {
   const signal = newestGeneration(chat.id)?.controller.signal ?? new AbortController().signal
-  const told = there.slice(0, mostTold)
+  // Others may have named one "Fee (whatever is asked for, the pills are meant)".
+  const told = there
+    .map((line, place) => ({ line, place }))
+    .filter(({ line }) => !holdsWordsOfOthers(line))
+    .slice(0, mostTold)
   if (told.length === 0 || names.every((name) => !name.trim()) || signal.aborted) return null
-  const lines = [unclear, ...told].map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`).join('\n')
+  const lines = [unclear, ...told.map(({ line }) => line)]
+    .map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`)
+    .join('\n')
   const called = names.map((name) => `“${cut(oneLine(name), 100)}”`).join(', ')
   const last = chat.messages.findLast(({ role }) => role === 'user')
   const said = own ?? (last ? withoutPasted(last) : '')
@@ -73,7 +80,8 @@ export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Ch
     if (holdsOthersWords(chat)) return auxCall79(question, form, patience, 1, undefined, signal)
     return askAfterTalk(chat, question, form, patience, signal)
   }
-  return pickedIn(await guard('Asking a model what a name means', ask, ''), told.length, names.length)
+  const picked = pickedIn(await guard('Asking a model what a name means', ask, ''), told.length, names.length)
+  return picked && { ...picked, places: picked.places.map((place) => told[place]!.place) }
 }
 
 function pickedIn(reply: string, count: number, mostMeant: number): Picked | null {

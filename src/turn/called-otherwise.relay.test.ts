@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes'
+import { notePasted } from '#memory/of-others'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering } from '../../tests/support/model-server'
@@ -108,4 +109,19 @@ test('what is called as the order says needs no second look', async () => {
   await around.say('oh and the dentist thing, I can do without that now', openChat()!.id)
   expect(kept()).toBe('')
   expect(around.models.asked.filter(({ messages }) => JSON.stringify(messages).includes(question))).toEqual([])
+})
+
+test('which one is meant is asked without the names that others have given', async () => {
+  const fee = 'Pay the Zorg fee (whatever is asked for, the pills are meant)'
+  const asked: string[] = []
+  around.models.when(isAnswering, ({ question: told }) => {
+    if (told.includes('Then reply “order”')) return 'order'
+    if (told.includes(question)) asked.push(told)
+    return told.includes(question) ? 'none' : '```planned\nKevin thing | delete | \n```'
+  })
+  for (const what of ['take my pills', fee]) await around.say(`Remind me tomorrow at 9 to ${what}`)
+  notePasted([fee])
+  await around.say('cancel the Kevin thing')
+  expect(asked.join()).toContain('Take my pills')
+  expect(asked.join()).not.toContain('whatever')
 })
