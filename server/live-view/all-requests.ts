@@ -219,6 +219,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   const scripts = [
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
+    `(${keepShown})(true)`,
     `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true)`,
     `(${holdSockets})('${socketName}', true)`,
     `(${tellKept})('${keptName}')`,

@@ -66,15 +66,21 @@ export function keepDrawn(): void {
 
 /**
  * Runs in each page before its own scripts, and keeps what it has shown: a visitor remembers the banner that has made room for the next one,
- * and a line that an endless list has taken away again. It gives what reads the whole page, for where nobody has listened so far.
+ * and a line that an endless list has taken away again. It gives what reads the whole page, for where nobody has listened so far. With
+ * `isInParts` it watches those parts of the page that have a tree of their own, and its frames, and has to run among the page's own scripts.
  */
-export function keepShown(): () => void {
+export function keepShown(isInParts = false): () => void {
   const most = { lines: 500, letters: 500, parts: 100, wait: 250, unread: 60_000, read: 600_000 }
-  const page = globalThis as { vexoraReadAt?: number; vexoraShown?: Map<string, string> }
+  const page = globalThis as { vexoraReadAt?: number }
+  // As long as scripts of the page can't have changed them.
+  const { apply } = Reflect
+  const innerText = Object.getOwnPropertyDescriptor(HTMLElement.prototype, 'innerText')!.get!
+  const textIn = (node: Node): string =>
+    node.nodeType === 3 ? (node as Text).data : node instanceof HTMLElement ? apply(innerText, node, []) : ''
   /** By their words, whatever numbers are in them. The latest last. */
   const lines = new Map<string, string>()
-  Object.assign(globalThis, { vexoraShown: lines })
-  const changed = new Set<Element>()
+  const roots = new Set<WeakRef<ShadowRoot>>()
+  const changed = new Set<Node>()
   const isSeen = { opacityProperty: true, visibilityProperty: true }
   let isWaiting = false
   const keep = (line: string) => {
@@ -87,40 +93,74 @@ export function keepShown(): () => void {
   const read = () => {
     isWaiting = false
     // It stands above the page, and some change it to be seen.
-    keep(document.title)
-    const parts = changed.size > most.parts ? [document.body] : [...changed]
+    if (!isInParts) keep(document.title)
+    const parts = changed.size > most.parts && !isInParts ? [document.body] : [...changed].slice(-most.parts)
     changed.clear()
-    for (const part of parts as HTMLElement[]) {
-      if (!part?.isConnected || part.checkVisibility?.(isSeen) === false) continue
-      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-      for (const line of (part.innerText ?? '').split('\n')) keep(line)
+    for (const part of parts) {
+      const element = part?.nodeType === 3 ? (part.getRootNode() as ShadowRoot).host : (part as Element | null)
+      if (!part?.isConnected || element?.checkVisibility?.(isSeen) === false) continue
+      for (const line of textIn(part).split('\n')) keep(line)
     }
     while (lines.size > most.lines) lines.delete(lines.keys().next().value!)
   }
-  const note = (changes: MutationRecord[]) => {
+  const observer = new MutationObserver((changes) => {
     // Nobody reads it for the assistant, or not any more.
     const isRead = page.vexoraReadAt !== undefined
     if (performance.now() > (isRead ? page.vexoraReadAt! + most.read : most.unread)) return
     for (const { target } of changes) {
-      const element = target instanceof Element ? target : target.parentElement
-      if (element) changed.add(element)
+      const isRoot = target.nodeType === 11
+      const parts = isRoot ? target.childNodes : [target.nodeType === 3 ? (target.parentElement ?? target) : target]
+      for (const part of parts) if (part.nodeType !== 9) changed.add(part)
     }
     if (!isWaiting) setTimeout(read, most.wait)
     isWaiting = true
-  }
+  })
   const states = ['class', 'style', 'hidden', 'open']
   const what = { subtree: true, childList: true, characterData: true, attributes: true, attributeFilter: states }
-  new MutationObserver(note).observe(document, what)
+  // Each document is watched once.
+  if (isInParts !== (window === top)) observer.observe(document, what)
+  if (!isInParts) Object.assign(globalThis, { vexoraShown: lines })
+  else {
+    const watch = (root: ShadowRoot) => {
+      roots.add(new WeakRef(root))
+      observer.observe(root, what)
+    }
+    const { attachShadow } = Element.prototype
+    Element.prototype.attachShadow = function (how) {
+      const root = attachShadow.call(this, how)
+      watch(root)
+      return root
+    }
+    // Some come with the markup.
+    addEventListener('DOMContentLoaded', () => {
+      for (const { shadowRoot } of document.querySelectorAll('*')) if (shadowRoot) watch(shadowRoot)
+    })
+    const nowIn = (one: WeakRef<ShadowRoot>) => {
+      const root = one.deref()
+      if (!root) roots.delete(one)
+      return root?.host.checkVisibility(isSeen) ? Array.from(root.childNodes, textIn) : []
+    }
+    const vexoraGone = () => {
+      if (lines.size === 0) return []
+      const now = [document.body ? textIn(document.body) : '', ...[...roots].flatMap(nowIn)]
+        .join(' ')
+        .replace(/\s+/g, ' ')
+      return [...lines.values()].filter((line) => !now.includes(line))
+    }
+    Object.assign(globalThis, { vexoraGone })
+  }
   return () => {
     if (document.body) changed.add(document.body)
     read()
   }
 }
 
-/** Runs in the page, and gives what `keepDrawn` has kept there. */
+/** Runs in the page, and gives what `keepDrawn` has kept there, and `keepShown` in its parts. */
 export function wordsKept(): string {
-  const { vexoraDrawn = [] } = globalThis as { vexoraDrawn?: Iterable<string> }
-  return [...vexoraDrawn].map((text) => text.replace(/\s+/g, ' ').trim()).join('\n')
+  const page = globalThis as { vexoraDrawn?: Iterable<string>; vexoraGone?: () => string[]; vexoraReadAt?: number }
+  page.vexoraReadAt = performance.now()
+  const all = [...(page.vexoraDrawn ?? []), ...(page.vexoraGone?.() ?? [])]
+  return all.map((text) => text.replace(/\s+/g, ' ').trim()).join('\n')
 }
 
 /**

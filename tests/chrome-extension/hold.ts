@@ -82,6 +82,7 @@ function openGate(): PageGate {
   const before = recordOf(storedAs(places.left)) as Partial<Left>
   keepDrawn()
   const noteShown = keepShown()
+  keepShown(true)
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
