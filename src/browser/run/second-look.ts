@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
-import { piecesOf, silentAmong } from '#browser/run/silent-lines'
+import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -47,7 +47,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isRead = readAhead?.done === done && lines.every((line) => readAhead.lines.includes(line))
   // Of a plain link its address was read, too.
   if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
-  const silent = lines.join('').length > shortest ? await silentAmong(job, lines) : new Set<string>()
+  const silent = lines.join('').length > shortest ? await silentAmong(job, whole) : new Set<string>()
   const isSilent = lines.every((line) => silent.has(line))
   // Whatever leaves then is read as well, with the name of what was pressed: that may be all that tells, and a page may take its time.
   const isUnnamed = isByPage && !isSince && job.unreadName === label
@@ -139,12 +139,6 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
   if (said === isLikely || job.run.stopped) return said ? 'look' : 'deed'
   return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'
 }
-
-/** What stands there, without what is sent. */
-const saidIn = (clue: readonly string[]): string[] =>
-  clue.flatMap(
-    (line) => /^(?!Sent|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)[A-Z][a-z ]+: (.*)/.exec(line)?.[1] ?? [],
-  )
 
 /**
  * A seat or a telephone number that the user has named and the page hasn't heard: without it an hour is hardly all of an order. Small

@@ -34,18 +34,39 @@ const answer = (pick: (question: string) => string, judge = 'no yes') =>
     },
   })
 
-test('each line of a page is read once, and what tells is shown with each press', async () => {
+const onPage = (...all: string[]) => all.map((line) => `The page says: ${line}`)
+
+test('each line of a page is read once, and what tells is shown with each press, and the lines beside it', async () => {
   answer((question) => numbersOf(question, told, 'has ordered it'))
-  const silent = await silentAmong(job, lines)
-  expect([silent.size, silent.has(told)]).toEqual([lines.length - 1, false])
-  await silentAmong(job, [...lines, 'A new one came to the harbour.'])
+  const silent = await silentAmong(job, onPage(...lines))
+  expect(lines.filter((line) => !silent.has(line))).toEqual([talk[12], told, talk[13]])
+  await silentAmong(job, onPage(...lines, 'A new one came to the harbour.'))
   expect(questions.map((question) => question.includes(told))).toEqual([true, false])
+  // A line that has gone makes no other page of it.
+  await silentAmong(job, onPage(...lines.slice(0, 5), ...lines.slice(7)))
+  expect(questions).toHaveLength(2)
 
   questions = []
-  const clue = [...lines.map((line) => `The page says: ${line}`), 'Sent: GET a.example/map'].join('\n')
+  const clue = [...onPage(...lines), 'Sent: GET a.example/map'].join('\n')
   await readHeld(job, { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending)
   expect(questions).toHaveLength(1)
   expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, false])
+})
+
+test('the same words are read again where they stand below another heading or beside other lines', async () => {
+  const enough = 'One press is enough.'
+  answer((question) => numbersOf(question, 'has ordered it', ...(/Book a table/.test(question) ? [enough] : [])))
+  const isSilent = async (...page: string[]) => {
+    job.run.pageState = { url: `http://a.example/${page[0]}` } as Job['run']['pageState']
+    return (await silentAmong(job, [`Heading: ${page[0]}`, ...onPage(...page)])).has(enough)
+  }
+  const pictures = ['Our pictures', 'Enlarge one of them:', enough, ...talk]
+  expect(await isSilent(...pictures)).toBe(true)
+  expect(await isSilent('Book a table', ...talk.slice(0, 6), enough)).toBe(false)
+  expect(questions).toHaveLength(2)
+  // Each page is known by now.
+  expect(await isSilent(...pictures)).toBe(true)
+  expect(questions).toHaveLength(2)
 })
 
 test.each(['', 'none', 'yes no yes', '1', 'all'])('who answers “%s” can’t pick, so all is shown', async (said) => {

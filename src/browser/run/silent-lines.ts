@@ -1,6 +1,7 @@
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { ofPage } from '#rules/pages/question-before-sending'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -9,22 +10,101 @@ const mostAtOnce = 8000
 /** In milliseconds. */
 const patience = 30_000
 
+/** What a model was shown of a page in one go, and by its words whether a line says nothing there. */
+export interface LinesRead {
+  page: string
+  lines: Map<string, boolean>
+}
+
 /**
- * The lines of a page that say nothing of what a press does there, or the page by itself: as a rule nearly all. A model reads each line once
- * in a task, whatever language it is in, so that of a long page only what tells has to be read again for each press. Two lines of our own are
- * among them, and who takes these wrongly is no judge of the others: then nothing is known to be silent.
+ * The lines of a clue that say nothing of what a press does there, or the page by itself: as a rule nearly all. A model reads each line of a page
+ * once, whatever language it is in, so that of a long page only what tells has to be read again for each press. The same words may mean something
+ * else below another heading or beside other lines, and are read again there. Two lines of our own are among them, and who takes these wrongly is
+ * no judge of the others: then nothing is known to be silent.
  */
-export async function silentAmong(job: Job, lines: readonly string[]): Promise<ReadonlySet<string>> {
-  job.silentLines ??= new Map()
-  const known = job.silentLines
-  const unread = [...new Set(lines)].filter((line) => !known.has(line))
-  for (const piece of piecesOf(unread, mostAtOnce)) {
+export async function silentAmong(job: Job, clue: readonly string[]): Promise<ReadonlySet<string>> {
+  job.linesRead ??= []
+  const readings = job.linesRead
+  const page = (job.run.pageState?.url ?? '').replace(/[?#].*/, '').replace(/\d+/g, '0')
+  const lines = placedIn(clue, job.run.seen?.page.headings)
+  /** Undefined where nobody has read it beside those lines. */
+  const isSilent = ({ words, beside }: Line): boolean | undefined => {
+    const own = readings.filter((one) => one.lines.has(words))
+    if (own.length === 0 || !beside.every((other) => own.some((one) => one.lines.has(other)))) return undefined
+    const here = own.filter((one) => one.page === page)
+    return (here.length > 0 ? here : own).every((one) => one.lines.get(words))
+  }
+  const unread = lines.filter((one) => isSilent(one) === undefined)
+  if (unread.length > 0 && !job.cannotPick) {
+    const isReadHere = ({ words }: Line) => readings.some((one) => one.page === page && one.lines.has(words))
+    readings.push(await readNow(job, page, withOthers(unread, lines, isReadHere)))
+  }
+  // What tells is shown with the lines beside it.
+  const shown = new Set(lines.flatMap((one) => (isSilent(one) ? [] : [one.words, ...one.beside])))
+  return new Set(lines.flatMap(({ words }) => (shown.has(words) ? [] : words)))
+}
+
+async function readNow(job: Job, page: string, lines: readonly string[]): Promise<LinesRead> {
+  const read: LinesRead = { page, lines: new Map() }
+  for (const piece of piecesOf(lines, mostAtOnce)) {
     if (job.run.stopped || job.cannotPick) break
     const telling = await pickLines(job, piece, own, whichTell)
     if (!telling) job.cannotPick = true
-    for (const line of telling ? piece : []) known.set(line, !telling!.has(line))
+    for (const line of telling ? piece : []) read.lines.set(line, !telling!.has(line))
   }
-  return new Set(lines.filter((line) => known.get(line) === true))
+  return read
+}
+
+interface Line {
+  words: string
+  /** The lines before and after it, and its heading. */
+  beside: readonly string[]
+  /** A little more of what stands around it. */
+  around: readonly string[]
+  /** It stands on the page that is there by now. */
+  isHere: boolean
+}
+
+const said = /^(?!Sent|Link|Leads|Opened|Pressed|Typed|Scrolled|Given)([A-Z][a-z ]+: )(.*)/
+
+/** What stands there, without what is sent. */
+export const saidIn = (clue: readonly string[]): string[] => clue.flatMap((line) => said.exec(line)?.[2] ?? [])
+
+function placedIn(clue: readonly string[], headings: readonly string[] = []): Line[] {
+  const parts = new Map<string, string[]>()
+  for (const line of clue) {
+    const [, part = '', words = ''] = said.exec(line) ?? []
+    if (part) parts.set(part, [...(parts.get(part) ?? []), words])
+  }
+  const named = new Set([...headings, ...(parts.get('Heading: ') ?? [])])
+  const now = parts.has(ofPage.now) ? ofPage.now : ofPage.there
+  return [...parts].flatMap(([part, all]) => {
+    // What no longer stands there was read in its place.
+    const isPlaced = part === ofPage.there || part === ofPage.now || part === ofPage.painted
+    let heading: string[] = []
+    return all.map((words, at) => {
+      const near = (lines: number) =>
+        isPlaced ? [...all.slice(Math.max(0, at - lines), at + lines + 1), ...heading] : []
+      const line = { words, beside: near(1), around: near(2), isHere: part === now }
+      if (named.has(words)) heading = [words]
+      return line
+    })
+  })
+}
+
+/** Read with what stands around them, and with all else that was only read on another page, as far as that costs no further question. */
+function withOthers(unread: readonly Line[], lines: readonly Line[], isReadHere: (line: Line) => boolean): string[] {
+  const wanted = new Set(unread.flatMap(({ words, around }) => [words, ...around]))
+  const letters = [...wanted].join('').length
+  let room = Math.ceil(letters / mostAtOnce) * mostAtOnce - letters
+  for (const one of lines) {
+    if (!one.isHere || wanted.has(one.words) || isReadHere(one)) continue
+    room -= one.words.length
+    if (room < 0) break
+    wanted.add(one.words)
+  }
+  const places = new Map(lines.map((one) => [[one.words, ...one.beside].join('\n'), one.words]))
+  return [...places.values()].filter((words) => wanted.has(words))
 }
 
 interface Own {
