@@ -335,7 +335,8 @@ export const wishes: Wish[] = [
     namesItself: findsThings,
     quotes: true,
     isHarmless: () => true,
-    offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
+    offer: ({ way, what = '' }) =>
+      way === 'remove' && saysOnly(what, 'all') ? 'Clear the list' : (offers[way ?? ''] ?? 'Put it on the list'),
     deed: ({ way = '', what = '' }) =>
       way === 'remove' && saysOnly(what, 'all')
         ? 'Take everything off the list, so that it is empty'
@@ -561,7 +562,9 @@ export const wishes: Wish[] = [
     isCommon: true,
     offer: 'Forget it',
     isFinal: () => true,
-    ends: () => ({ by: ['drop', 'take'], of: 'what' }),
+    // "Forget the nuts, I'll bring bread" is said of a party.
+    ends: () => ({ by: ['drop own', 'take own'], of: 'what' }),
+    deed: () => 'Delete this from all that the app remembers of the user',
     signs: ['drop'],
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),

@@ -126,9 +126,10 @@ async function isEndedByUser(turn: Judging, order: Ordered, own: string): Promis
   const question = saysYes(own) ? askedOfUser(chat) : ''
   if (!own || (!question && saysThanks(own))) return false
   const all = writtenIn(turn, turn.text)
+  const before = all.slice(0, Math.max(0, all.indexOf(own)))
   const told = mayShowLetter(all)
     ? 'unclear'
-    : saidToEnd(order, question ? asOrdered(question) : own, chat, message ?? undefined)
+    : saidToEnd(order, question ? asOrdered(question) : own, { chat, message, before })
   if (told === 'ask') return isOfUser(message ?? {}) && isAgreed(chat, order)
   return told === 'unclear' ? understoodAlone(turn, order, own, question ? own : all, question) : told === 'yes'
 }

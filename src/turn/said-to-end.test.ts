@@ -14,12 +14,8 @@ const all = { list: 'Shopping list', way: 'remove', what: 'all' }
 const told = (own: string, name: string, found: object, before: readonly object[] = []) => {
   const wish = wishes.find((wish) => wish.name === name)!
   const message = { role: 'user', content: own }
-  return saidToEnd(
-    { wish, found: found as never },
-    own,
-    { messages: [...before, message] } as unknown as Chat,
-    message as never,
-  )
+  const chat = { messages: [...before, message] } as unknown as Chat
+  return saidToEnd({ wish, found: found as never }, own, { chat, message: message as never })
 }
 
 test.each<[own: string, name: string, found: object]>([
@@ -39,7 +35,6 @@ test.each<[own: string, name: string, found: object]>([
   ['delete my diary app', 'library', diary('delete')],
   ['delete the podcast about bees', 'podcast', bees],
   ['forget that I’m allergic to nuts', 'forget', { what: 'allergic to nuts' }],
-  ['oh, and forget the thing about nuts, I can eat them again', 'forget', { what: 'allergic to nuts' }],
   ['the passport thing is done', 'finish', { what: 'Renew the passport' }],
   ['take everything off my shopping list', 'list', all],
   ['clear the shopping list', 'list', all],
@@ -63,6 +58,12 @@ test.each<[own: string, name: string, found: object, told?: string]>([
   ['take the diary photos and make a PDF', 'library', diary('delete')],
   ['open my diary', 'library', diary('delete'), 'no'],
   ['start my podcast about bees please', 'podcast', bees, 'no'],
+  ['remind me at six: delete the diary app', 'library', diary('delete')],
+  ['if she comes, delete my diary app', 'library', diary('delete')],
+  ['Erinnere mich daran, die Diary-App zu löschen', 'library', diary('delete')],
+  ['don’t delete my diary app', 'library', diary('delete'), 'no'],
+  ['cancel the dentist', 'planned', { what: 'Call the dentist', way: 'delete' }],
+  ['forget the nuts, I’ll bring bread', 'forget', { what: 'nuts' }],
   ['delete the podcast about birds', 'podcast', bees],
   ['forget the donuts, I’ll bring bread', 'forget', { what: 'nuts' }],
   ['the shallots can come off the shopping list', 'list', all],

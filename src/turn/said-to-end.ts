@@ -10,7 +10,7 @@ import { turnSays } from '#turn/says'
 import { saysNo } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
-import { isToldAsOrder, leadOf, partsIn } from '#wishes/told'
+import { forbids, isToldAsOrder, leadOf, partsIn } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 // Once others have had their say, a model may take whatever the user orders for the worst that it could mean: "Move my pills reminder
@@ -69,6 +69,15 @@ const otherDeeds: readonly Mark[] = [
   ...(['rename', 'words', 'keep', 'know', 'draw', 'watch', 'write', 'send'] as const),
 ]
 
+/** "Remind me at six: delete the diary app", "If she comes, cancel it": what stands behind these is not to be done now. */
+const carrying: readonly Mark[] = ['remind', 'alarm', 'keep', 'know', 'tell', 'write', 'send', 'words', 'quotes']
+const supposing =
+  /^(?:if|when|once|after|as soon as|wenn|falls|sobald|nachdem|si|cuando|en cuanto|después|quand|dès|après|se|quando|appena|dopo|depois|assim que|如果|等)(?!\p{L})/iu
+const putsOff = (part: readonly Piece[]): boolean =>
+  /[:：]/.test(part.at(-1)?.text ?? '') ||
+  supposing.test(part[0]?.text ?? '') ||
+  leadsOf(part).some((piece) => is(piece, ...carrying))
+
 const namedIn = (text: string, thing: string): boolean => {
   const there = tellingWords(thing)
   return /\p{Script=Han}/u.test(text)
@@ -87,18 +96,18 @@ export const sharesWord = (thing: string, own: string): boolean => {
 /**
  * Whether these words of the user order exactly that end: yes or no, or unclear where only a model that reads them alone can tell. What
  * they only point to as "it" is what they have named right before, or what the app has just done for them. Anything else the user is
- * asked about.
+ * asked about. `before` is what stands before these words in the message.
  */
 export function saidToEnd(
   order: Written,
   own: string,
-  chat: Chat,
-  message?: Message,
+  { chat, message, before = '' }: { chat: Chat; message?: Message | null | undefined; before?: string },
 ): 'yes' | 'no' | 'unclear' | 'ask' {
   const { wish, found } = order
   const { by } = wish.ends!(found)!
   const thing = thingEnded(order)
   const { pieces, marks, known } = said(own)
+  if (forbids(own)) return 'no'
   const ways = by.map((way) => way.split(' ') as Mark[])
   const segments = partsIn(pieces).flatMap(apart)
   const isOrder = isToldAsOrder(own)
@@ -122,6 +131,8 @@ export function saidToEnd(
     const isNowhere = !ways.some((way) => way.every((mark) => marks.has(mark)))
     return isOrder && isOther && isNowhere && known >= 0.5 ? 'no' : 'unclear'
   }
+  const first = partsIn(pieces).findIndex((part) => ending.some((segment) => part.includes(segment[0]!)))
+  if ([...partsIn(said(before).pieces), ...partsIn(pieces).slice(0, first)].some(putsOff)) return 'unclear'
   const ofWish = kindsOf(wish)
   // Of the "Diary-App", the diary.
   const isName = (word: string) => !vague.test(word) && !says(word, ...ofWish)
@@ -136,8 +147,10 @@ export function saidToEnd(
     const isMore =
       segment.some((piece) => is(piece, ...limits) || isOfOther(piece)) || !rest.every((word) => namedIn(word, thing))
     if (isMore) return thing ? 'unclear' : 'no'
-    if (rest.length > 0 || segment.some(isCalled)) return 'yes'
     const isKind = segment.some((piece) => is(piece, ...ofWish))
+    // "Cancel the dentist" may be said of an event.
+    const isPlain = isKind || ofWish.length === 0 || ways.some(({ length }) => length > 1)
+    if (rest.length > 0 || segment.some(isCalled)) return isPlain ? 'yes' : 'unclear'
     const isAll = segment.some((piece) => is(piece, 'all', 'several'))
     if ((isKind && (isAll || !thing)) || isAtHand(wish, thing, chat, message)) return 'yes'
     return thing && !saysNo(own) ? 'ask' : 'no'
@@ -159,11 +172,13 @@ function apart(part: readonly Piece[]): Piece[][] {
 function leadsOf(segment: readonly Piece[]): readonly Piece[] {
   const lead = segment[leadOf(segment)]
   if (is(lead, 'could') || lead?.text === '把') return segment
-  const last = segment.findLast((piece) => !is(piece, 'please', 'end'))
-  return [lead, /e[lr]?n$/.test(last?.text ?? '') ? last : undefined].flatMap((piece) => piece ?? [])
+  const at = segment.findLastIndex((piece) => !is(piece, 'please', 'end'))
+  // "Erinnere mich daran, sie zu löschen"
+  const isVerb = /e[lr]?n$/.test(segment[at]?.text ?? '') && segment[at - 1]?.text !== 'zu'
+  return [lead, isVerb ? segment[at] : undefined].flatMap((piece) => piece ?? [])
 }
 
-function isAtHand(wish: Wish, thing: string, chat: Chat, message?: Message): boolean {
+function isAtHand(wish: Wish, thing: string, chat: Chat, message?: Message | null): boolean {
   const { ordered = '', outsideText, buildDone } = lastSaid(chat) ?? {}
   const names = (text: string) => {
     const words = tellingWords(text)
