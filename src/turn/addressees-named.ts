@@ -315,7 +315,7 @@ function asPointed(wish: Wish, found: Found, own: string, before: readonly strin
   const isBefore = named.length > 0 || (/\p{Script=Han}/u.test(own) && ordinalIn(own) === null)
   const names = behindVerb.length === 0 && isBefore ? unknown.filter(({ length }) => length > 1) : behindVerb
   // Where it is left out which one, the app takes the one that was spoken of last.
-  const isLeftOut = !given && wish.ends?.(found) !== undefined && behindVerb.length > 0
+  const isLeftOut = pointsTo !== '' && !given && wish.ends?.(found) !== undefined && behindVerb.length > 0
   if (isLeftOut && isThere(wish, behindVerb)) return { ...found, [pointsTo]: behindVerb.join(' ') }
   const isSame = !given || saysIt(own) || isAnyIn([...named, ...unknown], given)
   // "Oh no, that's the vaccine. Wednesday then" goes on with what the user has named before.

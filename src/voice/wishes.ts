@@ -118,6 +118,7 @@ export const wishes: Wish[] = [
       const by = endings[actionOf(way, '')]
       return by && { by, of: 'what' }
     },
+    deed: ({ way = '' }) => `Of the podcast: ${way || 'make'} an episode`,
     offer: ({ way = '' }) =>
       ({ publish: 'Publish it', unpublish: 'Take it down', delete: 'Delete it', remove: 'Delete it' })[way] ??
       'Make the episode',
