@@ -17,7 +17,7 @@ import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropGeneration, isAnswering, runningGenerations } from '#core/running'
-import { repaint } from '#core/shows'
+import { paintNow, repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { downloadBlob } from '#files/downloads'
@@ -237,6 +237,8 @@ function voteControl(vote: 'up' | 'down', title: string, icon: Control['icon']):
     press: ({ message, chat }) => {
       const next = setVote176(chat, message, voteFor176(chat, message) === vote ? '' : vote)
       save(chat)
+      // Otherwise the word about it would have a frame of its own, and the button would follow with the next.
+      paintNow()
       showVoteToast176(voteWords[next])
     },
   }
