@@ -88,10 +88,10 @@ export function findChats(
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue
     }
-    const held = holding(chat, words)
-    const last = held.findLast(isInView)
-    if (last) found.latest.push(hitOf(chat, last))
-    if (last) also?.(chat, held.filter(isInView))
+    const held = also ? holding(chat, words).filter(isInView) : newestHolding(chat, words)
+    if (held.length === 0) continue
+    found.latest.push(hitOf(chat, held.at(-1)!))
+    also?.(chat, held)
   }
   found.titles.sort(newestFirst)
   found.latest.sort(newestFirst)
@@ -149,6 +149,12 @@ function holding(chat: Chat, words: readonly SearchWord[]): Form[] {
   const found = changed.length > 0 ? before.forms.filter(({ form }) => holdsWords(form, changed)) : before.forms
   forms.held = { words, forms: found }
   return found
+}
+
+/** The newest alone: whoever wants no more needn't wait until the older ones are looked through. */
+function newestHolding(chat: Chat, words: readonly SearchWord[]): Form[] {
+  const newest = formsOf(chat, words).findLast((one) => holdsWords(one.form, words) && isInView(one))
+  return newest ? [newest] : []
 }
 
 function narrows(words: readonly SearchWord[], before: readonly SearchWord[]): boolean {

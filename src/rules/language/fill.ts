@@ -49,20 +49,24 @@ export function fill(sentence: string, values: Values, tongue: string): string {
     const value = values[next(',}')]
     if (sentence[at] !== ',') return written(value, tongue)
     const kind = next(',}')
-    if (kind === 'number') return new Intl.NumberFormat(tongue).format(Number(value))
+    if (kind === 'number') return numbersIn(tongue).format(Number(value))
     const count = Array.isArray(value) ? value.length : Number(value)
-    const shown = kind === 'plural' ? new Intl.NumberFormat(tongue).format(count) : number
+    const shown = kind === 'plural' ? numbersIn(tongue).format(count) : number
     const cases = new Map<string, string>()
     for (let name = next('{}'); sentence[at] === '{'; name = next('{}')) {
       at += 1
       cases.set(name, text(shown))
     }
     const ofWords = !value ? 'none' : value === 'none' ? 'other' : String(value)
-    const chosen = kind === 'plural' ? new Intl.PluralRules(tongue).select(count) : ofWords
+    const chosen = kind === 'plural' ? pluralsIn(tongue).select(count) : ofWords
     return cases.get(`=${count}`) ?? cases.get(chosen) ?? cases.get('other') ?? ''
   }
   return text()
 }
+
+// To make one takes longer than the rest of the sentence.
+const numbersIn = remembered((tongue) => new Intl.NumberFormat(tongue))
+const pluralsIn = remembered((tongue) => new Intl.PluralRules(tongue))
 
 const braces = '{}'
 const special = `${braces}#'`
