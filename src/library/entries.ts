@@ -231,10 +231,10 @@ export function docKind105(name: string, type: string): 'document' | 'file' {
 }
 
 function fileEntries(files: readonly ListedFile[]): LibraryEntry[] {
-  let copied: Set<string> | undefined
   /** Each change of a file is one more of the same name: then their hours tell them apart. Only what is shown asks. */
   const hasCopies = (name: string) => {
-    copied ??= namesOfMany(files)
+    const copied = copiedIn.get(files) ?? namesOfMany(files)
+    copiedIn.set(files, copied)
     return copied.has(name)
   }
   return files.map(({ id, name, type, size, ts: at }) => {
@@ -246,6 +246,8 @@ function fileEntries(files: readonly ListedFile[]): LibraryEntry[] {
     })
   })
 }
+
+const copiedIn = new WeakMap<readonly ListedFile[], Set<string>>()
 
 function namesOfMany(files: readonly ListedFile[]): Set<string> {
   const known = new Set<string>()

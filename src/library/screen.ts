@@ -28,7 +28,7 @@ import { genArtFor138 } from '#studio/colours-until-there'
 const screen = 'settings-library105'
 const mostPinned = 100
 /** As many as a desk shows. More follow as one scrolls. */
-const step = 24
+const step = 20
 const sorts: Options = [
   ['opened', 'Last opened'],
   ['created', 'Last changed'],
