@@ -126,9 +126,13 @@ export const isSightTrial = ({ question }: Asked): boolean =>
 /** Whether a short reply beside what was found tells anything. */
 export const isDoubting = ({ question }: Asked): boolean => question.includes('[Does the reply answer the question?')
 
+/** Whether the user's own words order what a model has ordered. It reads nothing but them. */
+export const isOfWhoseOrder = ({ question }: Asked): boolean => question.includes('Then reply “order”')
+
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [
   { fits: isDoubting, reply: 'Yes.' },
+  { fits: isOfWhoseOrder, reply: 'order' },
   { fits: isRouting, reply: { json: { intent: 'chat' } } },
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
   { fits: isSuggesting, reply: '[]' },

@@ -59,6 +59,7 @@ test('mails of one person are answered once, in their thread, and nobody else’
 
 test('an answer for this week ends with the week', async () => {
   await signIn('gmail')
+  accounts.mails.push(mail('1', { from: 'Ben <ben@lake.example>' }))
   const { asked } = await order('If Ben mails me this week, tell him I am ill', 'ben@lake.example | | I am ill.')
   expect(asked).toMatch(/\*\*Ends:\*\* (?!when you say stop)/)
 })
