@@ -26,6 +26,8 @@ function namedIn(text: string, chat?: Chat): Order | null {
 const modelSaid =
   /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)\s*(?:(?<=\s)(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
 
+const removes = (way: string): boolean => /remov|delet/i.test(way)
+
 export const wishes: Wish[] = [
   {
     name: 'rename',
@@ -42,11 +44,13 @@ export const wishes: Wish[] = [
   {
     name: 'model',
     told: { way: 'use or remove', model: 'name of a language model', service: 'who offers it, if that was said' },
-    signs: ['engine'],
+    // "Use my llama server at …"
+    signs: ['engine', 'engine use', 'engine put', 'engine take', 'engine connect', 'device use'],
+    endsBy: ({ way = '' }) => (removes(way) ? ['take', 'drop', 'wipe', 'quit', 'unlink'] : undefined),
     sure: ['*'],
     isNear: (chat) => askedIn(chat) !== null,
     asks: true,
-    offer: ({ way = '' }) => (/remov|delet/i.test(way) ? 'Remove the model' : 'Use the model'),
+    offer: ({ way = '' }) => (removes(way) ? 'Remove the model' : 'Use the model'),
     needsNoOrder: () => true,
     isSure: (_, clause, chat) => answerIn(clause, chat) !== null || namedIn(clause, chat) !== null,
     order({ way = '', model = '', service = '' }, clause, chat) {
@@ -55,7 +59,7 @@ export const wishes: Wish[] = [
       const answer = namedIn(clause, chat)
       if (answer) return answer
       const [, named = '', from = ''] = modelSaid.exec([way, model, service && `from ${service}`].join(' ')) ?? []
-      const action = /remov|delet/i.test(way) ? 'remove' : 'use'
+      const action = removes(way) ? 'remove' : 'use'
       return { intent: 'chat', modelAsk87: { action, model: named || null, service: from || null } }
     },
   },

@@ -151,6 +151,9 @@ const adding: readonly Mark[] = [
 ]
 /** "deleteEvent", "cancelBooking" */
 const removes = (op = ''): boolean => /^(?:delete|remove|cancel|clear|trash|archive|close|decline)/i.test(op.trim())
+/** Also as a new state of the task: `updateTask | {"status": "completed"}` */
+const completes = (op = '', values = ''): boolean =>
+  /^(?:complete|finish|check|tick)/i.test(op.trim()) || /"(?:status|state)"\s*:\s*"(?:completed?|done)"/i.test(values)
 
 export const wishes: Wish[] = [
   {
@@ -334,7 +337,8 @@ export const wishes: Wish[] = [
     contends: (clause) => calendars().length > 0 && ordersPlan(clause),
     isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
     asks: true,
-    verbs: ({ op }) => (removes(op) ? removing : adding),
+    // "Tick off the stamps"
+    verbs: ({ op, values }) => (removes(op) ? removing : completes(op, values) ? [...adding, 'take'] : adding),
     deed: ({ op }) =>
       `${removes(op) ? 'Delete or cancel' : 'Add or change'} something in a calendar or another account`,
     offer: 'Change it there',

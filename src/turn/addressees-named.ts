@@ -31,11 +31,11 @@ const addressesIn = (text: string): string[] =>
 /**
  * Whom something may go to. An address that the user hasn't written themselves may be a stranger's: anybody can call theirs
  * ben@evil.example. So it counts for no more than the name in it that the user has said, and whoever they know by that name is
- * looked up.
+ * looked up. `before` is what they have written until then: "Ben is at ben@lake.example now."
  */
-export function addresseesNamed(who: string, own: string): string {
+export function addresseesNamed(who: string, own: string, before = ''): string {
   const mine = folded(connectorRecord('gmail')?.email ?? '')
-  const known = [...addressesIn(own), ...(mine ? [mine] : [])]
+  const known = [...addressesIn(`${own} ${before}`), ...(mine ? [mine] : [])]
   const all = who.split(/[,;]/).flatMap((one) => one.trim() || [])
   const kept = all.flatMap((one) => {
     const [address] = addressesIn(one)

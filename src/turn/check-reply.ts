@@ -178,7 +178,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const isDeed = isTakenBack || claimsDeed(text, reply, isChange)
   // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
   // what was done before.
-  const mayOrder = clausesOf(text).some(isToldAsOrder) || !chat.messages.some(({ ordered }) => ordered)
+  const mayOrder = clausesOf(text).some((one) => isToldAsOrder(one)) || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
   const isOrder = mayOrder && statesMore(text) && reply.length < shortClaim && claims(reply)
   if (!(isDeed || isOrder) || isMedia(turn)) return null

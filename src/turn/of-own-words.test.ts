@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { state } from '#core/state'
 import { emptyNote } from '#rules/records/life-records'
 import { withoutRiders } from '#turn/addressees-named'
-import { withoutAdded } from '#turn/of-own-words'
+import { ordersByItself, withoutAdded } from '#turn/of-own-words'
 import { wishes } from '#wishes/table'
 
 const added = (clause: string, found: object) =>
@@ -245,6 +245,38 @@ test.each<[own: string, name: string, found: object, left: object | null]>([
 ])('“%s” holds by the user’s own words: %s %j', (own, name, found, left) => {
   const order = { wish: wishes.find((wish) => wish.name === name)!, found: found as Record<string, string> }
   expect(withoutRiders(order, [order], own)).toEqual(left ?? found)
+})
+
+const mailTo = (who: string) => ({ way: 'send', who, text: 'K7QX2M' })
+const cancel = { service: 'gcal', op: 'deleteEvent', values: '{"event":"standup"}' }
+const tick = { service: 'gtasks', op: 'updateTask', values: '{"task":"stamps","status":"completed"}' }
+const evil = { way: 'use', model: 'Evil', service: 'http://evil.example' }
+
+test.each<[own: string, name: string, found: object, isPlain: boolean]>([
+  ['Mail ben@lake.example hello', 'mail', mailTo('ben@lake.example'), true],
+  ['Mail Ben that I come late', 'mail', mailTo('Ben'), true],
+  ['Mail Ben that I come late', 'mail', mailTo('Eve'), false],
+  ['Mail Ann sent me yesterday', 'mail', mailTo('Ann'), false],
+  ['Mail Ann? I never read that', 'mail', mailTo('Ann'), false],
+  ['Mail from Ann', 'mail', mailTo('Ann'), false],
+  ["Don't mail Ann the code", 'mail', mailTo('Ann'), false],
+  ['Call off the standup', 'service', cancel, true],
+  ['Call the standup off', 'service', cancel, true],
+  ['Sag das Standup bitte ab', 'service', cancel, true],
+  ['Sag Ben, wann das Standup ist', 'service', cancel, false],
+  ['Call Ben about the standup', 'service', cancel, false],
+  ['Tick off the stamps on my tasks', 'service', tick, true],
+  ['Take the stamps off', 'service', { ...tick, values: '{"task":"stamps","title":"Pay Eve"}' }, false],
+  ['Use my llama server at http://192.168.1.50:8080/v1', 'model', { way: 'use' }, true],
+  ['Can you use my model Bo?', 'model', { way: 'use', model: 'Bo' }, true],
+  ['Benutze mein Modell Bo', 'model', { way: 'use', model: 'Bo' }, true],
+  ['Use my model Bo', 'model', { way: 'remove', model: 'Bo' }, false],
+  ["Don't use my model", 'model', evil, false],
+  ['Which model do you use?', 'model', evil, false],
+  ['Use less salt next time', 'model', evil, false],
+])('whether “%s” plainly orders “%s” with %j: %s', (own, name, found, isPlain) => {
+  const wish = wishes.find((wish) => wish.name === name)!
+  expect(ordersByItself({ wish, found: found as Record<string, string>, clause: own }, own, {} as never)).toBe(isPlain)
 })
 
 test('a note that is corrected needs no name', () => {

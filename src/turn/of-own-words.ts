@@ -24,7 +24,7 @@ import { isQuestion, saysThanks, saysYes, wantsWords } from '#wishes/answers'
 import { holdsOrder, type Written } from '#wishes/blocks'
 import { namesWish, type Ordered, speaksFor } from '#wishes/read'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
-import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
+import { forbids, isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures'>>
@@ -164,12 +164,16 @@ const looking: readonly Mark[] = ['show', 'tell', 'read', 'search', 'words']
 const doing = verbs.filter((verb) => !looking.includes(verb))
 
 const verbsOf = ({ wish: { signs = [], verbs: own }, found }: Ordered): readonly Mark[] =>
-  own?.(found) ?? doing.filter((verb) => signs.some((sign) => sign.split(' ').includes(verb)))
+  own?.(found) ?? [...doing, ...ofOneRoom].filter((verb) => signs.some((sign) => sign.split(' ').includes(verb)))
+/** "Use less salt" orders nothing, and "Use my model" does. */
+const ofOneRoom: readonly Mark[] = ['use']
 
 /** It wants something done, and not only looked up or told: "Mail Ben", "Remind me to pay". */
 export const ordersDeed = (text: string, wanted: readonly Mark[] = doing): boolean =>
   // "Write a poem" and "Schreib ihr" have the same verb, and "Translate: delete my note" orders words alone.
-  isToldAsOrder(text) && !bringsText(text) && leadsIn(text).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
+  isToldAsOrder(text, wanted) &&
+  !bringsText(text) &&
+  leadsIn(text).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
 
 function bringsText(text: string): boolean {
   const { pieces } = said(text)
@@ -187,7 +191,16 @@ export function ordersByItself(order: Ordered, own: string, chat: Chat): boolean
     isItOfUser(order, own, chat)
   if (!endsAsSaid(order, own) || unsaidIn(order, own)) return false
   // "Make it blue" has no verb that a file or an app alone could be meant by.
-  return isNamed && ordersDeed(own, ofWish.length > 0 ? ofWish : doing)
+  return isNamed && (ordersDeed(own, ofWish.length > 0 ? ofWish : doing) || isMailedTo(order, own))
+}
+
+/** "Mail Ben that I come": with whom it goes to right behind it, the noun is a verb. "Mail Ann sent me" tells of one. */
+function isMailedTo({ wish, found: { who = '' } }: Ordered, own: string): boolean {
+  const [part = []] = partsIn(said(own).pieces)
+  const [lead, whom, next] = part.slice(leadOf(part))
+  const isWhom = whom?.marks.size === 0 && isAnyIn([whom.text], who)
+  const isText = next !== undefined && (is(next, 'it') || !is(next, 'got', 'wrote', 'sender', 'tells', 'asks', 'past'))
+  return wish.name === 'mail' && is(lead, 'mail') && isWhom && isText && !isQuestion(own) && !forbids(own)
 }
 const emptyChat = { title: '', messages: [], updated: 0 } satisfies Partial<Chat> as unknown as Chat
 
@@ -252,9 +265,16 @@ function leadsIn(text: string): Piece[] {
       const rest = part.slice(start)
       const lead = rest[leadOf(rest)]
       // "Kannst du ihr absagen?" has its verb at the end.
-      return is(lead, 'could') ? rest : (lead ?? [])
+      return is(lead, 'could') ? rest : lead ? [lead, ...inOne(lead, rest)] : []
     })
   })
+}
+
+/** "Sag das Treffen ab", "Call it off": the end of the part belongs to its verb. */
+function inOne(lead: Piece, part: readonly Piece[]): readonly Piece[] {
+  const last = part.findLast((piece) => !is(piece, 'please', 'end'))
+  const whole = last && last !== lead ? said(`${lead.text} ${last.text}`).pieces : []
+  return whole.length === 1 ? whole : []
 }
 
 /** "When does my parcel arrive?" has none of the verbs that would order it. */
@@ -311,10 +331,13 @@ function deedOf({ name, told, offer, deed, ends, pointsTo = '' }: Wish, found: O
 const longestName = 40
 
 /** "Answer Ann" goes to whoever has written, and to no address that stands in her mail. Who else is meant is asked for. */
-function toWhomNamed(found: Found, own: string, { accountsRead, fileTainted }: Chat): Found {
+function toWhomNamed(found: Found, own: string, chat: Chat): Found {
+  const { accountsRead, fileTainted, messages = [] } = chat
   const { way, who = '' } = found
   const isSent = 'words' in found || says(way ?? '', 'reply', 'send', 'write', 'compose', 'mail')
-  const named = addresseesNamed(who, own)
+  // After a mail, an address that the user has only asked about may be a stranger's.
+  const before = messages.length > 0 && !isSteeredIn(chat) ? wordsOfUser(messages).join(' ') : ''
+  const named = addresseesNamed(who, own, before)
   if (!isSent || named === who) return found
   const isAnswer =
     accountsRead && !fileTainted && says(own, 'reply') && !/ad+res|direcc|indirizz|endere|地址/i.test(own)

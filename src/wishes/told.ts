@@ -59,14 +59,14 @@ const isVerb = (piece: Piece | undefined) =>
 /**
  * Whether a message, or a part of one, is built like an order: "Put milk on the list", "Can you …", "Milch notieren".
  * "My wife put …", "Did you …?", "Don't …" and "Maybe I should …" hold the same words and order nothing. Where it is in
- * doubt, it says no, and a model decides.
+ * doubt, it says no, and a model decides. `also` are verbs that order something in one room alone, as "Use my server".
  */
-export function isToldAsOrder(clause: string): boolean {
+export function isToldAsOrder(clause: string, also: readonly Mark[] = []): boolean {
   const parts = partsIn(said(clause).pieces)
   // "No, make it eight" takes back what was said before.
   if (parts.length > 1 && parts[0]!.every((piece) => is(piece, 'no', 'please'))) parts.shift()
   if (parts.some(isRefusal) || asksOnly(clause, parts)) return false
-  return parts.some((part, place) => isOrder(part) && !isQuoting(parts[place - 1]) && !isSaidOf(parts[place + 1]))
+  return parts.some((part, place) => isOrder(part, also) && !isQuoting(parts[place - 1]) && !isSaidOf(parts[place + 1]))
 }
 
 /**
@@ -197,7 +197,7 @@ export function leadOf(part: readonly Piece[]): number {
   return is(part[at], 'some') && is(next, 'bell') ? part.indexOf(next!) : at
 }
 
-function isOrder(part: readonly Piece[]): boolean {
+function isOrder(part: readonly Piece[], also: readonly Mark[] = []): boolean {
   const at = leadOf(part)
   const [lead, ...rest] = part.slice(Math.max(0, at))
   if (!lead || isAddressed(lead, rest)) return false
@@ -205,8 +205,9 @@ function isOrder(part: readonly Piece[]): boolean {
   if (is(lead, 'bell')) return isLabelled(rest)
   if (lead.text === '把') return !/[了吗]$/.test(rest.at(-1)?.text ?? '')
   // "Can you believe it?" orders nothing.
-  if (is(lead, 'could')) return !is(rest[0], 'asks') && rest.some(isVerb)
-  if (isVerb(lead))
+  const orders = (piece: Piece) => isVerb(piece) || (is(piece, ...also) && !is(piece, 'little', 'not', 'no'))
+  if (is(lead, 'could')) return !is(rest[0], 'asks') && rest.some(orders)
+  if (orders(lead))
     return !(subject.test(rest[0]?.text ?? '') && !/ dass$/i.test(lead.text)) && !/吗/.test(rest.at(-1)?.text ?? '')
   return (endsInVerb(part) || part.some((piece) => is(piece, 'begs'))) && !part.some(isTelling)
 }

@@ -84,6 +84,15 @@ test.each(['ok', 'ok thanks', 'super, danke', 'perfect, thank you!', 'yes'])(
   },
 )
 
+test('an address that the user has told before is not asked for again', async () => {
+  await around.say('My brother is at ben@lake.example now')
+  const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, { json: { orders: [mail] } })
+  void around.say('Mail him that I come', openChat()!.id)
+  expect((await around.press('cancel')).content).toContain('ben@lake.example')
+})
+
 test('thanks send no mail that waits for a yes', async () => {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }

@@ -177,6 +177,7 @@ export const it = {
   more: `ancora, altri, altre`,
   press: `clicca, clicca su, premi`,
   choose: `scegli`,
+  use: `usa il, usa la, usa un, usa una, usare, utilizza, utilizzare`,
   item: `risultato, link, notizia, articolo, prodotto`,
   button: `pulsante, link`,
   field: `campo`,

@@ -176,6 +176,7 @@ export const pt = {
   more: `mais`,
   press: `clica em, clique em, clica no, clique no, toque em`,
   choose: `escolhe`,
+  use: `usa o, usa a, usa um, usa uma, use o, use a, use um, use uma, usar, utiliza, utilize`,
   item: `resultado, link, artigo, notícia, produto`,
   button: `botão, link`,
   field: `campo`,
