@@ -172,6 +172,43 @@ export function isOutOfSight(control: Element): boolean {
 }
 
 /**
+ * Runs in the page: comes to a control window by window, as whoever reads on does. Many a part of a page comes only once it is in sight, and who
+ * leaps over it never reads what stands there.
+ */
+export async function readOn(control: Element): Promise<void> {
+  const most = { windows: 40, ms: 1000 }
+  // A tab that nobody looks at may not be drawn.
+  const drawn = () =>
+    new Promise<void>((goOn) => {
+      requestAnimationFrame(() => setTimeout(goOn))
+      setTimeout(goOn, 100)
+    })
+  const boxes: Element[] = []
+  for (
+    let one: Element | null = control;
+    one;
+    one = one.parentElement ?? (one.getRootNode() as ShadowRoot).host ?? null
+  )
+    boxes.unshift(one)
+  const end = performance.now() + most.ms
+  for (let left = most.windows; left > 0 && performance.now() < end; left -= 1) {
+    const { top, bottom } = control.getBoundingClientRect()
+    const way = top >= innerHeight ? bottom - innerHeight : bottom <= 0 ? top : 0
+    if (way === 0) break
+    const step = Math.max(innerHeight * 0.9, Math.abs(way) / left)
+    const by = Math.sign(way) * Math.min(step, Math.abs(way))
+    const hasMoved = boxes.some((box) => {
+      const before = box.scrollTop
+      box.scrollBy({ top: by, behavior: 'instant' })
+      return box.scrollTop !== before
+    })
+    if (!hasMoved) break
+    await drawn()
+  }
+  await drawn()
+}
+
+/**
  * Runs in the page: what somebody sees near the control without its being drawn. A picture or a field tells it, or it comes up once the mouse rests
  * there, or in a list that is opened, and stands in the markup until then.
  */

@@ -6,7 +6,7 @@ import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
-import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear } from './around'
+import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear, readOn } from './around'
 import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, press, wordsThere } from './press'
@@ -72,14 +72,16 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
-      const deed = pressOf(task, { label, form: known?.form, ...seen, ...(await paintedAt(task, control)) })
+      const painted = await paintedAt(task, control)
+      const deed = pressOf(task, { label, form: known?.form, ...seen, ...painted })
       await tab.drive(deed, () => centreOf(control))
       // A list only opens, and what is chosen there is pressed in its turn.
       if (!isRead(task) || (await control.evaluate(isList))) {
         await tab.touch((page) => press(page, control, tab.isReached))
         return {}
       }
-      // Some may have come since the page was read.
+      // Some may have come since the page was read, and some comes only as one reads on.
+      if (painted.isFurtherOn) await control.evaluate(readOn).catch(() => undefined)
       tab.isReached({ label: '', words: await wordsThere(tab.top(), control) })
       await tab.pressRead(async (page, readFirst) => {
         const { point, shown } = await aim(page, control)
@@ -147,6 +149,10 @@ export const acts: Readonly<Record<string, Act>> = {
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
         const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
+      }
+      if (field && painted.isFurtherOn) {
+        await field.evaluate(readOn).catch(() => undefined)
+        tab.isReached({ label: '', words: await wordsThere(tab.top(), field) })
       }
       // Of a longer text the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write) : tab.touch(write))

@@ -270,7 +270,8 @@ export function openDrawnLines(): DrawnLines {
       const level = levels.at(-1) ?? page
       // Dots and numbers of a list.
       const isMark = level.name === '::marker' && !runs.some(({ text }) => /\p{L}/u.test(text) || hasSign(text))
-      if (isMark) return
+      // Nor are those of a list that can be opened.
+      if (isMark || /^::(?:picker-icon|checkmark)$/.test(level.name)) return
       for (const run of runs) {
         const [first = '', ...others] = level.isWritten ? run.text.split('\n') : [run.text]
         put(level, { ...run, text: first })

@@ -93,6 +93,8 @@ interface Surroundings {
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
+/** In milliseconds, until what a press does is asked about before it is made. */
+const longestWay = 2000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
 
@@ -119,9 +121,12 @@ export function openRequestGate({
   let looks = openLooks(habits)
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
-  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow })
   /** The question about a press that isn't made yet. */
   let ahead: number | undefined
+  /** When somebody began to read on to its control. */
+  let onWaySince = 0
+  const isAhead = () => ahead !== undefined || Date.now() - onWaySince < longestWay
+  const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead })
   let isOver = false
   let hasSaidMore = false
   /** So many wait for the address that their page has now. */
@@ -313,7 +318,10 @@ export function openRequestGate({
     ahead = undefined
     const one = questions.all().find((other) => other.id === id)
     if (!one) return 'dropped'
-    if (say !== 'yes' && say !== 'look') return questions.answer(id, say)
+    if (say !== 'yes' && say !== 'look') {
+      readFirst.giveUp(say)
+      return questions.answer(id, say)
+    }
     const isPress = one.asked?.way === 'press'
     if (isPress) presses.touch()
     // What has come up since a yes takes nothing of it back.
@@ -332,6 +340,7 @@ export function openRequestGate({
       if (ahead !== undefined) void questions.answer(ahead, 'later')
       ahead = undefined
       const { order = '' } = press
+      onWaySince = press.isFurtherOn && press.isUnread ? Date.now() : 0
       presses.begin(press)
       if (order !== hands.order()) {
         looks = openLooks(habits)
@@ -376,6 +385,7 @@ export function openRequestGate({
     held: () => questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
     hearYes: questions.hearYes,
     foresee(waiting, news = '') {
+      onWaySince = 0
       const latest = presses.latest()
       const cause = latest && readFirst.causeNow(latest)
       // A link as well: a script of its page may do something else in its place.

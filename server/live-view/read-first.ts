@@ -29,6 +29,8 @@ export interface ReadFirst {
   waitingFor(question: number): Together | undefined
   /** The question has been answered. All that has waited goes on, or isn't sent. */
   answer(question: number, say: Say): void
+  /** It isn't made after all, and what came of the way to its control doesn't go out. */
+  giveUp(say: Say): void
   /** Another document has come. */
   arrive(): void
   /** The user has the page. */
@@ -85,6 +87,8 @@ interface Surroundings {
   ask(together: Together): number | undefined
   goOn(cause: Cause, one: One): void
   wordsNow(): Promise<string | null>
+  /** What the latest press does is just being read, before it is made. */
+  isAhead(): boolean
 }
 
 /**
@@ -95,7 +99,7 @@ const gathering = { first: 100, later: 5000, mostFirst: 7 }
 /** In milliseconds: what was read before it was pressed has sent by then what it sends at once. */
 const atOnce = 1000
 
-export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst {
+export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
   /** By what they were read for, the lines of the page. */
@@ -124,6 +128,9 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
 
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
+    if (groups.get(key) !== group) return
+    // What comes of reading on to a control is read with the press there.
+    if (phase !== 'page' && isAhead()) return void setTimeout(() => void askAbout(key, group), gathering.first)
     if (phase !== 'press') {
       const words = await wordsNow()
       group.words = words ?? ''
@@ -212,6 +219,10 @@ export function openReadFirst({ ask, goOn, wordsNow }: Surroundings): ReadFirst 
     answer(question, say) {
       const found = [...groups].find(([, group]) => group.question === question)
       if (found) end(...found, say)
+    },
+    giveUp(say) {
+      for (const [key, group] of [...groups])
+        if (group.phase !== 'page' && group.state === 'waits' && group.told.length === 0) end(key, group, say)
     },
     arrive() {
       isPageRead = false

@@ -457,7 +457,10 @@ function openGate(): PageGate {
       // Nothing was pressed since, or the page is the user's. Some say ever new things, and what comes up is read once.
       if (stage !== (isReached ? 'read' : 'begun')) return true
       stage = isReached ? 'reached' : 'read'
-      const news = isReached ? gate.touch({ label: '', words: wordsThere() }) : ''
+      // Some comes only as one reads on.
+      const isToRead = isReached || gate.latest()?.isFurtherOn
+      const words = isToRead ? gate.touch({ label: '', words: wordsThere() }) : ''
+      const news = isReached ? words : ''
       if (isReached && !news) return true
       let isFree = false
       const letOut = async (out?: Out) => {

@@ -1,6 +1,15 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
-import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear } from '../../server/live-view/around'
+import { safely } from '#rules/text'
+import {
+  around,
+  isGuide,
+  isOutOfSight,
+  isPictured,
+  lookAmong,
+  paintedNear,
+  readOn,
+} from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
@@ -254,9 +263,7 @@ const deeds: Record<string, (given: Given) => object> = {
   describe,
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {
-    const isPlaced =
-      given.x !== undefined || given.selector !== undefined || (deed === 'click' && given.text !== undefined)
-    aimed = { deed: text(deed), given, control: isPlaced && deed !== 'scroll' ? find(given) : null }
+    aimed = { deed: text(deed), given, control: aimedBy({ deed, ...given }) && find(given) }
     return moved()
   },
   /** Some say what a press does only once the mouse rests there. */
@@ -407,6 +414,13 @@ function describe(given: Given): Seen {
   }
 }
 
+/** Null for what is done to the page as a whole, or to the field that has the keys. */
+function aimedBy({ deed, ...given }: Given): HTMLElement | null {
+  const isPlaced =
+    given.x !== undefined || given.selector !== undefined || (deed === 'click' && given.text !== undefined)
+  return isPlaced && deed !== 'scroll' ? findWhereItIs(given) : null
+}
+
 const focused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null))
 
 /** What stands on the button or link that has the keys. */
@@ -436,7 +450,15 @@ const page = globalThis as { vexoraDeeds?: PageDeeds; vexoraSecret?: typeof unsa
 if (!page.vexoraDeeds) {
   page.vexoraSecret = unsaid.follow
   keepSecrets('vexoraSecret')
-  page.vexoraDeeds = Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)]))
+  page.vexoraDeeds = {
+    ...Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)])),
+    async aim(given) {
+      const control = safely(() => aimedBy(given as Given), null)
+      if (!control || !isOutOfSight(control)) return guarded(deeds.aim!)(given)
+      await readOn(control)
+      return guarded(deeds.aim!)({ ...given, control })
+    },
+  }
   const note = ({ isTrusted }: Event) => {
     if (isTrusted) userAt = Date.now()
   }
