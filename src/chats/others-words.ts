@@ -27,8 +27,9 @@ declare module '#core/records' {
 }
 
 /**
- * Something that others have written stands in this chat: a mail, a file, a page, a chat that was brought in. It may tell a
- * model what to do, now or much later, so from then on the model goes nowhere by itself that the user hasn't named.
+ * Something that others may have written stands in this chat: a mail, a file, a page, a chat that was brought in, what a command has
+ * printed, or a note that may once have been a letter. It may tell a model what to do, now or much later. So from then on only the
+ * user's own words order anything, and the model goes nowhere by itself that the user hasn't named.
  */
 export function holdsOthersWords(chat: Chat): boolean {
   const isMarked = isPrivateTalk(chat) || chat.othersRead === true || chat.imported129 === true
@@ -41,8 +42,9 @@ export function holdsOthersWords(chat: Chat): boolean {
  * chat has told this one what to do. A question only quotes the event or the mail that the user has named, and `noteNames` looks at
  * what that is called.
  */
-const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask }: Message): boolean =>
-  origin107 === 'proactive' || Boolean((outsideText && !confirm74) || ofFeed || (lvTask && hasTold(lvTask)))
+const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask, tellsKept, terminal }: Message): boolean =>
+  origin107 === 'proactive' ||
+  Boolean((outsideText && !confirm74) || ofFeed || (lvTask && hasTold(lvTask)) || tellsKept || terminal)
 
 /**
  * A task that waits or was stopped has asked about what a page calls its buttons, and of one that is under way a model is told what
@@ -50,10 +52,6 @@ const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask }: Messa
  */
 const hasTold = ({ isTold, status, found14 = [], finalSnapText21 }: NonNullable<Message['lvTask']>) =>
   isTold || status === 'needs-you' || status === 'cancelled' || found14.length > 0 || Boolean(finalSnapText21)
-
-/** Others may have a say in what a model writes here: a command may have shown a letter, and a note may once have been one. */
-export const isSteeredIn = (chat: Chat): boolean =>
-  holdsOthersWords(chat) || chat.messages.some(({ tellsKept, terminal }) => tellsKept || terminal)
 
 /**
  * Whose words a message holds that enters a chat in the user's name. Whoever writes one has to say it: nothing is the user's own
@@ -88,7 +86,7 @@ export function markAs(message: Message, whose: OfOthers): void {
   Object.assign(message, ofOthersIn(whose))
 }
 
-/** What was built here and the output of commands are the chat's own, unless they have got it from somewhere. */
+/** What was built here is the chat's own, unless it has got it from somewhere. The message that shows a command's output says so itself. */
 const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/
 
 /** Before a model reads it in this chat. What stands there may be deleted later, and what was said of it stays. */

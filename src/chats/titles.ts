@@ -1,4 +1,4 @@
-import { isSentence, isSteeredIn } from '#chats/others-words'
+import { holdsOthersWords, isSentence } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -81,6 +81,6 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
  * app's own word.
  */
 export async function giveTitle(chat: Chat, before: string, answer: string): Promise<void> {
-  if (isSteeredIn(chat) && isSentence(answer, chat)) return
+  if (holdsOthersWords(chat) && isSentence(answer, chat)) return
   if (answer.trim() && (await late.titleRaceGuard?.(chat, before, answer))?.ok) save(chat)
 }

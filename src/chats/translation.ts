@@ -54,7 +54,7 @@ export async function translateMessage({ element, message, chat }: Press): Promi
   const button = element as HTMLButtonElement
   button.disabled = true
   try {
-    const isOwn = !holdsOthersWords(chat) && !message.tellsKept
+    const isOwn = !holdsOthersWords(chat)
     const translation = await translateForUser(answerText(message), isOwn)
     if (!translation) return
     message.translation20 = translation

@@ -11,6 +11,7 @@ import { factTokens, holdsSecret, ownWords, plain, shared } from '#memory/compar
 import { addFact, drop } from '#memory/facts'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { nameOf, saysName, withName } from '#memory/name-of-user'
+import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
 import { docPaste85 } from '#models/reply-guards'
@@ -95,7 +96,9 @@ async function learnFrom(text: string, chatId: string | null): Promise<Outcome> 
 
 async function askAndKeep(text: string, chatId: string | null): Promise<Outcome> {
   const drafts = draftsIn(text)
-  const known = allKnown().filter(({ text }) => !holdsSecret(text) && !drafts.some((draft) => text.endsWith(draft)))
+  // A fact that was kept of a mail may want further ones learnt.
+  const mayBeTold = (text: string) => !holdsSecret(text) && !mayHoldOthers(text)
+  const known = allKnown().filter(({ text }) => mayBeTold(text) && !drafts.some((draft) => text.endsWith(draft)))
   const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known, isAnswer(text, chatId))
   // The user wants it forgotten, or has cleared the memory meanwhile.
   if (!isOwed(text)) return 'passed over'

@@ -59,7 +59,7 @@ export function noteWritten(...texts: readonly string[]): void {
 function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): string[] {
   const steered = Array.from(writers)
     .flatMap((id) => state.chats[id] ?? [])
-    .filter(isSteered)
+    .filter(holdsOthersWords)
   const said = steered
     .flatMap(({ messages }) => wordsOfUser(messages))
     .join(' ')
@@ -75,9 +75,6 @@ function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): str
   return beginningsOf([...lines, ...pasted])
 }
 const mostLines = 10
-
-const isSteered = (chat: Chat): boolean =>
-  holdsOthersWords(chat) || chat.messages.some(({ tellsKept, terminal }) => tellsKept || terminal)
 
 /** So much that the user hasn't said could order something. Where no blanks part them, two signs are a word. */
 const leastUnsaid = 3

@@ -19,7 +19,7 @@ export async function rememberLastSession(): Promise<void> {
   const last = talked.sort((one, other) => other.updated - one.updated)[0]
   const chat = last && (await chatToRead(last.id))
   // In a new chat, an answer that quotes a mail would pass for what the user wants. What was said tells whether others have.
-  if (!chat || holdsOthersWords(chat) || chat.messages.some(({ tellsKept }) => tellsKept)) return
+  if (!chat || holdsOthersWords(chat)) return
   const text = sessionSummaryText(chat)
   if (!text) return
   current = text

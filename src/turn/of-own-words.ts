@@ -1,5 +1,5 @@
 import { lastSaid, latestAnswer } from '#chats/latest-answer'
-import { isSteeredIn, withoutPasted, wordsOfUser } from '#chats/others-words'
+import { holdsOthersWords, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { keptFor } from '#memory/records-for-question'
@@ -38,7 +38,7 @@ export const writtenIn = ({ message }: Judging, text: string): string =>
   withoutPasted({ content: text, pasted: [...(message?.pasted ?? []), ...(message?.given ?? [])] })
 
 /** Whether a model that orders something has read here what others have written. */
-export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || isSteeredIn(turn.chat)
+export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || holdsOthersWords(turn.chat)
 
 /**
  * Whether an order keeps nothing but what the user has just said, or what was kept here for them before. No stranger has put anything into

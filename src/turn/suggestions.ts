@@ -1,4 +1,4 @@
-import { isSteeredIn } from '#chats/others-words'
+import { holdsOthersWords } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { carriesAnswer } from '#chats/row-parts'
 import { giveTitle, lacksTitle, withTitle } from '#chats/titles'
@@ -48,7 +48,7 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   const title = isRecord(said) && lacksTitle(chat) ? redactSecrets(textOf(said.title)) : ''
   if (/\p{L}/u.test(title)) await giveTitle(chat, chat.title, title)
   // Where a mail was read it may have a say in them, and a press makes them the user's own words: so they only ask.
-  const mayOrder = !isSteeredIn(chat)
+  const mayOrder = !holdsOthersWords(chat)
   const isHarmless = (one: string) => mayOrder || (wantsWords(one) && !ordersDeed(one))
   const suggestions = textsIn(isRecord(said) ? said.next : said).filter(isHarmless)
   const message = findMessage(chat, answer.id20)

@@ -97,8 +97,7 @@ function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mai
 function mayQuote(chat: Chat, body: string, text: string): boolean {
   const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]{3,}/gu) ?? []
   const own = wordsIn(text)
-  const hasRead =
-    holdsOthersWords(chat) || chat.messages.some(({ mails = [], tellsKept }) => mails.length > 0 || tellsKept)
+  const hasRead = holdsOthersWords(chat) || chat.messages.some(({ mails = [] }) => mails.length > 0)
   return hasRead && !wordsIn(body).every((word) => own.includes(word))
 }
 
