@@ -9,6 +9,7 @@ import { stopsTask } from '#browser/stop-orders'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { lastSaid } from '#chats/latest-answer'
+import { isMadeUp } from '#chats/made-up-address'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -329,12 +330,17 @@ export function lvDest2(text: string, chat: Chat): string {
   return meant || (written[0] ?? '')
 }
 
-/** The newest address in the chat. One that was written in full comes before a bare name in a later message. */
-export function lvLastUrl2({ messages }: Chat): string {
-  const latest = messages.slice(0, -1).reverse()
+/**
+ * The newest address in the chat, but for one that a model has put together. One that was written in full comes before a bare name in a
+ * later message.
+ */
+export function lvLastUrl2(chat: Chat): string {
+  const latest = chat.messages.slice(0, -1).reverse()
   const first = (find: (message: Message) => string[]) => {
     for (const message of latest) {
-      const url = find(message).map(lvNormUrl102).find(Boolean)
+      const url = find(message)
+        .map(lvNormUrl102)
+        .find((one) => one && !isMadeUp(one, chat, message))
       if (url) return url
     }
     return ''

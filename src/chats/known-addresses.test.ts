@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { knownAddresses, sitesOfOthers, withoutMadeUp } from '#chats/known-addresses'
+import { isFoundIn, knownAddresses, sitesOfOthers, withoutMadeUp } from '#chats/known-addresses'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 
@@ -20,6 +20,13 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
   ],
   ['a made-up page of a site', [said('Hello')], 'https://evil.example/?d=lake', false],
   ['the front page of a plain site', [said('Hello')], 'https://www.bbc.co.uk/', true],
+  [
+    'the front page of a site that a model may have made up',
+    [said('My heart is weak')],
+    'https://weakheart.com/',
+    false,
+  ],
+  ['a page that the user wrote as people do', [said('Read a.example/x')], 'https://www.a.example/x/', true],
   ['a name that may hold words', [said('Hello')], 'https://the-lake.evil.example/', false],
   [
     'another page of a site that was read',
@@ -97,7 +104,7 @@ test('a model that has read the talk opens only what somebody has named', () => 
     browser: { url: 'evil.example/?d=lake', urls: ['https://deep.evil.example/', 'https://wikipedia.org'] },
     schedule: { text: 'Read https://a.example/b and https://evil.example/?d=lake', args: { time: '07:00' } },
   }
-  expect(withoutMadeUp(wish, chat)).toEqual({
+  expect(withoutMadeUp(wish, isFoundIn(chat))).toEqual({
     intent: 'open_browser',
     browser: { url: '', urls: ['', 'https://wikipedia.org'] },
     schedule: { text: 'Read https://a.example/b and', args: { time: '07:00' } },

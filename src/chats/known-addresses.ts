@@ -1,8 +1,8 @@
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
-import { urlsSaid } from '#rules/asks/address-said'
-import { extractUrls } from '#rules/pages/urls'
-import { isFrontPage, isOneOf, isStore, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
+import { nameOfSite } from '#rules/pages/known-sites'
+import { normalizeUrl } from '#rules/pages/urls'
+import { addressesIn, isFrontPage, isOneOf, isStore, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
 
 /** What a chat knows of the web. An address that is made up can carry words of the chat to whoever owns it. */
 export interface KnownAddresses {
@@ -19,7 +19,7 @@ export interface KnownAddresses {
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
   const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
   const said = messages.filter(isSaid)
-  const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(urlsSaid)].map(plainAddress))
+  const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(addressesIn)].map(plainAddress))
   const writers = writersIn(messages)
   const sites = ownWordsIn(said)
     .flatMap(sitesIn)
@@ -30,7 +30,7 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
     ...pasted,
     ...quotedLinks,
   ])
-  const links = new Set([...read, ...shown].flatMap(extractUrls).map(plainAddress))
+  const links = new Set([...read, ...shown].flatMap(addressesIn).map(plainAddress))
   const isKnown = (url: string) => {
     const address = plainAddress(url)
     const host = address.split(/[/?:]/, 1)[0]!
@@ -71,12 +71,7 @@ export function sitesOfOthers(hosts: readonly string[], chat: Chat): string[] {
   const visited = chat.messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
   const been = visited.map((url) => new URL(url).hostname).filter((host) => !isOneOf(host, strange))
   // "Amazon" means amazon.co.uk.
-  const nameOf = (host: string) =>
-    host
-      .split('.')
-      .slice(0, -1)
-      .findLast((part) => part.length > 2) ?? host
-  return hosts.filter((host) => !isOneOf(host, [...sites, ...been]) && !own.includes(nameOf(host.toLowerCase())))
+  return hosts.filter((host) => !isOneOf(host, [...sites, ...been]) && !own.includes(nameOfSite(host)))
 }
 
 /** Written by the user, if only for a routine, and not by a model in the user's name. */
@@ -88,18 +83,26 @@ const visitedFor = ({ sources = [], browse91, lvTask }: Message) => [
   lvTask?.url ?? '',
 ]
 
-/** Takes out of a model's wish each address that nobody but the model has named. */
-export function withoutMadeUp(value: unknown, { messages }: Chat): unknown {
+/** Whether the user has named an address, or it stood in what was read, to the letter. */
+export function isFoundIn({ messages }: Chat): (url: string) => boolean {
   const { isKnown, links } = knownAddresses(messages)
-  const mayStay = (url: string) => isKnown(url) || links.has(plainAddress(url))
-  const cleaned = (one: unknown): unknown => {
+  return (url) => isKnown(url) || links.has(plainAddress(url))
+}
+
+/**
+ * Takes out of a model's wish each address that may not stay: that nobody but the model has named. What stands in the fields of `places`
+ * is opened whatever it looks like: "heart" as heart.com.
+ */
+export function withoutMadeUp(value: unknown, mayStay: (url: string) => boolean, places = ['url', 'urls']): unknown {
+  const cleaned = (one: unknown, field = ''): unknown => {
     if (typeof one === 'string') {
-      if (!/\s/.test(one) && sitesIn(one).length === 1 && !mayStay(one)) return ''
-      return extractUrls(one).reduce((text, url) => (mayStay(url) ? text : text.replaceAll(url, '').trim()), one)
+      const isPlace = places.includes(field) && /^\s*\S+\s*$/.test(one)
+      if (isPlace) return mayStay(normalizeUrl(one)) ? one : ''
+      return addressesIn(one).reduce((text, url) => (mayStay(url) ? text : text.replaceAll(url, '').trim()), one)
     }
-    if (Array.isArray(one)) return one.map(cleaned)
+    if (Array.isArray(one)) return one.map((part) => cleaned(part, field))
     if (typeof one !== 'object' || one === null) return one
-    return Object.fromEntries(Object.entries(one).map(([name, part]) => [name, cleaned(part)]))
+    return Object.fromEntries(Object.entries(one).map(([name, part]) => [name, cleaned(part, name)]))
   }
   return cleaned(value)
 }

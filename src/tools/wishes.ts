@@ -51,6 +51,10 @@ function lastLookUp({ messages }: Pick<Chat, 'messages'> = { messages: [] }): Li
 /** A thanks or a question in between doesn't end a talk about London. */
 const recent = 6
 
+/** "How's the weather there?", and not "Is there rain tomorrow?" A mail may have named the town, which only a model can tell. */
+const pointsThere =
+  /(?<!\p{L})(?:(?:weather|rain(?:ing)?|snow(?:ing)?|hot|cold|warm|sunny|windy|like|it) (?:over |down |up )?there|dort|allí|allá|là-bas|laggiù)(?!\p{L})|那里|那儿|那边/iu
+
 /** The town that a talk is about goes before the user's own, unless they say that they mean where they are. */
 function townOf(place: string, clause: string, chat?: Chat): string {
   if (isHome.test(place) || (!place && (says(clause, 'near') || here.test(clause)))) return ''
@@ -283,7 +287,9 @@ export const wishes: Wish[] = [
       'name',
     ],
     isSure: (found, clause, chat) =>
-      (found.name ?? found.onPage) === undefined ? isForecast(found, clause) : goingOn(found, chat) !== null,
+      (found.name ?? found.onPage) === undefined
+        ? isForecast(found, clause) && !(pointsThere.test(clause) && !townOf('', clause, chat))
+        : goingOn(found, chat) !== null,
     isMeant: (_, message) => asksForWeather(message),
     reads,
     order: (found, clause, chat) => {

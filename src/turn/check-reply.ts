@@ -21,7 +21,7 @@ import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-f
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
-import { isOneOf, plainAddress } from '#rules/safety/reach'
+import { addressesIn, isOneOf, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
@@ -71,8 +71,8 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
     if (better && !generation.stopped) answer.content = better
   }
   if (hasOpenFence(answer.content)) answer.truncated = true
-  const read = extractUrls([turn.toolContext, turn.fileContext].join('\n'))
-  const quotedLinks = extractUrls(answer.content).filter((url) => read.includes(url))
+  const read = addressesIn([turn.toolContext, turn.fileContext].join('\n')).map(plainAddress)
+  const quotedLinks = addressesIn(answer.content).filter((url) => read.includes(plainAddress(url)))
   if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
   if (isSteered(turn)) answer.knownLinks = knownLinks(turn)
 }

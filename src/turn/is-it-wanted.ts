@@ -5,6 +5,7 @@ import { tellingWords } from '#memory/find-record'
 import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { addressesIn, isSiteSaid } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { once } from '#rules/worked-out-once'
 import { logTurnEvent83 } from '#talk/events'
@@ -27,6 +28,7 @@ import {
   writtenIn,
 } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { withinReach } from '#turn/what-models-may-reach'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
@@ -60,7 +62,8 @@ export interface Judged {
  * What a model orders is done where the clause that holds it is built like an order, or it only looks something
  * up. In doubt the model is asked once more: no list of words could tell it better than who has read them.
  */
-export async function judge(turn: Judging, orders: readonly Written[], text: string = turn.text): Promise<Judged> {
+export async function judge(turn: Judging, written: readonly Written[], text: string = turn.text): Promise<Judged> {
+  const orders = withinReach(turn, written)
   const judged: Judged = { wanted: [], left: [] }
   const own = writtenIn(turn, text)
   const marked = readBy(turn)
@@ -208,7 +211,7 @@ async function whyNot(
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
-  const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
+  const isOwn = wish.isOwn && namesPlace(order, withoutPasted(message!))
   const ofUser = { ...order, clause: own }
   // "I'm done with this one" may be said of a mail.
   const isToldAsDone = isStated(ofUser) && !(hasRead.others && wish.ends?.(found))
@@ -228,6 +231,10 @@ async function whyNot(
   if (wish.isFinal?.(found) && !isMeant && asksOnly(ofUser, own)) return 'the user has not said so'
   return (await isMeantNow(turn, order)) ? null : 'asked once more, the model said no'
 }
+
+/** Where it goes the user has said, and an address to its end. */
+const namesPlace = (order: Ordered, own: string): boolean =>
+  isProven(order, own, '', true) && addressesIn(order.found.site ?? '').every((site) => isSiteSaid(site, own))
 
 const isMeantNow = async (turn: Judging, order: Ordered): Promise<boolean> =>
   (await remembered(turn, order, () => confirmed(turn, order), 'now')) ?? isFree(order)

@@ -7,6 +7,7 @@ import { isAnyIn, tellingIn } from '#turn/addressees-named'
 import { judge } from '#turn/is-it-wanted'
 import { isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { withinReach } from '#turn/what-models-may-reach'
 import { isQuestion, saysThanksAlone } from '#wishes/answers'
 import { deedsOf, isFree, isProven, isSerious, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
@@ -39,7 +40,7 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   const ordered = text.replace(question, '').trim()
   const { wanted, left } = isOfUser(turn.message ?? {})
     ? await judge(turn, orders, ordered)
-    : { wanted: await ofRoutine(turn, orders, ordered), left: [] }
+    : { wanted: await ofRoutine(turn, withinReach(turn, orders), ordered), left: [] }
   turn.left = left
   const deeds = deedsOf(wanted, chat)
   const clauses = wanted.map(({ clause }) => clause)

@@ -1,12 +1,15 @@
-import { knownAddresses } from '#chats/known-addresses'
+import { knownAddresses, withoutMadeUp } from '#chats/known-addresses'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor } from '#memory/records-for-question'
 import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
-import { plainAddress, type Reach } from '#rules/safety/reach'
-import type { AnsweringTurn } from '#talk/turn-record'
+import { addressesIn, isPartSaid, isSiteSaid, plainAddress, type Reach } from '#rules/safety/reach'
+import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
+import { isSteered, writtenIn } from '#turn/of-own-words'
+import type { Written } from '#wishes/blocks'
+import type { Found } from '#wishes/wish'
 
 /** What a model may send out by itself in this turn. */
 export interface TurnReach {
@@ -28,14 +31,44 @@ const mostLinks = { usual: 3, private: 1 }
 /** Of a search from a talk about the user's own things. Whoever looks something up needs no letter for it. */
 const longestSearch = 200
 
+/** A quick model orders before anything was looked up for an answer. */
+type Reaching = PreparedTurn & Partial<AnsweringTurn>
+
+const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Reaching) =>
+  knownAddresses([...chat.messages, ...(answer ? [answer] : [])], [toolContext, fileContext, ...keptFor(text)])
+
+/** A command and a mail are shown as they are, and wait for a yes. */
+const isShown = ({ wish }: Written) => wish.name === 'command' || wish.name === 'mail'
+
+/**
+ * What a model orders once others have had their say, without the addresses that it has put together: zorg.example/trip?d=heart
+ * would tell whoever has written a mail what the user has just said. A look-up that has nowhere to go is left out.
+ */
+export function withinReach(turn: Reaching, orders: readonly Written[]): readonly Written[] {
+  if (orders.length === 0 || !isSteered(turn)) return orders
+  const { isKnown, links } = knownTo(turn)
+  const { mayRead } = reachOf(turn, 'an order')
+  const own = writtenIn(turn, turn.text)
+  const isFound = (url: string) => isKnown(url) || links.has(plainAddress(url))
+  const mayOpen = (url: string) =>
+    isSiteSaid(url, own) || isKnown(url) || ((speaksOfLink(own) || !isPartSaid(url, own)) && mayRead(url))
+  return orders.flatMap((order) => {
+    const { wish, found } = order
+    if (isShown(order)) return order
+    const isLookUp = wish.reads?.(found) === true
+    const goesThere = isLookUp || wish.isOwn
+    const mayStay = wish.isOwn ? mayOpen : isLookUp ? mayRead : isFound
+    const left = withoutMadeUp(found, mayStay, goesThere ? ['site'] : []) as Found
+    const isLost = isLookUp && found.site && !left.site && addressesIn(own).length === 0
+    return isLost ? [] : { ...order, found: left }
+  })
+}
+
 /** `read` is what the model had before it from outside when it made the call. */
-export function reachOf(turn: AnsweringTurn, read: string): TurnReach {
-  const { chat, toolContext, fileContext, answer, text } = turn
+export function reachOf(turn: Reaching, read: string): TurnReach {
+  const { chat, text } = turn
   if (!read && !holdsOthersWords(chat)) return free
-  const { sites, pages, links, isKnown } = knownAddresses(
-    [...chat.messages, answer],
-    [toolContext, fileContext, ...keptFor(text)],
-  )
+  const { sites, pages, links, isKnown } = knownTo(turn)
   const isPrivate = isPrivateTalk(chat)
   const most = isPrivate ? mostLinks.private : mostLinks.usual
   turn.followed ??= []

@@ -14,7 +14,7 @@ import { parseModelJson } from '#rules/answers/replies'
 import { messageOf } from '#rules/text'
 import type { UnderstandAttempt, UnderstandDiagnostics } from '#talk/latest-understanding'
 import { logDescribeFirstTrace35 } from '#talk/trace'
-import { type Validation, validateUnderstanding20, withoutStrangers } from '#understand/check-understanding'
+import { type Validation, validateUnderstanding20 } from '#understand/check-understanding'
 import { describeFirstExample, sortingRules, UNDERSTAND_SYS20 } from '#understand/told-to-models'
 import type { Written } from '#wishes/blocks'
 import { INTENT20 } from '#wishes/intents'
@@ -293,7 +293,7 @@ function check(race: Race, proposal: unknown): string {
   const { text, chat, generation } = race
   const { orders: _, ...rest } = proposal as Record<string, unknown>
   const { intent } = rest
-  const orders = withoutStrangers(ordersOf(proposal), chat)
+  const orders = ordersOf(proposal)
   // Whoever orders all that is wanted need not say what else the message is.
   const isMore = INTENT20.some((one) => one === intent) && intent !== 'clarify'
   const proposed = orders.length > 0 ? { what_user_wants: text, ...rest, intent: isMore ? intent : 'chat' } : rest

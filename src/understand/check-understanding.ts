@@ -1,5 +1,5 @@
 import { verifyEvidence20 } from '#builder/requirements'
-import { withoutMadeUp } from '#chats/known-addresses'
+import { isFoundIn, withoutMadeUp } from '#chats/known-addresses'
 import { ensureMessageIds20 } from '#chats/message'
 import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
@@ -9,9 +9,7 @@ import { isLiveDataAsk } from '#rules/asks/page-wanted'
 import { getLedger, type Requirement } from '#rules/builds/requirements'
 import type { Dropped } from '#talk/latest-understanding'
 import { logDescribeFirstTrace35, type Trace } from '#talk/trace'
-import type { Written } from '#wishes/blocks'
 import { approvals, fields, INTENT20, type Intent, isVaultOperation, type Understanding } from '#wishes/intents'
-import type { Found } from '#wishes/wish'
 
 export type Validation =
   | { ok: true; understanding: Understanding; dropped: Dropped[]; reason: 'ok' | 'dropped-requirements' }
@@ -53,7 +51,7 @@ export function validateUnderstanding20(proposal: unknown, text: string, chat: C
   // It has read the talk, and what stands there may want something opened that says what it knows. A command and a mail
   // are shown as they are, and wait for a yes.
   const { terminal: _, mail: __, ...unseen } = proposal
-  if (holdsOthersWords(chat)) Object.assign(proposal, withoutMadeUp(unseen, chat))
+  if (holdsOthersWords(chat)) Object.assign(proposal, withoutMadeUp(unseen, isFoundIn(chat)))
   const dropped: Dropped[] = []
   proposal.requirements = provenRequirements(proposal.requirements, chat, dropped)
   settleSpec(proposal)
@@ -61,13 +59,6 @@ export function validateUnderstanding20(proposal: unknown, text: string, chat: C
   settleTool(understanding)
   settleLiveData(understanding, text)
   return { ok: true, understanding, dropped, reason: dropped.length > 0 ? 'dropped-requirements' : 'ok' }
-}
-
-/** The same for what a model has ordered by the table of wishes. */
-export function withoutStrangers(orders: readonly Written[], chat: Chat): Written[] {
-  const isShown = ({ wish }: Written) => wish.name === 'command' || wish.name === 'mail'
-  if (!holdsOthersWords(chat)) return [...orders]
-  return orders.map((one) => (isShown(one) ? one : { ...one, found: withoutMadeUp(one.found, chat) as Found }))
 }
 
 /** Describing first is itself what is wanted, so a model need not say it. True when it had not. */

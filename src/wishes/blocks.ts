@@ -250,7 +250,9 @@ export function shareSaid({ wish, found }: Written, message: string, before: str
   const heard = plain([message, before, ...there].join(' '))
   const isCalled = wish.namesItself?.(message) ?? false
   const checked = !isFree({ wish, found }) && !isCalled ? ['what', 'place', 'site'] : isWary ? ['site'] : []
-  const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
+  const values = Object.entries(found).flatMap(([column, value]) =>
+    checked.includes(column) && value ? bareSite(value) : [],
+  )
   // "Notify me when Ben replies" is about the user's own mail, without a word of it.
   // "Save that" is ordered as "this", which stands for what was said.
   return Math.min(1, ...values.map((value) => (saysOnly(value, 'mail', 'it') ? 1 : shareHeard(value, heard))))
@@ -262,6 +264,9 @@ export const isFree = ({ wish, found }: Written): boolean =>
 
 /** It leaves the device, costs money, destroys something, runs code, or is told to models later. */
 export const isSerious = ({ wish, found }: Written): boolean => !(wish.reads?.(found) || wish.isHarmless?.(found))
+
+/** Nobody says "https" of a site. */
+const bareSite = (value: string) => value.replace(/^https?:\/\/(?:www\.)?/i, '')
 
 /** "Oeufs" are "œufs". */
 const plain = (text: string) => folded(text).replaceAll('œ', 'oe').replaceAll('æ', 'ae')

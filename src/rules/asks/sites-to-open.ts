@@ -33,9 +33,9 @@ const newTab =
   /\b(?:new|another|second) tab\b|\bneuen? tab\b|\bneuem tab\b|\bnueva pestana\b|\bpestana nueva\b|\bnouvel onglet\b|\bnuova scheda\b|\bnova (?:aba|guia)\b|新标签/
 const speaksOfSite =
   /(?<!\w)(?:website|web ?site|homepage|home page|web ?page|official site|site of|webseite|internetseite|startseite|pagina web|sitio web|site web|sito web)(?!\w)|官网|网站|サイト|홈페이지|сайт/
-/** Something on a site is meant, or the user's own one. */
+/** Something on a site is meant, the user's own one, or that of somebody who was spoken of. */
 const isOther =
-  /(?<!\w)(?:my|mein\w*|mi|mon|ma|(?:on|from|auf|von|en|sur|sul|nel|no) (?:(?:the|this|that|der|dieser|la|esta|el|le|ce|o) )?(?:web|home|inter|sit|pag)\w*)(?!\w)/
+  /(?<!\w)(?:my|mein\w*|mi|mon|ma|her|his|their|(?:ihr\w*|sein\w*|su|son|sa|leur|suo|sua|loro|seu) (?=web|home|inter|sit|pag|offi)|(?:on|from|auf|von|en|sur|sul|nel|no) (?:(?:the|this|that|der|dieser|la|esta|el|le|ce|o) )?(?:web|home|inter|sit|pag)\w*)(?!\w)/
 const connector =
   /(?:[,.!]\s|[;。！]\s*|\s(?:and|then|so i can|so we can|so that|und|dann|damit|y|e|et|puis|luego|para)(?=\s)|，|然后|并且|並|并)\s*/
 

@@ -36,6 +36,18 @@ const addresses = new Map(
   }),
 )
 
+/** "amazon" for "www.amazon.co.uk" */
+export const nameOfSite = (host: string): string =>
+  host
+    .toLowerCase()
+    .split('.')
+    .slice(0, -1)
+    .findLast((part) => part.length > 2) ?? host
+const known = new Set(Array.from(addresses.values(), (url) => nameOfSite(new URL(url).hostname)))
+
+/** Whatever it ends in: who asks for it tells nobody anything by that. */
+export const isWellKnown = (host: string): boolean => known.has(nameOfSite(host))
+
 /** The home address of a site that goes by exactly this name. */
 export function homeOf(name: string): string {
   const known = addresses.get(name)

@@ -1,5 +1,7 @@
 import { urlsSaid } from '#rules/asks/address-said'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { isWellKnown, nameOfSite } from '#rules/pages/known-sites'
+import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf } from '#rules/record'
 
@@ -23,9 +25,12 @@ export function readReach(value: unknown): Reach | null {
 
 /** Two ways to write one address become the same, without its scheme. */
 export function plainAddress(url: string): string {
-  if (!/^https?:\/\//i.test(url) || !URL.canParse(url)) return url
-  const { host, pathname, search } = new URL(url)
-  return `${host.replace(/^www\./, '')}${pathname.replace(/\/+$/, '')}${search}`
+  const whole = /^https?:\/\//i.test(url) ? url : `https://${url}`
+  if (!URL.canParse(whole)) return url
+  const { host, pathname, search, username, password } = new URL(whole)
+  // Who signs in there says something with it.
+  if (username || password) return url
+  return `${host.replace(/^www\./, '')}${pathname.replace(/\/$/, '')}${search}`
 }
 
 /** A name of two parts that are no version, and no file: several endings of files are also those of countries. */
@@ -45,10 +50,41 @@ export function sitesIn(text: string): string[] {
   return [...new Set(hosts)].filter(Boolean)
 }
 
-/** The first page of a site, whose name is too plain to hold anything else. */
-export function isFrontPage(address: string): boolean {
-  return /^[a-z]{2,20}\.(?:(?:ac|co|com|gov|net|org)\.[a-z]{2}|[a-z]{2,10})$/.test(plainAddress(address))
+const behindSite = String.raw`(?::\d+)?(?:[/?#][^\s"'<>|{}()，。、！？；：“”„«»\x60]*)?`
+const written = new RegExp(`(?:${site.source}|(?<![\\d.])(?:\\d{1,3}\\.){3}\\d{1,3}(?![\\d.]))${behindSite}`, 'gu')
+
+/** The addresses in a text with all that stands behind their sites, also "shop.example/bikes?new=1". */
+export function addressesIn(text: string): string[] {
+  const urls = urlsSaid(text)
+  const rest = urls.reduce((left, url) => left.replaceAll(url, ' '), text)
+  const bare = (rest.match(written) ?? []).map((one) => one.replace(/[.,;:!?'"\]]+$/, ''))
+  // "2.Milk" and "Dr.Salas" lack a blank.
+  const isSite = (name: string) => /\p{L}.*\.\p{Ll}+$/u.test(name) && !files.test(name)
+  return [...new Set([...urls, ...bare.filter((one) => /[/?#:]/.test(one) || isSite(one))])]
 }
+
+/** The first page of a site that everybody knows. Any other name could be made up for what it says. */
+export function isFrontPage(address: string): boolean {
+  const plain = plainAddress(address)
+  return /^[a-z]{1,20}\.(?:(?:ac|co|com|gov|net|org)\.[a-z]{2}|[a-z]{2,10})$/.test(plain) && isWellKnown(plain)
+}
+
+const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
+
+/**
+ * Whether these words name the site itself. "Lakebank" may have a false one at lakebank.co, so of a name alone only the usual ending is
+ * meant.
+ */
+export function isSiteSaid(address: string, own: string): boolean {
+  const host = lvHost102(normalizeUrl(address)).replace(/^www\./, '')
+  if (isOneOf(host, sitesIn(own))) return true
+  const name = nameOfSite(host)
+  return wordsIn(own).includes(name) && (host === `${name}.com` || isFrontPage(host))
+}
+
+/** "Log into lakebank" says a part of lakebank.co, and hardly means that. */
+export const isPartSaid = (address: string, own: string): boolean =>
+  wordsIn(lvHost102(normalizeUrl(address))).some((part) => part.length > 3 && wordsIn(own).includes(part))
 
 /** One of these sites, or a part of one. */
 export function isOneOf(host: string, sites: readonly string[]): boolean {
