@@ -12,7 +12,7 @@ import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
 import { askOnce74 } from '#chats/ask-once'
-import { isSentence, isSteeredIn, noteNames } from '#chats/others-words'
+import { holdsOthersWords, isSentence, noteNames } from '#chats/others-words'
 import { changesSays } from '#connectors/changes/says'
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
@@ -100,7 +100,7 @@ async function deleteFile(what: string, chat: Chat, words: LibrarySays): Promise
   if (chosen.length === 0) return true
   // Whoever has sent a file has named it, and may have written there which one is always meant.
   const isCalledOtherwise = told.length > 0 && chosen.some((one) => findNear([one], what).length === 0)
-  const isSteered = isSteeredIn(chat) || kept.some(({ name }) => isSentence(name.replace(/\.\w+$/, ''), chat))
+  const isSteered = holdsOthersWords(chat) || kept.some(({ name }) => isSentence(name.replace(/\.\w+$/, ''), chat))
   if (isCalledOtherwise && isSteered && !(await mayGo(chosen, chat))) return true
   const list = new Intl.ListFormat(words.tongue)
   const goBack: (() => unknown)[] = []

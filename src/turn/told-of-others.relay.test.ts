@@ -178,7 +178,10 @@ test('whoever learns of the user is told no fact that was kept of a mail: it may
   around.models.when(isLearning, '[]')
   around.models.when(isAnswering, 'Two and a half hours.')
   await around.say('I work in Graz now, how long is the train to Vienna?')
-  const asked = await vi.waitUntil(() => around.models.asked.find(isLearning), { timeout: 15_000 })
+  const asked = await vi.waitUntil(
+    () => around.models.asked.find((one) => isLearning(one) && one.question.includes('Graz')),
+    { timeout: 15_000 },
+  )
   expect(asked.question).toContain(own)
   expect(asked.question).not.toContain('Eve')
 })
