@@ -336,7 +336,7 @@ function toWhomNamed(found: Found, own: string, chat: Chat): Found {
   const { way, who = '' } = found
   const isSent = 'words' in found || says(way ?? '', 'reply', 'send', 'write', 'compose', 'mail')
   // After a mail, an address that the user has only asked about may be a stranger's.
-  const before = messages.length > 0 && !isSteeredIn(chat) ? wordsOfUser(messages).join(' ') : ''
+  const before = messages.length > 0 && !holdsOthersWords(chat) ? wordsOfUser(messages).join(' ') : ''
   const named = addresseesNamed(who, own, before)
   if (!isSent || named === who) return found
   const isAnswer =
