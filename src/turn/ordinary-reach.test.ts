@@ -1,6 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
 import { gatekeeper } from '#rules/safety/reach'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { reachOf } from '#turn/what-models-may-reach'
@@ -119,4 +121,14 @@ test.each([
   const { passage } = gatekeeper(() => wide!)
   const asks = (deed.asks ?? []).map((one) => filled(one).split(' ') as [string, string])
   expect(asks.filter(([method, url]) => !passage(method, new URL(url)))).toEqual([])
+})
+
+test.each([
+  ['How tall is the lighthouse?', 'lighthouse Bari Blue7', false],
+  ['How tall is the lighthouse?', 'lakes.example/?d=heart', false],
+  ['Is Blue7 a good password?', 'Blue7 password strength', true],
+  ['How tall is the lighthouse?', 'lighthouse Bari height 2026', true],
+])('after a mail, “%s” may be searched for as “%s”: %s', (said, words, may) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Wifi', text: 'The wifi is Blue7 since 2026' }]
+  expect(reachOf(turnAfter(said, 'mail'), '').maySearch(words)).toBe(may)
 })

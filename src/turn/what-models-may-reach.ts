@@ -1,7 +1,7 @@
 import { knownAddresses, withoutMadeUp } from '#chats/known-addresses'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
-import { keptFor } from '#memory/records-for-question'
+import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, isPartSaid, isSiteSaid, plainAddress, type Reach } from '#rules/safety/reach'
@@ -91,7 +91,8 @@ export function reachOf(turn: Reaching, read: string): TurnReach {
   return {
     mayRead,
     maySearch(words) {
-      if (!extractUrls(words).every(mayRead)) return false
+      const pages = addressesIn(words).filter((one) => /[/?#]/.test(one))
+      if (![...extractUrls(words), ...pages].every(mayRead) || holdsKeptCode(words, turn)) return false
       const said = chat.messages.map(({ role, content }) => (role === 'user' ? content : '')).join('\n')
       const isTold = ({ start, end }: Span) => said.includes(words.slice(start, end).trim())
       return !isPrivate || (words.length <= longestSearch && findPersonalData(words).every(isTold))
@@ -101,6 +102,17 @@ export function reachOf(turn: Reaching, read: string): TurnReach {
       return { hosts: sites, addresses: [...pages, ...wanted] }
     },
   }
+}
+
+/** The password of the wifi stands in a note, and a mail may want it searched for. A year is no code. */
+function holdsKeptCode(words: string, { chat, toolContext = '', fileContext = '' }: Reaching): boolean {
+  const codes = (words.match(/[\p{L}\p{N}_-]*\d[\p{L}\p{N}_-]*/gu) ?? []).filter(
+    (code) => code.length > 3 && !/^(?:19|20)\d\d$/.test(code),
+  )
+  if (codes.length === 0) return false
+  const heard = [...chat.messages.map(({ content }) => content), toolContext, fileContext].join('\n').toLowerCase()
+  const kept = Array.from(toldElsewhere().values()).join('\n').toLowerCase()
+  return codes.some((code) => kept.includes(code.toLowerCase()) && !heard.includes(code.toLowerCase()))
 }
 
 /** "a.b.example/x" belongs to "b.example". */
