@@ -30,6 +30,7 @@ test.each<[own: string, name: string, found: object]>([
   ['把房租的提醒删掉', 'planned', { what: '房租', way: 'delete' }],
   ['pause the pills reminder', 'planned', { ...pills, way: 'pause' }],
   ['put my diary app online please, so that she can see it', 'library', diary('put online')],
+  ['take the diary app off the internet again', 'library', diary('take offline')],
   ['take the diary offline', 'library', diary('take offline')],
   ['Stell die Diary-App online', 'library', diary('put online')],
   ['delete my diary app', 'library', diary('delete')],
@@ -72,6 +73,7 @@ test.each<[own: string, name: string, found: object, told?: string]>([
   ['make a sign for the shelf: cat feed', 'feed', { way: 'stop' }],
   ['ok, I’m done with this one', 'finish', { what: 'Renew the passport' }, 'ask'],
   ['ça, c’est fait, merci', 'finish', { what: 'Renouveler le passeport' }, 'ask'],
+  ['got my new passport today, so that one is done', 'finish', { what: 'Renew the passport' }],
   ['delete it please', 'planned', pills, 'ask'],
   ['delete it please', 'planned', { what: '', way: 'delete' }, 'no'],
 ])('“%s” doesn’t, or not that: %s %j', (own, name, found, wanted = 'unclear') => {

@@ -41,7 +41,20 @@ const kindsOf = ({ signs = [] }: Wish): Mark[] => {
   return own.includes('planned') ? [...own, 'remind', 'alarm'] : own
 }
 
-const idle: readonly Mark[] = ['little', 'it', 'please', 'end', 'yes', 'could', 'and', 'too', 'own', 'article', 'begs']
+const idle: readonly Mark[] = [
+  'little',
+  'it',
+  'please',
+  'end',
+  'yes',
+  'could',
+  'and',
+  'too',
+  'own',
+  'article',
+  'begs',
+  'again',
+]
 const vague = /^(?:things?|ones?|sachen?|cosas?|choses?|trucs?|coisas?)$/i
 /** "This Friday only" ends no series. */
 const limits: readonly Mark[] = ['time', 'when', 'amount', 'every', 'skip']
@@ -153,6 +166,8 @@ export function saidToEnd(
     if (rest.length > 0 || segment.some(isCalled)) return isPlain ? 'yes' : 'unclear'
     const isAll = segment.some((piece) => is(piece, 'all', 'several'))
     if ((isKind && (isAll || !thing)) || isAtHand(wish, thing, chat, message)) return 'yes'
+    // "Got my new passport today, so that one is done"
+    if (sharesWord(thing, `${before} ${own}`)) return 'unclear'
     return thing && !saysNo(own) ? 'ask' : 'no'
   })
   return (['yes', 'unclear', 'ask'] as const).find((one) => told.includes(one)) ?? 'no'
