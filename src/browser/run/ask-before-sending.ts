@@ -5,7 +5,7 @@ import { inTheirLanguage } from '#browser/run/in-their-language'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
-import { browserSays } from '#browser/says'
+import { type BrowserSays, browserSays } from '#browser/says'
 import { withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
@@ -50,7 +50,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       lvTaskSave5(job.message)
     } else if (say !== 'look') {
       mayGoOn = false
-      if (held.either || held.isByPage || held.asked?.way === 'open') {
+      if (held.either || held.isByPage || /^(?:open|scroll)$/.test(held.asked?.way ?? '')) {
         // Whether the latest control still stands there tells whether it has done anything, and a page where one was led is no pretence.
         const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
         if (read) lvRememberSnap21(task, withoutCodes(read.snapshot, run.codes), run)
@@ -135,12 +135,22 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   const what = either ? `send what came of “${label}”` : pressed
   // One of that name has gone out, and “You said no to “Buy”” would deny it.
   const isNamesake = task.sent?.some((one) => one.label === label && one.weight === 'deed' && one.isTaken)
-  const named = [label, ...((isNamesake && asked?.lines.slice(0, 1)) || [])].filter(Boolean).join(': ')
+  const named = label
+    ? [label, ...((isNamesake && asked?.lines.slice(0, 1)) || [])].join(': ')
+    : nameOf(asked, browserSays(task.instruction))
   if (run.stopped) return 'no'
-  if (!may) heed(job, may, what, named || asked?.lines[0] || question)
+  if (!may) heed(job, may, what, named || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
   if (may && task.stayed === label) delete task.stayed
   return may ? 'yes' : may === null ? 'later' : 'no'
+}
+
+/** What was done, where nothing is written on it: the first line of its question may be the heading of the page. */
+function nameOf(asked: Asked | undefined, words: BrowserSays): string {
+  if (asked?.way === 'scroll') return words('report.readOn')
+  return (
+    (asked?.way === 'open' ? asked.lines.find((line) => line.startsWith(asked.to)) || asked.to : asked?.lines[0]) ?? ''
+  )
 }
 
 /** With all that somebody has to know who says yes to it, in words that they can read. */

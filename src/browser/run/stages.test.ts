@@ -20,7 +20,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
-import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending, SentSending } from '#rules/wire/live-view-routes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -327,6 +327,20 @@ test('who says something else to a question has said neither yes nor no', async 
   expect(await answer('deny')).toContain('Shall I let it go out?')
   expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “More”.")
   expect(sent).toEqual([])
+})
+
+test.each<[way: Asked['way'], lines: string[], told: string]>([
+  ['scroll', ['Walkers’ Club', 'Who reads on is a member.'], 'Reading on'],
+  ['open', ['Walkers’ Club', 'shop.example/join'], 'shop.example/join'],
+  ['typing', ['Town: Chur', 'Walkers’ Club'], 'Town: Chur'],
+])('after a no to what has no name the user is told what wasn’t done, and no heading: %s', async (way, lines, told) => {
+  sends = true
+  looks = ['Lamps']
+  const asked: Asked = { way, label: '', does: 'acts', to: 'shop.example', from: '', lines }
+  question = { id: 1, label: '', question: 'Shall I let it go out?', kind: 'GET', asked }
+  const ending = run([more])
+  await answer('deny')
+  expect((await ending).declined).toEqual([told])
 })
 
 test('what was let out when the page was left is told of before it is done again', async () => {

@@ -96,7 +96,7 @@ export function noteRefusal(
   const page = run.seen?.page
   const hasLed = isByPage === true && page !== undefined && placeOf(page.url) !== placeOf(run.wasAt ?? '')
   // Nor does a page pretend anything that was only opened, or read on.
-  if (page && (hasLed || asked?.way === 'open')) return void noteOfPage(task, run, page)
+  if (page && (hasLed || asked?.way === 'open' || asked?.way === 'scroll')) return void noteOfPage(task, run, page)
   run.refusedAfter = countDeeds(run)
   run.beforeRefusal ??= new Set(pastOf(run))
   const place = run.performed.findLastIndex(

@@ -127,7 +127,7 @@ export function tell(it: Sending, press: Press): Asked {
     )
       lines.set(line, line)
   return {
-    way: kind === 'open' || press.isScrolled ? 'open' : isTyping ? 'typing' : 'press',
+    way: press.isScrolled ? 'scroll' : kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
     label: kind === 'open' ? '' : shorten(oneLine(label), 60),
     does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
     to: to ?? '',
@@ -331,7 +331,7 @@ const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(l
 export const onlyGoesOn = (label: string): boolean =>
   label === '' || wants.toAnswer.test(plain(label)) || wants.toGoOn.test(plain(label))
 
-const whats = { open: 'This address', typing: 'What is typed', press: 'This button' }
+const whats = { open: 'This address', scroll: 'Reading on', typing: 'What is typed', press: 'This button' }
 const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
 
 /** In English, as it is kept in the records. */

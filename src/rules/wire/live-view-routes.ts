@@ -223,7 +223,7 @@ export interface PageState {
 /** What something would do that waits for the user's yes. */
 export interface Asked {
   /** What it comes of, where nothing stands on it. */
-  way: 'open' | 'typing' | 'press'
+  way: 'open' | 'scroll' | 'typing' | 'press'
   label: string
   does: 'deletes' | 'sends' | 'acts'
   to: string
