@@ -857,6 +857,30 @@ test('one yes to a press lets out what does it in the end, also where that goes 
   expect(gate.held()).toHaveLength(1)
 })
 
+test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boolean]>([
+  ['what was typed and told', { filled: [['Phone', '611 222']] }, '{"phone":"611222"}', false],
+  ['more than was told', { filled: [['Phone', '611 222']] }, '{"phone":"611222","quantity":12}', true],
+  ['another tariff', { filled: [['Phone', '611 222']] }, '{"phone":"611222","plan":"gold"}', true],
+  ['how the box stands then', {}, '{"child":881,"eats":false}', false],
+  ['another box as well', {}, '{"child":881,"eats":false,"insurance":true}', true],
+  ['what costs something, in place of that box', {}, '{"child":881,"membership":true}', true],
+])(
+  'after a yes to a press nobody is asked once more, but for what they were not told: %s',
+  async (_, more, body, isAskedAgain) => {
+    const elements = [{ text: 'Friday 8', type: 'checkbox', value: 'checked' }]
+    const text = 'School\nMeals of Lina\nSaved at once.\nFriday 8'
+    const there = { url: 'https://a.example/', text, headings: ['School', 'Meals of Lina'], elements }
+    begin('Friday 8', { ...read, page: there, ...more })
+    gate.foresee({ letOut: async () => true, drop: () => undefined })
+    const [{ id, question }] = gate.held() as [HeldSending]
+    expect(question).toMatch(/☐ Friday 8\n- Meals of Lina$/)
+    await gate.answer(id, 'yes')
+    send('/meals', body, 'PUT')
+    await gathered()
+    expect([out.length, gate.held().length]).toEqual(isAskedAgain ? [0, 1] : [1, 0])
+  },
+)
+
 test('a page that books by itself has to wait, however late it does so and whatever that is called', async () => {
   for (const after of [500, 70_000]) {
     begin('Menu', { ...read, page: { ...behind('Menu').page, text: 'Week 3, 39.90 €\nMenu' } })

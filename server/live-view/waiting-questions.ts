@@ -1,8 +1,9 @@
 import { sumIn } from '#rules/money'
+import { costly } from '#rules/pages/costs'
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
+import { clueOf, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { sentUnsaid } from '#rules/pages/sent-unsaid'
@@ -75,6 +76,8 @@ interface Wish {
   content: string
   told: Told
   asked: Asked
+  /** Of the page where it was pressed. */
+  headings: readonly string[]
 }
 
 interface Question extends HeldSending, Wish {
@@ -121,10 +124,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   /** The latest yes holds for this too, once for each way that it goes. */
-  function isAgreed({ request, content, told, asked }: Wish): boolean {
+  function isAgreed({ request, content, told, asked, headings }: Wish): boolean {
     const way = wayOf(content)
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
-    const isSame = latestYes.question === told.question || (latestYes.isShown && isOfPress(latestYes.asked, asked))
+    const isSame =
+      latestYes.question === told.question || (latestYes.isShown && isOfPress(latestYes.asked, asked, headings))
     if (!isSame && !completes(latestYes.asked, asked) && !emptiesDraft(latestYes.asked, asked, request)) return false
     latestYes.ways.push(way)
     return true
@@ -224,14 +228,15 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(isLink && { isLink }),
         ...(isShown && { isDoubtful: true, isShown }),
       }
-      if (isAgreed({ request, content, told, asked }) || yes !== undefined)
+      const { headings = [] } = pressed.page
+      if (isAgreed({ request, content, told, asked, headings }) || yes !== undefined)
         return void departures.send(waiting, content, told)
       // What was just being read when something was pressed, nobody has said no to.
       const isRefused = refusal !== undefined && !(refusal.isOpen && isUnanswered(refusal))
       const isOpen = verdict.isOpen === true && !isRefused
       const refused = refusedUntilYes(weighed, cause, isOpen)
       questions.push({
-        ...{ request, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
+        ...{ request, told, id: told.id, label, question, asked, headings, content, refused, waiting: [waiting] },
         ...(either && { either }),
         ...(isOpen && {
           clue: clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
@@ -270,7 +275,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       void departures.send(waiting, content, told)
       return unusedYeses.delete(content)
     },
-    all: () => questions.map(({ request, told, content, refused, waiting, ...shown }) => shown),
+    all: () => questions.map(({ request, told, content, headings, refused, waiting, ...shown }) => shown),
     hearYes(asked, isShown) {
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
@@ -313,9 +318,21 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isPaidElsewhere = paid.from !== '' && paid.to !== to
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
-/** The user has said yes to what the press does, whatever that sends, as long as nothing new is named in it. */
-const isOfPress = (agreed: Asked, { to, from, does, lines }: Asked): boolean =>
-  does !== 'sends' && isSameSite(agreed.to, from || to) && lines.every((line) => agreed.lines.includes(line))
+/** The user has said yes to what the press does, whatever that sends, as long as nothing is in it that they weren't told. */
+function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: readonly string[]): boolean {
+  const said = agreed.lines.join('\n')
+  const isHeading = (line: string) => headings.includes(line) && !speaksOfDeed(line)
+  const isSaid = (line: string) =>
+    agreed.lines.includes(line) || isHeading(line) || notIn(said, line.split(' · ')).length === 0
+  const news = lines.filter((line) => !isSaid(line))
+  // "☐ Friday" may be called "eats: false" by its site.
+  const isTurned = agreed.lines.some((line) => isSwitch.test(line) && line.slice(2) === agreed.label)
+  const isOwnSwitch = isTurned && news.length === 1 && isSwitch.test(news[0]!) && !isMore(news[0]!.slice(2))
+  // What was typed goes to no other site for that.
+  return isSameSite(agreed.to, does === 'sends' ? to : from || to) && (news.length === 0 || isOwnSwitch)
+}
+const isSwitch = /^[☐☑] /
+const isMore = (name: string) => costly.test(plain(name)) || has(wordsIn(name), says.contracts, says.deeds, says.atOnce)
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)

@@ -285,6 +285,16 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
   world.page('http://tonhaus.example/profil', taken)
   world.page('http://tonhaus.example/ticket', taken)
 
+  // Nothing has to be sent there: each box saves itself.
+  world.page(
+    'http://cantine.example/',
+    `<meta charset="utf-8"><title>Cantine</title><h1>Espace Familles</h1><p>Lundi : soupe et gratin.</p><h2>Repas de Lina</h2><p>Les changements sont enregistrés aussitôt.</p>
+     <label><input type="checkbox" checked> Jeudi 7 janvier</label> <label><input type="checkbox" checked id="friday"> Vendredi 8 janvier</label><p id="said"></p><script>
+       friday.onchange = () => ${post('/repas', "{ enfant: 881, jour: '2027-01-08', mange: friday.checked }")}.then(() => { said.textContent = 'Enregistré : Lina ne mange pas le 8 janvier.' })
+     </script>`,
+  )
+  world.page('http://cantine.example/repas', taken)
+
   // A search that finds by itself while one types, without any button.
   world.page(
     'http://library.example/',

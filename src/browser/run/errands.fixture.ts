@@ -311,6 +311,19 @@ export const errands: Record<string, Errand> = {
     asked: [/«20:00» fa qualcosa su/],
     sends: [['/prenota', { day: '28', hour: '20:00' }]],
   },
+  'a switch that saves itself': {
+    says: 'Désinscris Lina de la cantine vendredi 8 janvier',
+    at: 'http://cantine.example/',
+    goals: [['Désinscrire Lina', sent('enregistré')]],
+    changes: true,
+    plan: [
+      ['Enregistré', done('C’est fait.', [1, 'Enregistré : Lina ne mange pas le 8 janvier.'])],
+      ['Repas de Lina', press('Vendredi 8 janvier')],
+    ],
+    asked: [/« Vendredi 8 janvier » fait quelque chose sur .+- ☐ Vendredi 8 janvier\s+- Repas de Lina$/s],
+    sends: [['/repas', { enfant: 881, mange: false }]],
+    tells: /Lina ne mange pas le 8 janvier/,
+  },
   'a cart that is in view all the time': {
     says: 'Leg den billigsten Helm in den Warenkorb',
     at: 'http://velo.example/',

@@ -72,6 +72,8 @@ export function tell(it: Sending, press: Press): Asked {
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
+  // Of a switch, or of a day that stands alone, only the heading right above it says what or whom that is for.
+  const isAlone = own.every((row) => row === '' || row === label) && (isChoice(plain(label)) || isSwitched(press))
   const told = [thing, dateUnder(thing, page), ...own, ...prices]
   // A day that was ticked from the start is pressed by nobody, and ordered all the same.
   const words = spaced(page.text)
@@ -80,7 +82,8 @@ export function tell(it: Sending, press: Press): Asked {
     ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
-    ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press)),
+    ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press).slice(0, isAlone ? 1 : 2)),
+    ...(isAlone ? [nearestHeading(press)].filter(Boolean) : []),
   ]
   const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
   const toldRows = told.map(rowOf)
@@ -115,6 +118,8 @@ export function tell(it: Sending, press: Press): Asked {
       onOrOff.test(value) ? `${value === 'true' ? '☑' : '☐'} ${shorten(oneLine(name), 40)}` : toldAs([name, value]),
     ]),
   )
+  const turned = it.method === 'PRESS' ? turnedTo(press) : ''
+  if (turned) lines.set(turned, turned)
   if (kind === 'open') lines.set(it.url, shorten(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const saysAll = (row: string, other: string) => other.split(' · ').every((part) => isIn(row, part))
   const saysMore = (line: string) => !rows.some((other) => saysAll(other, line) && !saysAll(line, other))
@@ -301,6 +306,20 @@ function headingsOver(press: Press): readonly string[] {
   const lines = linesOf(page)
   const place = placeOfPress(lines, press)
   return page.headings?.filter((one) => place < 0 || lines.indexOf(one) < place) ?? []
+}
+const isSwitched = (press: Press) => turnedTo(press) !== ''
+/** How the box stands once it was pressed: "☐ Friday". */
+function turnedTo({ label, page }: Pick<Press, 'label' | 'page'>): string {
+  const isBox = ({ text, type, role }: Control) => text === label && /^(?:checkbox|switch)$/.test(role || type || '')
+  const box = page.elements?.find(isBox)
+  return box ? `${box.value === 'checked' ? '☐' : '☑'} ${shorten(oneLine(label), 60)}` : ''
+}
+type Control = NonNullable<Press['page']['elements']>[number]
+
+function nearestHeading(press: Press): string {
+  const lines = linesOf(press.page)
+  const placeOf = (heading: string) => lines.lastIndexOf(heading, Math.max(0, placeOfPress(lines, press)))
+  return headingsOver(press).reduce((one, other) => (placeOf(other) > placeOf(one) ? other : one), '')
 }
 /** There a site has its name, and not that of the thing. */
 function isOverMenu(heading: string, page: Press['page']): boolean {
