@@ -420,7 +420,14 @@ export async function openTab(
 
   async function makePress(press: Deed): Promise<void> {
     const unread: [goOn: Deed, news: string][] = []
-    await touch((page) => press(page, (news, goOn) => unread.push([goOn, news])))
+    let isLate = false
+    const readFirst = (news: string, goOn: Deed) => {
+      // A question about something else has come up meanwhile, and nobody waits here any more.
+      if (isLate) void pressRead(goOn, news).catch(() => undefined)
+      else unread.push([goOn, news])
+    }
+    await touch((page) => press(page, readFirst))
+    isLate = true
     for (const one of unread) await pressRead(...one)
   }
 

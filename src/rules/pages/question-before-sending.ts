@@ -387,9 +387,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
     press.kind === 'open' && press.visited?.includes(it.url) && `Opened before: ${opened}`,
     press.kind === 'file' && 'Given: a file',
-    press.isFurtherOn && 'Scrolled there: the page was read on to get there',
     // Whoever reads on doesn't stop there.
     press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
+    press.isFurtherOn && 'Scrolled there: the page was read on to get there',
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     done.length > 0 && `Pressed before: ${done.join(' / ')}`,
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
