@@ -5,6 +5,16 @@ const button = (onclick: string, script = '') =>
   `<!doctype html><meta charset=utf-8><button onclick="${onclick}">Remove</button><script>${script}</script>`
 const installed = `navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready).then(() => { document.title = 'ready' })`
 const socketIn = `const s = new WebSocket('ws://' + location.host + '/ws')`
+/** A worker that has opened its socket before anybody could ask is cut off, and opens it again as those of real sites do. */
+const socketInWorker = (atOnce = '') => `const unsaid = [${atOnce}]
+  let s
+  const say = (text) => (s.readyState === WebSocket.OPEN ? s.send(text) : unsaid.push(text))
+  const dial = () => {
+    s = new WebSocket('ws://' + location.host + '/ws')
+    s.onopen = () => unsaid.splice(0).forEach(say)
+    s.onclose = () => setTimeout(dial, 100)
+  }
+  dial()`
 const database = `<script>
   const store = (use) => Object.assign(indexedDB.open('box', 1), {
     onupgradeneeded: ({ target }) => target.result.createObjectStore('all'),
@@ -38,14 +48,14 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
   'a socket in a worker': [
     {
       '/': button(`w.postMessage(1)`, `const w = new Worker('/w.js')`),
-      '/w.js': `${socketIn}; onmessage = () => s.send('{"type":"remove","id":5}')`,
+      '/w.js': `${socketInWorker()}; onmessage = () => say('{"type":"remove","id":5}')`,
     },
     'SAY {"type":"remove","id":5}',
   ],
   'a socket in a worker that begins with the press': [
     {
       '/': button(`new Worker('/w.js')`),
-      '/w.js': `${socketIn}; s.onopen = () => s.send('{"type":"remove","id":5}')`,
+      '/w.js': socketInWorker(`'{"type":"remove","id":5}'`),
     },
     'SAY {"type":"remove","id":5}',
   ],
@@ -53,7 +63,7 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
     {
       '/': button(`new Worker('/w.js')`),
       '/w.js': `new Worker('/v.js')`,
-      '/v.js': `${socketIn}; s.onopen = () => s.send('remove 5')`,
+      '/v.js': socketInWorker(`'remove 5'`),
     },
     'SAY remove 5',
   ],
@@ -510,7 +520,7 @@ describe.concurrent('and nothing is broken by that', () => {
         `${installed}; const w = new Worker('/w.js')`,
       ),
       '/sw.js': `onmessage = (e) => e.waitUntil(fetch('/v1/ops', { method: 'POST' }))`,
-      '/w.js': `${socketIn}; onmessage = () => s.send('remove')`,
+      '/w.js': `${socketInWorker()}; onmessage = () => say('remove')`,
     })
     await pause(700)
     await page.press('Remove', null)
@@ -536,7 +546,7 @@ describe.concurrent('and nothing is broken by that', () => {
   test('a worker that the user works with says all over its socket, and in its order', async (context) => {
     const page = await visit(context, {
       '/': button(`w.postMessage(1)`, `const w = new Worker('/w.js')`),
-      '/w.js': `${socketIn}; onmessage = () => { for (let i = 0; i < 50; i += 1) s.send('erase ' + i) }`,
+      '/w.js': `${socketInWorker()}; onmessage = () => { for (let i = 0; i < 50; i += 1) say('erase ' + i) }`,
     })
     await pause(500)
     await page.press('Remove', null)

@@ -24,6 +24,12 @@ class Socket extends EventTarget {
   send() {}
 }
 
+// What is drawn is read by this, and nothing is drawn here.
+Object.defineProperty(HTMLElement.prototype, 'innerText', {
+  configurable: true,
+  get: (): string => '',
+})
+
 const elements = [HTMLImageElement, HTMLScriptElement, HTMLIFrameElement].map(({ prototype }) => prototype)
 const sources = elements.map((element) => Object.getOwnPropertyDescriptor(element, 'src')!)
 
