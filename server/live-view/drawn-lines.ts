@@ -11,6 +11,9 @@ export const styles = [
   ...['-webkit-text-security', '-webkit-text-stroke-width', 'text-shadow', 'filter', 'mix-blend-mode'],
 ]
 
+/** Of these fields nobody reads the value. */
+export const unreadFields = /^(?:password|hidden|checkbox|radio|file|range|color|image)$/i
+
 /** What those styles mean for whoever reads there. Most elements of a page look like many others. */
 export interface Look {
   isInline: boolean
@@ -176,7 +179,7 @@ const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
  * All that a page shows, line by line, as whoever looks at it reads it, and not as its markup has it: what a style writes stands among its words,
  * what nobody can see for certain is left out, and words are read in the order in which they lie there. Where a part of a line may not be seen, the
  * line is told with it and without: a "not" may be all that matters. It is told of by the browser itself (`drawn-page.ts`), or by a walk
- * through the page (`drawn-words.ts`).
+ * through the page (`walk-page.ts`).
  */
 export function openDrawnLines(): DrawnLines {
   const levels: Level[] = []

@@ -1,6 +1,15 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/question-before-sending'
-import { type Box, type DrawnLines, type Look, lookOf, openDrawnLines, type Run, styles } from './drawn-lines'
+import {
+  type Box,
+  type DrawnLines,
+  type Look,
+  lookOf,
+  openDrawnLines,
+  type Run,
+  styles,
+  unreadFields,
+} from './drawn-lines'
 import { keepShown, wordsBeside, wordsKept } from './drawn-words'
 import { inTime, textIn } from './snapshot'
 
@@ -195,9 +204,7 @@ function fieldsOf(nodes: Drawn['nodes'], say: (at?: number) => string) {
   return (name: string, node: number, reader: DrawnLines): void => {
     if (name === 'select') reader.write([{ text: ` ${chosenIn(node)} ` }])
     if (name === 'textarea') reader.writeAside(say(texts.get(node)) || attribute(node, 'placeholder'))
-    if (name === 'input' && !unread.test(attribute(node, 'type')))
+    if (name === 'input' && !unreadFields.test(attribute(node, 'type')))
       reader.writeAside(say(inputs.get(node)) || attribute(node, 'placeholder'))
   }
 }
-/** Of these fields nobody reads the value. */
-const unread = /^(?:password|hidden|checkbox|radio|file|range|color|image)$/i

@@ -1,11 +1,9 @@
 import { unreadLine } from '#rules/pages/question-before-sending'
-import { type Box, lookOf, openDrawnLines, type Shape, styles } from './drawn-lines'
+import { type Box, lookOf, openDrawnLines, type Shape, styles, unreadFields } from './drawn-lines'
 import { wordsBeside, wordsKept } from './drawn-words'
 
 /** In nodes. */
 const longest = 200_000
-/** Of these fields nobody reads the value. */
-const unread = /^(?:password|hidden|checkbox|radio|file|range|color|image)$/
 
 /** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. */
 export function wordsHere(): string {
@@ -50,7 +48,7 @@ export function linesHere(): string[] {
       reader.write([
         { text: Array.from((element as HTMLSelectElement).selectedOptions, ({ text }) => ` ${text} `).join('') },
       ])
-    if (name === 'textarea' || (name === 'input' && !unread.test(type))) reader.writeAside(value || placeholder)
+    if (name === 'textarea' || (name === 'input' && !unreadFields.test(type))) reader.writeAside(value || placeholder)
     todo.push(() => {
       writeStyled(element, '::after', box)
       if (isLaidOut) reader.leave()
