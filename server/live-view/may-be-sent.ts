@@ -12,7 +12,7 @@ import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import { linesIn } from './said-lines'
 import { alone, type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
-import { openDepartures, type Waiting } from './what-has-left'
+import { type Out, openDepartures, type Waiting } from './what-has-left'
 import { openRefusals, type Refusals } from './what-was-refused'
 import { openHands } from './who-acts'
 
@@ -415,4 +415,16 @@ export function openRequestGate({
       return came ?? (together ? answerTogether(id, say, together) : questions.answer(id, say))
     },
   }
+}
+
+/** Whether the latest press may be made at once. Else somebody reads first what comes of it. */
+export function mayBeMade(gate: Pick<RequestGate, 'foresee'>, news: string): boolean {
+  let isFree = false
+  const letOut = async (out?: Out) => {
+    out?.hear(0)
+    isFree = true
+    return true
+  }
+  gate.foresee({ letOut, drop: () => undefined }, news)
+  return isFree
 }

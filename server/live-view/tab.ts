@@ -10,6 +10,7 @@ import type { Downloads } from './downloads'
 import { type Gate, openGate, type Where } from './hold-requests'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
+import { mayBeMade } from './may-be-sent'
 import { openPictures, type Pictures } from './pictures'
 import type { Shown } from './press'
 import { type Answer, ask, type Question } from './questions'
@@ -18,7 +19,6 @@ import { addressOf } from './snapshot'
 import type { Unsaid } from './unsaid'
 import { followRest } from './until-quiet'
 import type { Say } from './waiting-questions'
-import type { Out } from './what-has-left'
 import { followWays, type Ways } from './where-it-leads'
 
 /**
@@ -405,17 +405,11 @@ export async function openTab(
   }
 
   async function pressRead(press: Deed, news = ''): Promise<void> {
-    let isFree = false
-    const letOut = async (out?: Out) => {
-      out?.hear(0)
-      isFree = true
-      return true
-    }
     // What the browser itself asks is answered to the page below.
     const gate = gates.get(layers.findLast(({ page }) => gates.has(page))?.page ?? top().page)
-    gate?.foresee({ letOut, drop: () => undefined }, news)
+    const isFree = !gate || mayBeMade(gate, news)
     waitingPress = press
-    if (isFree || !gate) await makePress(press)
+    if (isFree) await makePress(press)
   }
 
   async function makePress(press: Deed): Promise<void> {

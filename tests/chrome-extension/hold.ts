@@ -9,7 +9,7 @@ import type { Cause, KeptAway } from '../../server/live-view/causes'
 import { keepDrawn, keepShown, wordsBeside, wordsKept } from '../../server/live-view/drawn-words'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
-import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
+import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
 import { drawnBeside } from '../../server/live-view/said-lines'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
 import type { Say } from '../../server/live-view/waiting-questions'
@@ -461,15 +461,7 @@ function openGate(): PageGate {
       const isToRead = isReached || gate.latest()?.isFurtherOn
       const words = isToRead ? gate.touch({ label: '', words: wordsThere() }) : ''
       const news = isReached ? words : ''
-      if (isReached && !news) return true
-      let isFree = false
-      const letOut = async (out?: Out) => {
-        out?.hear(0)
-        isFree = true
-        return true
-      }
-      gate.foresee({ letOut, drop: () => undefined }, news)
-      return isFree
+      return (isReached && !news) || mayBeMade(gate, news)
     },
     async answer(id, say) {
       const one = gate.held().find((other) => other.id === id)
