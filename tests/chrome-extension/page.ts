@@ -454,9 +454,8 @@ if (!page.vexoraDeeds) {
     ...Object.fromEntries(Object.entries(deeds).map(([name, deed]) => [name, guarded(deed)])),
     async aim(given) {
       const control = safely(() => aimedBy(given as Given), null)
-      if (!control || !isOutOfSight(control)) return guarded(deeds.aim!)(given)
-      await readOn(control)
-      return guarded(deeds.aim!)({ ...given, control })
+      if (control && isOutOfSight(control)) await readOn(control)
+      return guarded(deeds.aim!)({ ...given, ...(control && { control }) })
     },
   }
   const note = ({ isTrusted }: Event) => {
