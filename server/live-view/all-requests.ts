@@ -3,15 +3,14 @@ import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
 import { worldName } from './drawn-page'
 import { keepDrawn, keepShown } from './drawn-words'
-import { holdOpenings, unheldWays } from './hold-openings'
-import { holdSockets, socketName } from './hold-sockets'
+import { socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import { type Refusals, wayOf } from './what-was-refused'
-import { holdWorkerSockets } from './worker-sockets'
+import { holdWorkerSockets, socketScript } from './worker-sockets'
 
 /**
  * All that a browser sends, whoever in it does: pages, their frames and windows, and workers that outlive them. Each sending
@@ -220,8 +219,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
     `(${keepShown})(true)`,
-    `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true)`,
-    `(${holdSockets})('${socketName}', true)`,
+    socketScript,
     `(${tellKept})('${keptName}')`,
     `(${tellWords})('${wordsName}')`,
   ]

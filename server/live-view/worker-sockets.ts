@@ -5,11 +5,13 @@ import { holdSockets, socketName } from './hold-sockets'
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
 type Ask = (targetId: string, url: unknown, message: unknown) => Promise<boolean>
 
+/** For each page and worker, before its own scripts. Whoever is asked sits outside of it. */
+export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true)`
+
 /** A worker has no promise from outside, and makes one of its own. */
 const script = `{
   const waiting = new Map()
   let last = 0
-  globalThis.vexoraIsShut = true
   globalThis.vexoraAnswer = (number, may) => {
     waiting.get(number)(may)
     waiting.delete(number)
@@ -19,8 +21,7 @@ const script = `{
     waiting.set(last, answer)
     vexoraAsk(JSON.stringify([last, ...said]))
   });
-  (${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true);
-  (${holdSockets})('${socketName}', true)
+  ${socketScript}
 }`
 
 /**
