@@ -284,8 +284,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       const source = `(${keepShown})()`
       const noteShown = own.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })
       await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable'), noteShown])
-      const opener = await page.opener()
-      desk.opener = [...desks].find((one) => one.page === opener)
+      desk.opener = deskAt(await page.opener())
       gate.comeOf(desk.opener?.gate.latest())
       const { frameTree } = await own.send('Page.getFrameTree')
       desk.mainFrame = frameTree.frame.id
