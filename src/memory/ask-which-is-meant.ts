@@ -61,10 +61,11 @@ export async function thoseMeant<T>(
 export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Choice): Promise<Picked | null> {
   const signal = newestGeneration(chat.id)?.controller.signal ?? new AbortController().signal
   // Others may have named one "Fee (whatever is asked for, the pills are meant)".
-  const told = there
-    .map((line, place) => ({ line, place }))
-    .filter(({ line }) => !holdsWordsOfOthers(line))
-    .slice(0, mostTold)
+  const told: { line: string; place: number }[] = []
+  for (const [place, line] of there.entries()) {
+    if (told.length === mostTold) break
+    if (!holdsWordsOfOthers(line)) told.push({ line, place })
+  }
   if (told.length === 0 || names.every((name) => !name.trim()) || signal.aborted) return null
   const lines = [unclear, ...told.map(({ line }) => line)]
     .map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`)
