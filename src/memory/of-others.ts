@@ -68,7 +68,7 @@ function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): str
   const isMeant = (passage: string) => writers.size > 0 && bare(passage).split(' ').length < longest
   const pasted = broughtIn(texts.join('\n')).filter((passage) => !isMeant(passage))
   // Of one that was pasted, each line may become a record of its own.
-  const finders = pasted.map((passage) => finderIn(bare(passage)))
+  const finders = pasted.map(finderIn)
   const isOfOthers = (line: string) =>
     finders.some((isThere) => isThere(bare(line))) || (steered.length > 0 && isUnsaid(line, said))
   const lines = texts.flatMap((text) => text.split('\n').filter(isOfOthers).slice(0, mostLines))
@@ -118,7 +118,7 @@ function keep(names: readonly string[]): boolean {
 function isStillNeeded(fresh: readonly string[]): (name: string) => boolean {
   const names = fieldNames.filter((name) => isTold(name) && name !== 'chats')
   const beside = (late.schedulerMirrorRead20?.() ?? []).map(({ text }) => text)
-  const stands = finderIn(bare(textsIn([...names.map((name) => state[name]), ...beside]).join('\n')))
+  const stands = finderIn(textsIn([...names.map((name) => state[name]), ...beside]).join('\n'))
   // "Note Boat" is how a note is told of that a file has brought.
   return (name) => fresh.includes(name) || stands(name) || stands(name.replace(/^\S+ /, ''))
 }
@@ -139,12 +139,12 @@ export const isOfOthers = (text: string): boolean =>
 
 /** Whether others may have written some of it: also where nobody has looked yet at what a file has brought. */
 export const mayHoldOthers = (text: string): boolean =>
-  state.keptOfOthers.includes(allThere) || holdsAny(bare(text), state.keptOfOthers)
+  state.keptOfOthers.includes(allThere) || holdsAny(text, state.keptOfOthers)
 
-/** All of it is bare. Most names have a word that stands nowhere in a text, which is found out at once. */
+/** For names that are bare. Most have a word that stands nowhere in a text, which is found out at once. */
 function finderIn(text: string): (name: string) => boolean {
-  const words = new Set(text.split(' '))
-  const whole = ` ${text} `
+  const whole = ` ${bare(text)} `
+  const words = new Set(whole.split(' '))
   return (name) => name !== '' && name.split(' ').every((word) => words.has(word)) && whole.includes(` ${name} `)
 }
 const holdsAny = (text: string, names: readonly string[]): boolean => names.length > 0 && names.some(finderIn(text))
@@ -153,10 +153,10 @@ const holdsAny = (text: string, names: readonly string[]): boolean => names.leng
 export function tellsOfOthers(told: string, now: () => Told): boolean {
   if (state.keptOfOthers.length === 0) return false
   const names = known(now)
-  const isTold = finderIn(bare(told))
+  const isTold = finderIn(told)
   const isOfThem = ([name, says]: readonly [string, string]) => {
     const called = bare(name)
-    return called.includes(' ') && isTold(called) && holdsAny(bare(says), names)
+    return called.includes(' ') && isTold(called) && holdsAny(says, names)
   }
   return names.some(isTold) || Array.from(now()).some(isOfThem)
 }
@@ -169,12 +169,11 @@ export function mayTellOfOthers(told: string, now: () => Told): boolean {
   // A title is often the beginning of the text.
   if (told.split(/\n|\s\/\s|(?<=[")]):\s/).some((line) => line.length > longestOwn || severalSentences.test(line)))
     return true
+  if (state.keptOfOthers.length === 0) return false
   if (tellsOfOthers(told, now)) return true
   const lines = Array.from(now()).flatMap(([name, says]) => (isOfOthers(name) ? says.split('\n').map(bare) : []))
-  return holdsAny(
-    bare(told),
-    lines.filter((words) => words.includes(' ')),
-  )
+  const telling = lines.filter((words) => words.includes(' '))
+  return holdsAny(told, telling)
 }
 const longestOwn = 120
 /** "Dr. Salas" and "1. Milk" are none. */
@@ -192,5 +191,5 @@ function appsNamedByOthers(): string[] {
 /** Called with all that a model is about to read in this chat. */
 export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {
   if (chat.othersRead) return
-  if (tellsOfOthers(told, now) || holdsAny(bare(told), appsNamedByOthers())) chat.othersRead = true
+  if (tellsOfOthers(told, now) || holdsAny(told, appsNamedByOthers())) chat.othersRead = true
 }
