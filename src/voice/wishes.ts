@@ -41,7 +41,9 @@ function actionOf(way: string, clause: string): PodcastAction {
 }
 
 const endings: Partial<Record<PodcastAction, readonly string[]>> = {
-  ...{ delete: ['take'], publish: ['publish', 'bring toWeb', 'put toWeb'], unpublish: ['unpublish', 'take offWeb'] },
+  delete: ['take'],
+  publish: ['publish', 'bring toWeb', 'put toWeb'],
+  unpublish: ['unpublish', 'take offWeb'],
 }
 
 /** The longest name of a series that a message holds. */
