@@ -1,4 +1,5 @@
 import { listed } from '#rules/phrases'
+import { once } from '#rules/worked-out-once'
 
 /** What people call the sites that they open by name, without articles and accents, each with its home address. */
 const homes = `
@@ -43,10 +44,10 @@ export const nameOfSite = (host: string): string =>
     .split('.')
     .slice(0, -1)
     .findLast((part) => part.length > 2) ?? host
-const known = new Set(Array.from(addresses.values(), (url) => nameOfSite(new URL(url).hostname)))
+const namesKnown = once(() => new Set(Array.from(addresses.values(), (url) => nameOfSite(new URL(url).hostname))))
 
 /** Whatever it ends in: who asks for it tells nobody anything by that. */
-export const isWellKnown = (host: string): boolean => known.has(nameOfSite(host))
+export const isWellKnown = (host: string): boolean => namesKnown().has(nameOfSite(host))
 
 /** The home address of a site that goes by exactly this name. */
 export function homeOf(name: string): string {
