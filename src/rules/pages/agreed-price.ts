@@ -38,10 +38,8 @@ export function agreedPrice(question: string, label: string): string {
  * line that is written alike but for its sum is the same one.
  */
 export function pricedAnew(question: readonly string[], before: string, now: string): string[] | null {
-  const [old, latest] = [before, now].map((text) => new Set(text.split('\n').map(oneLine))) as [
-    Set<string>,
-    Set<string>,
-  ]
+  const linesIn = (text: string) => new Set(text.split('\n').map(oneLine))
+  const [old, latest] = [linesIn(before), linesIn(now)]
   const gone = sumsBySaying([...old].filter((line) => !latest.has(line)))
   const come = sumsBySaying([...latest].filter((line) => !old.has(line)))
   const changes = new Map(
