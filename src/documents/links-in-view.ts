@@ -1,4 +1,4 @@
-import { isMadeUp } from '#chats/made-up-address'
+import { madeUpIn } from '#chats/made-up-address'
 import type { Chat } from '#core/records'
 
 const link = /(?<!!)\[([^\]\n]{1,300})\]\(<?(https?:\/\/[^\s()<>]+)>?[^()\n]{0,200}\)/gi
@@ -8,7 +8,8 @@ const link = /(?<!!)\[([^\]\n]{1,300})\]\(<?(https?:\/\/[^\s()<>]+)>?[^()\n]{0,2
  * after it had read the words of others, stands there in full.
  */
 export function linksInView(markdown: string, chat: Chat): string {
+  const isMadeUp = madeUpIn(chat)
   return markdown.replace(link, (whole, words: string, address: string) =>
-    words === address || !URL.canParse(address) || !isMadeUp(address, chat) ? whole : `${words} (${address})`,
+    words === address || !URL.canParse(address) || !isMadeUp(address) ? whole : `${words} (${address})`,
   )
 }
