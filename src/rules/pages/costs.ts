@@ -183,7 +183,7 @@ export function tickedIn({ elements = [] }: Press['page']): string[] {
   return ticked.length <= most.ticked ? ticked.map(({ text }) => `☑ ${oneLine(text)}`) : []
 }
 
-type Control = NonNullable<Press['page']['elements']>[number]
+export type Control = NonNullable<Press['page']['elements']>[number]
 const isBox = ({ type, role, text, value }: Control) =>
   /^(?:checkbox|radio|switch)$/.test(type || role || '') && text !== '' && Boolean(value)
 

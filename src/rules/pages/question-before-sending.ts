@@ -2,6 +2,7 @@ import { sumIn } from '#rules/money'
 import { datesIn, isHour, namesDay } from '#rules/pages/calendar-days'
 import {
   asPaid,
+  type Control,
   costly,
   isMoney,
   isWhole,
@@ -314,7 +315,6 @@ function turnedTo({ label, page }: Pick<Press, 'label' | 'page'>): string {
   const box = page.elements?.find(isBox)
   return box ? `${box.value === 'checked' ? '☐' : '☑'} ${shorten(oneLine(label), 60)}` : ''
 }
-type Control = NonNullable<Press['page']['elements']>[number]
 
 function nearestHeading(press: Press): string {
   const lines = linesOf(press.page)
