@@ -367,7 +367,7 @@ export const partsOf = (question: string): string[] => rowsOf(question).flatMap(
 /**
  * All that somebody has to see to know whether it only looks something up, or what a press does: what was done there and before, what stands on
  * the page and on those that have led there, and what is sent. `others` leave together with it, and `now` is what the page says by then. Whoever
- * reads it may shorten it by what they know already (`withoutSilent` in the second look), and nobody leaves anything out before.
+ * reads it may shorten it by what they know already (`silentAmong`), and nobody leaves anything out before.
  */
 export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [], now = ''): string {
   // The address of a link may have been opened in place of a press.
