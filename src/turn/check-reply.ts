@@ -24,6 +24,7 @@ import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, isOneOf, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -71,8 +72,9 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
     if (better && !generation.stopped) answer.content = better
   }
   if (hasOpenFence(answer.content)) answer.truncated = true
-  const read = addressesIn([turn.toolContext, turn.fileContext].join('\n')).map(plainAddress)
-  const quotedLinks = addressesIn(answer.content).filter((url) => read.includes(plainAddress(url)))
+  // Few answers hold an address, and only for these all that was read is gone through.
+  const read = once(() => addressesIn([turn.toolContext, turn.fileContext].join('\n')).map(plainAddress))
+  const quotedLinks = addressesIn(answer.content).filter((url) => read().includes(plainAddress(url)))
   if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
   if (isSteered(turn)) answer.knownLinks = knownLinks(turn)
 }
