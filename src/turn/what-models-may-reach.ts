@@ -1,10 +1,11 @@
-import { knownAddresses, withoutMadeUp } from '#chats/known-addresses'
+import { type KnownAddresses, knownAddresses, withoutMadeUp } from '#chats/known-addresses'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, isPartSaid, isSiteSaid, plainAddress, type Reach } from '#rules/safety/reach'
+import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
 import { isSteered, writtenIn } from '#turn/of-own-words'
@@ -46,10 +47,13 @@ const isShown = ({ wish }: Written) => wish.name === 'command' || wish.name === 
  */
 export function withinReach(turn: Reaching, orders: readonly Written[]): readonly Written[] {
   if (orders.length === 0 || !isSteered(turn)) return orders
-  const { isKnown, links } = knownTo(turn)
-  const { mayRead } = reachOf(turn, 'an order')
+  // Few orders hold an address, and only for these the whole chat is gone through.
+  const known = once(() => knownTo(turn))
+  const reach = once(() => reachAmong(known(), turn))
   const own = writtenIn(turn, turn.text)
-  const isFound = (url: string) => isKnown(url) || links.has(plainAddress(url))
+  const isKnown = (url: string) => known().isKnown(url)
+  const mayRead = (url: string) => reach().mayRead(url)
+  const isFound = (url: string) => isKnown(url) || known().links.has(plainAddress(url))
   const mayOpen = (url: string) =>
     isSiteSaid(url, own) || isKnown(url) || ((speaksOfLink(own) || !isPartSaid(url, own)) && mayRead(url))
   return orders.flatMap((order) => {
@@ -66,9 +70,11 @@ export function withinReach(turn: Reaching, orders: readonly Written[]): readonl
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: Reaching, read: string): TurnReach {
+  return read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
+}
+
+function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reaching): TurnReach {
   const { chat, text } = turn
-  if (!read && !holdsOthersWords(chat)) return free
-  const { sites, pages, links, isKnown } = knownTo(turn)
   const isPrivate = isPrivateTalk(chat)
   const most = isPrivate ? mostLinks.private : mostLinks.usual
   turn.followed ??= []
