@@ -70,6 +70,7 @@ export async function judge(turn: Judging, written: readonly Written[], text: st
   const before = once(() => wordsOfUser(turn.chat.messages.slice(-mostBefore)))
   for (const order of orders) {
     const clause = clauseFor(order, text)
+    const ownClause = clauseFor(order, own)
     const hasRead = isSerious(order) && !holdsOwnAlone(order, ownIn(turn, text), turn.chat) ? mayHaveReadAll : marked
     const cleaned = hasRead.others
       ? withoutRiders(
@@ -79,26 +80,25 @@ export async function judge(turn: Judging, written: readonly Written[], text: st
           before(),
         )
       : order.found
-    const isSame = marked.others || !(await isCalledOtherwise(turn, order, cleaned, clauseFor(order, own)))
+    const isSame = marked.others || !(await isCalledOtherwise(turn, order, cleaned, ownClause))
     const found = isSame ? cleaned : order.found
     const one = { ...order, found, clause }
     const isAllOfOthers = !order.wish.pointsTo && found.what === '' && order.found.what !== ''
     const isAdded = hasRead.others && (isBesideOwn(order, orders, own) || isAllOfOthers)
-    const look = () =>
-      isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own), hasRead, orders)
+    const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, ownClause, hasRead, orders))
     const first = turn.generation.stopped ? null : await look()
     const isReplaced = !isAdded && first === 'a page or a mail may want it'
     const named =
       !first || first === nothingThere
         ? await calledOtherwise(turn, one, own)
         : isReplaced
-          ? inOwnWords(one, clauseFor(order, own))
+          ? inOwnWords(one, ownClause)
           : []
     if (!named) continue
     const isNobodys = !first && named.length === 0 && !hasRead.others && isUnmet(turn, one)
     const reason =
       first && named[0]
-        ? await whyNot(turn, named[0], clauseFor(order, own), hasRead, orders)
+        ? await whyNot(turn, named[0], ownClause, hasRead, orders)
         : isNobodys && !(await isMeantNow(turn, one))
           ? 'asked once more, the model said no'
           : first

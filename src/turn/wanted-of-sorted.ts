@@ -148,7 +148,7 @@ async function ofRoutine(turn: PreparedTurn, orders: readonly Written[], clause:
   for (const { wish, found } of orders) {
     const order = { wish, found, clause }
     const mayBe = wish.order !== undefined || isFree(order)
-    const isSafe = isSerious(order) ? false : !isSteered(turn) || wish.reads?.(found)
+    const isSafe = !isSerious(order) && (!isSteered(turn) || wish.reads?.(found))
     if (mayBe && (isSafe || (await isOfOwnWords(turn, order)))) wanted.push(order)
   }
   return wanted
