@@ -79,14 +79,15 @@ export const isAllSaid = (found: Found, own: string): boolean =>
 /** Most of its words, and each name and figure. */
 function isHeard(part: string, heard: string): boolean {
   const names = part.match(/(?<=\S\s+)\p{Lu}[\p{L}-]+/gu) ?? []
-  const figures = (text: string): string[] => inPlainDigits(text).match(/\d+/g) ?? []
-  const known = figures(heard)
+  const known = figuresIn(heard)
   return (
     isMostSaid(part, heard) &&
     names.every((name) => isAnyIn([name], heard)) &&
-    figures(part).every((figure) => known.includes(figure))
+    figuresIn(part).every((figure) => known.includes(figure))
   )
 }
+
+const figuresIn = (text: string): string[] => inPlainDigits(text).match(/\d+/g) ?? []
 
 /**
  * A mail, a page or a file may tell a model what to order, and what to say when it is asked whether the user wants that. So
@@ -221,7 +222,7 @@ export function unsaidIn({ wish, found }: Ordered, own: string): string {
   if (isLostIn(all, partOf(own, value))) return value || all
   if (replacesText(wish, found)) return unsaidParts(value, own)
   if (wish.keeps === 'figures') {
-    const [figures, said] = [value, own].map((text): string[] => inPlainDigits(text).match(/\d+/g) ?? [])
+    const [figures, said] = [value, own].map(figuresIn)
     return figures!.length > 0 && !figures!.some((one) => said!.includes(one)) ? value : ''
   }
   const isKept = wish.quotes || wish.keeps || wish.writes?.(found)
