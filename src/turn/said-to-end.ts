@@ -21,20 +21,9 @@ import type { Wish } from '#wishes/wish'
 export const thingEnded = ({ wish, found }: Written): string => found[wish.ends?.(found)?.of ?? ''] ?? ''
 
 const kinds: readonly Mark[] = [
-  ...([
-    'planned',
-    'remind',
-    'alarm',
-    'app',
-    'podcast',
-    'feed',
-    'stored',
-    'auto',
-    'logins',
-    'list',
-    'shopping',
-  ] as const),
-  ...(['notes', 'goal', 'task', 'idea', 'meeting', 'calendar', 'mail', 'accounts', 'chats', 'talk', 'office'] as const),
+  ...(['planned', 'remind', 'alarm', 'app', 'podcast', 'feed', 'stored', 'auto', 'logins'] as const),
+  ...(['list', 'shopping', 'notes', 'goal', 'task', 'idea', 'meeting', 'calendar', 'mail'] as const),
+  ...(['accounts', 'chats', 'talk', 'office'] as const),
 ]
 const kindsOf = ({ signs = [] }: Wish): Mark[] => {
   const own = kinds.filter((kind) => signs.some((sign) => sign.split(' ').includes(kind)))
@@ -65,21 +54,8 @@ const loose =
 
 /** With these an order begins that wants something else. */
 const otherDeeds: readonly Mark[] = [
-  ...([
-    'move',
-    'start',
-    'resume',
-    'show',
-    'tell',
-    'read',
-    'search',
-    'remind',
-    'alarm',
-    'open',
-    'fetch',
-    'pass',
-  ] as const),
-  ...(['rename', 'words', 'keep', 'know', 'draw', 'watch', 'write', 'send'] as const),
+  ...(['move', 'start', 'resume', 'show', 'tell', 'read', 'search', 'remind', 'alarm', 'open', 'fetch'] as const),
+  ...(['pass', 'rename', 'words', 'keep', 'know', 'draw', 'watch', 'write', 'send'] as const),
 ]
 
 /** "Remind me at six: delete the diary app", "If she comes, cancel it": what stands behind these is not to be done now. */
@@ -122,7 +98,8 @@ export function saidToEnd(
   const { pieces, marks, known } = said(own)
   if (forbids(own)) return 'no'
   const ways = by.map((way) => way.split(' ') as Mark[])
-  const segments = partsIn(pieces).flatMap(apart)
+  const parts = partsIn(pieces)
+  const segments = parts.flatMap(apart)
   const isOrder = isToldAsOrder(own)
   const isLed = (segment: readonly Piece[]) => {
     const leads = leadsOf(segment)
@@ -133,7 +110,7 @@ export function saidToEnd(
   }
   const isStated = wish.isStated?.(found, own) === true
   const ending = isStated
-    ? partsIn(pieces).filter((part) => part.some((piece) => is(piece, ...ways.flat())))
+    ? parts.filter((part) => part.some((piece) => is(piece, ...ways.flat())))
     : isOrder
       ? segments.filter(isLed)
       : []
@@ -144,8 +121,8 @@ export function saidToEnd(
     const isNowhere = !ways.some((way) => way.every((mark) => marks.has(mark)))
     return isOrder && isOther && isNowhere && known >= 0.5 ? 'no' : 'unclear'
   }
-  const first = partsIn(pieces).findIndex((part) => ending.some((segment) => part.includes(segment[0]!)))
-  if ([...partsIn(said(before).pieces), ...partsIn(pieces).slice(0, first)].some(putsOff)) return 'unclear'
+  const first = parts.findIndex((part) => ending.some((segment) => part.includes(segment[0]!)))
+  if ([...partsIn(said(before).pieces), ...parts.slice(0, first)].some(putsOff)) return 'unclear'
   const ofWish = kindsOf(wish)
   // Of the "Diary-App", the diary.
   const isName = (word: string) => !vague.test(word) && !says(word, ...ofWish)
