@@ -15,7 +15,7 @@ const ways = {
 } as const
 
 /** Some models leave out the name, and write in its place what is to be done: "take offline". */
-function inPlace(found: Found): Found {
+function settles(found: Found): Found {
   const { what = '', way } = found
   const meant = { ...found, what: '', way: what }
   return !way &&
@@ -66,6 +66,7 @@ export const wishes: Wish[] = [
       way: 'show, open, share, download, rename, pin, unpin, put online, take offline or delete',
       name: 'new name',
     },
+    settles,
     pointsTo: 'what',
     writes: (found) => (wayOf(found) === 'rename' ? 'name' : undefined),
     // "Open my diary" puts it online for nobody.
@@ -116,8 +117,7 @@ export const wishes: Wish[] = [
       )
     },
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
-    act: async (given, chat) => {
-      const found = inPlace(given)
+    act: async (found, chat) => {
       const { tend } = await import('#library/carry-out')
       // "Benenne es in Budget um."
       const name = (found.name ?? '').replace(/\s+um$/, '')

@@ -7,7 +7,7 @@ import { lifeLog98Add } from '#memory/life-log'
 import { createTracked104 } from '#memory/to-dos'
 import { wishes } from '#memory/wishes'
 import { emptyNote } from '#rules/records/life-records'
-import { deedOf } from '#wishes/blocks'
+import { deedOf, settled } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import { read } from '#wishes/read'
 import type { Found } from '#wishes/wish'
@@ -343,7 +343,7 @@ test.each([
 
 /** What a model has ordered. */
 const modelOrders = (name: string, found: Found, clause: string) =>
-  deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause }).understanding
+  deedOf({ ...settled({ wish: wishes.find((one) => one.name === name)!, found }), clause }).understanding
 
 test.each([
   ['i learnt 20 swahili words, add it to the goal', 'I learnt 20 swahili words'],

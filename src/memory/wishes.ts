@@ -143,7 +143,7 @@ export const goalIn = (what: string): string =>
       .replace(/[.!。！]$/, ''),
   )
 
-const wayOfRecords = (way: string) => /^(?:delete|review)/.exec(way)?.[0] ?? 'show'
+const wayOfRecords = (way: string) => /^(?:delete|review)/i.exec(way)?.[0].toLowerCase() ?? 'show'
 
 const kindIn = (text: string) => kinds.find(({ mark }) => says(text, mark))
 
@@ -691,7 +691,9 @@ export const wishes: Wish[] = [
       way: 'show, delete, or review the tasks',
     },
     pointsTo: 'what',
+    settles: ({ way = '', ...found }) => ({ ...found, way: wayOfRecords(way) }),
     reads: ({ way }) => way !== 'delete',
+    ends: ({ way }) => (way === 'delete' ? { by: ['take', 'drop', 'stop'], of: 'what' } : undefined),
     offer: ({ way }) => (way === 'delete' ? 'Delete it' : 'Show them'),
     signs: [
       ...['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
@@ -718,6 +720,12 @@ export const wishes: Wish[] = [
   {
     name: 'feed',
     told: { way: 'show, renew, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
+    settles({ way = '', about = '' }) {
+      const [named] = /^\s*(?:show|renew|stop|start)\s*$/i.exec(way) ?? []
+      // Many a model leaves out the way: "gardening and chess".
+      const brief = about || (named ? '' : way)
+      return { way: named?.trim().toLowerCase() ?? (brief ? 'start' : 'show'), about: brief }
+    },
     obeys: 'about',
     reads: ({ way, about }) => way === 'show' && !about,
     ends: ({ way }) => (way === 'stop' ? { by: ['stop', 'finish'] } : undefined),
@@ -737,9 +745,7 @@ export const wishes: Wish[] = [
       feed ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause) : lastSaid(chat)?.ofFeed === true,
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
     order({ finish, stop, start, way = '', about }) {
-      // Many a model leaves out the way: "gardening and chess".
-      const brief = about || (/^(?:show|renew|stop|start|)$/i.test(way) ? '' : way)
-      if (brief) return { intent: 'feed_action', feed104: { action: 'brief', brief } }
+      if (about) return { intent: 'feed_action', feed104: { action: 'brief', brief: about } }
       const action = (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show'
       return { intent: 'feed_action', feed104: { action: way === 'renew' ? 'regenerate' : action } }
     },

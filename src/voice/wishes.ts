@@ -114,6 +114,8 @@ export const wishes: Wish[] = [
       series: 'its series',
       voice: 'who speaks',
     },
+    // "Delete it", and not any words behind that.
+    settles: ({ way = '', ...found }) => ({ ...found, way: way && (/^\w+/.exec(way.toLowerCase())?.[0] ?? 'make') }),
     signs: ['podcast'],
     makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
     ends({ way = '' }) {

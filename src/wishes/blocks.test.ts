@@ -76,3 +76,13 @@ test.each([
 ])('what is seldom said stands in a line of its own: %j', (columns, found) => {
   expect(ordersIn(`\`\`\`podcast\n${columns}\n\`\`\``).orders[0]?.found).toEqual(found)
 })
+
+test.each([
+  ['library\npublish |  | ', { what: '', way: 'publish', name: '' }],
+  ['feed\nOnly good news | ', { way: 'start', about: 'Only good news' }],
+  ['feed\nStop | ', { way: 'stop', about: '' }],
+  ['records\nGarden | Delete it', { what: 'Garden', way: 'delete' }],
+  ['podcast\nDelete the old one | Bees', { way: 'delete', what: 'Bees' }],
+])('what %j does is settled before anybody judges it', (order, found) => {
+  expect(ordersIn(`\`\`\`${order}\n\`\`\``).orders).toMatchObject([{ found }])
+})

@@ -215,6 +215,9 @@ function moreIn(body: string, { more = {} }: Wish): { more: Found; rest: string 
   return { more: Object.fromEntries(given), rest: lines.join('\n') }
 }
 
+/** As it is judged, and carried out. */
+export const settled = ({ wish, found }: Written): Written => ({ wish, found: wish.settles?.(found) ?? found })
+
 /** The orders in a reply, and what else it says. */
 export function ordersIn(written: string): { orders: Written[]; rest: string } {
   const reply = inForm(written)
@@ -227,10 +230,9 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
     const { more, rest } = moreIn(body, wish)
     const lines = rest.trim().split('\n')
     const isEach = columns.length > 1 && lines.every((line) => line.split('|').length === columns.length)
-    return (isEach ? lines : [rest.trim()]).map((line) => ({
-      wish,
-      found: { ...withDate(foundIn(line, columns), wish), ...more },
-    }))
+    return (isEach ? lines : [rest.trim()]).map((line) =>
+      settled({ wish, found: { ...withDate(foundIn(line, columns), wish), ...more } }),
+    )
   })
   const isAnswer = orders.length === 0 && !asksForMore.test(reply)
   return { orders, rest: isAnswer ? written : reply.replace(pattern, '').replace(asksForMore, '').trim() }

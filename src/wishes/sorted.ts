@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { recordOf } from '#rules/record'
 import { oneLine } from '#rules/text'
-import type { Written } from '#wishes/blocks'
+import { settled, type Written } from '#wishes/blocks'
 import { words } from '#wishes/kinds'
 import { speaksFor, wishesThere } from '#wishes/read'
 import type { Wish } from '#wishes/wish'
@@ -46,7 +46,7 @@ export function ordersOf(proposal: unknown): Written[] {
     const wish = wishes.find(({ name }) => name === given.wish)
     if (!wish) return []
     const columns = Object.keys(columnsOf(wish)).map((name) => [name, textIn(given[name])] as const)
-    return { wish, found: Object.fromEntries(columns.filter(([name, text]) => text || name in wish.told)) }
+    return settled({ wish, found: Object.fromEntries(columns.filter(([name, text]) => text || name in wish.told)) })
   })
 }
 

@@ -19,6 +19,11 @@ export interface Wish {
   /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
   isCommon?: boolean
   /**
+   * Some models leave out a column, or write one in the place of another. It is put right once, before anybody judges the order: what is
+   * carried out is then exactly what was judged.
+   */
+  settles?(found: Found): Found
+  /**
    * Which verbs order it, where its signs have none. Once strangers have had their say in a chat, only an order of the
    * user's own counts, and "Read me her mail" is none to send one.
    */
