@@ -1,4 +1,5 @@
 import { kinds, orderOf, recordsCalled, unmetRecord } from '#memory/record-kinds'
+import { listed } from '#rules/phrases'
 import type { Wish } from '#wishes/wish'
 
 const mostNamed = 12
@@ -16,6 +17,8 @@ export const recordChange: Wish = {
   pointsTo: 'what',
   writes: () => 'text',
   isHarmless: ({ way = '' }) => /^(?:postpone|reopen|block|like|dislike)/.test(way),
+  ends: ({ way = '' }) => (keeps.includes(wayOf(way)) ? undefined : { by: endings[way] ?? [], of: 'what' }),
+  deed: ({ way = '' }) => deeds[wayOf(way)] ?? 'Change it',
   isThere: () => titles().length > 0,
   names: () => titles().slice(0, mostNamed),
   signs: [
@@ -24,8 +27,26 @@ export const recordChange: Wish = {
   ],
   isPossible: ({ what = '', way = '' }) => recordsCalled(what, wayOf(way)).length > 0,
   unmet: (found) => unmetRecord(found.what ?? '', wayOf(found.way ?? ''), (what) => ({ ...found, what })),
-  offer: 'Change it',
+  offer: ({ way = '' }) =>
+    ({ publish: 'Publish it', unpublish: 'Take it down', build: 'Build it' })[way] ?? 'Change it',
   order: ({ what = '', way = '', text }) => orderOf(what, wayOf(way), text || undefined),
+}
+
+/** These leave it where it is, for nobody else to read. All others need the user's own verb. */
+const keeps = listed('rename, add, describe, postpone, step, log, block, reopen, like, dislike')
+const endings: Readonly<Record<string, readonly string[]>> = {
+  publish: ['publish', 'bring toWeb', 'put toWeb'],
+  unpublish: ['unpublish', 'take offWeb', 'bring offWeb'],
+  build: ['build', 'make app'],
+  move: ['move', 'bring', 'put'],
+}
+
+const deeds: Readonly<Record<string, string>> = {
+  ...{ rename: 'Give it another name', add: 'Add something to it', describe: 'Change its text' },
+  ...{ postpone: 'Change its date', step: 'Add a step to it', log: 'Note what was done for it' },
+  ...{ block: 'Mark it as blocked', reopen: 'Open it again', move: 'Move it to another place' },
+  ...{ copy: 'Copy it to another place', build: 'Build an app of it', publish: 'Put it online for others to read' },
+  ...{ unpublish: 'Take it offline, so that nobody else can read it', like: 'Like it', dislike: 'Dislike it' },
 }
 
 const wayOf = (way: string) => (way.startsWith('add') ? 'add' : way)

@@ -197,6 +197,22 @@ const endings = ['take', 'drop', 'stop', 'finish', 'quit', 'off', 'no', 'not'] a
 
 const changes: Readonly<Record<string, string>> = {
   ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
+  ...{ skip: 'Skip it this time', 'skip once': 'Skip it this time' },
+}
+
+/** All but what shows, moves, rewords or resumes one: the reminder then doesn't come, or comes now. */
+const endedBy: Readonly<Record<string, readonly string[]>> = {
+  ...{ delete: ['take', 'wipe'], pause: ['stop', 'finish'], done: ['done', 'ticks', 'finish'] },
+  ...{ skip: ['skip'], 'skip once': ['skip'], run: ['run', 'start'] },
+}
+
+const deeds: Readonly<Record<string, string>> = {
+  ...{ skip: 'Leave out the reminder once', 'skip once': 'Leave out the reminder once', run: 'Run it now' },
+  ...{
+    resume: 'Resume the reminder',
+    reword: 'Change the words of the reminder',
+    'move once': 'Move the reminder once',
+  },
 }
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
@@ -433,12 +449,11 @@ export const wishes: Wish[] = [
     },
     pointsTo: 'what',
     endsBy: ({ way }) => (way === 'delete' || way === 'pause' ? endings : undefined),
-    ends: ({ way }) =>
-      way === 'delete'
-        ? { by: ['take', 'wipe'], of: 'what' }
-        : way === 'pause'
-          ? { by: ['stop', 'finish'], of: 'what' }
-          : undefined,
+    ends({ way = '' }) {
+      const by = endedBy[way]
+      return by && { by, of: 'what' }
+    },
+    deed: ({ way = '' }) => deeds[way] ?? changes[way] ?? 'Change the reminder',
     writes: ({ way }) => (way === 'reword' ? 'time' : undefined),
     reads: ({ way }) => way === 'show',
     isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',

@@ -40,6 +40,7 @@ test.each<[own: string, name: string, found: object]>([
   ['take everything off my shopping list', 'list', all],
   ['clear the shopping list', 'list', all],
   ['turn off the feed', 'feed', { way: 'stop' }],
+  ['unpublish the garden idea', 'edit', { what: 'Garden pond', way: 'unpublish' }],
 ])('“%s” says plainly what ends: %s %j', (own, name, found) => {
   expect(told(own, name, found)).toBe('yes')
 })
@@ -74,6 +75,9 @@ test.each<[own: string, name: string, found: object, told?: string]>([
   ['ok, I’m done with this one', 'finish', { what: 'Renew the passport' }, 'ask'],
   ['ça, c’est fait, merci', 'finish', { what: 'Renouveler le passeport' }, 'ask'],
   ['got my new passport today, so that one is done', 'finish', { what: 'Renew the passport' }],
+  ['rename the garden idea to Pond', 'edit', { what: 'Garden pond', way: 'unpublish' }, 'no'],
+  ['move the pills reminder to Friday', 'planned', { ...pills, way: 'done' }, 'no'],
+  ['move the pills reminder to Friday', 'planned', { ...pills, way: 'skip' }, 'no'],
   ['delete it please', 'planned', pills, 'ask'],
   ['delete it please', 'planned', { what: '', way: 'delete' }, 'no'],
 ])('“%s” doesn’t, or not that: %s %j', (own, name, found, wanted = 'unclear') => {
