@@ -13,7 +13,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findMeant } from '#memory/find-record'
 import { parseModelJson } from '#rules/answers/replies'
-import { askedFirstFor, asksFirst, connectionAsk, refusesMore } from '#rules/asks/connection-asks'
+import { askedFirstFor, asksFirst, connectionAsk, refusesMore, servicesCalled } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { recordOf } from '#rules/record'
@@ -83,6 +83,26 @@ function wayIn(way: string, service = ''): NonNullable<Order['connection105']> {
   const action = ways.find(([mark]) => says(way, mark))?.[1] ?? (service ? 'status' : 'list')
   const tier = says(way, 'finish', 'no') ? 'deny' : /ask/i.test(way) ? 'ask' : 'allow'
   return { action, service, ...(action === 'reading' && { tier }) }
+}
+
+/** With the name that the service has here. */
+function deedIn({ action, service, tier }: NonNullable<Order['connection105']>): string {
+  const tiles = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
+  const [id] = servicesCalled(service ?? '', tiles)
+  const name = tiles.find((tile) => tile.id === id)?.name ?? 'an account'
+  if (action === 'reading') return `${readings[tier ?? ''] ?? readings.allow} ${name}`
+  return action === 'disconnect'
+    ? `Disconnect ${name}`
+    : action === 'connect'
+      ? `Connect ${name}`
+      : 'Show the connections'
+}
+const readings: Readonly<Record<string, string>> = {
+  ...{
+    allow: 'Let the app read everything at any time in',
+    ask: 'Ask before the app reads in',
+    deny: 'Read no more in',
+  },
 }
 
 /** "Always ask me before you write to Ben". "Mail Ben that he is to ask me first" is for him. */
@@ -277,6 +297,7 @@ export const wishes: Wish[] = [
     needsNoOrder: (_, clause) => askedFirst(clause) !== null,
     asks: true,
     offer: 'Change the connection',
+    deed: ({ way = '', service = '' }) => deedIn(wayIn(way, service)),
     // "Which of my accounts can you see?" is answered, and changes nothing. To be asked once more harms nobody.
     reads: ({ way = '', service }) => !service || harmless.includes(wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({

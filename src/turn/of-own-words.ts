@@ -2,6 +2,7 @@ import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted, wordsOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { findMeant } from '#memory/find-record'
 import { keptFor } from '#memory/records-for-question'
 import { auxCall79 } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
@@ -323,13 +324,21 @@ const longestValue = 60
 const longestAsked = 160
 
 /** In the app's own words: what the order holds may be a stranger's. */
-function deedOf({ name, told, offer, deed, ends, pointsTo = '' }: Wish, found: Ordered['found']): string {
+function deedOf(wish: Wish, found: Ordered['found']): string {
+  const { name, told, offer, deed, ends, pointsTo = '' } = wish
   const label = deed?.(found) ?? (typeof offer === 'function' ? offer(found) : offer)
   // Only a model can tell in every language whether that is the one that is meant.
-  const which = cut(oneLine(found[ends?.(found)?.of ?? pointsTo] ?? ''), longestName)
+  const which = inFewWords(nameThere(wish, found[ends?.(found)?.of ?? pointsTo] ?? ''), longestName)
   return [label ?? `${name}: ${Object.values(told).join(', ')}`, which].filter(Boolean).join(': ')
 }
 const longestName = 40
+
+/** As the thing is called that is kept here, where just one is meant. */
+function nameThere({ names }: Wish, named: string): string {
+  const there = (names?.() ?? []).map((title) => ({ id: title, title }))
+  const [only, ...others] = named ? findMeant(there, named) : []
+  return only && others.length === 0 ? only.title : named
+}
 
 /** "Answer Ann" goes to whoever has written, and to no address that stands in her mail. Who else is meant is asked for. */
 function toWhomNamed(found: Found, own: string, chat: Chat): Found {

@@ -63,7 +63,7 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
 }
 
 /** Whether the assistant may look into a service: at once, after a question, or not at all. */
-export async function setReading({ chat, said }: Asked, service: string, tier: unknown): Promise<Outcome> {
+export async function setReading({ chat, said, text }: Asked, service: string, tier: unknown): Promise<Outcome> {
   const says = connectorsSays(said)
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   const tile = servicesCalled(service, tiles).flatMap((id) => tiles.find((one) => one.id === id) ?? [])[0]
@@ -71,6 +71,11 @@ export async function setReading({ chat, said }: Asked, service: string, tier: u
   const { id, name } = tile
   if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') return say(chat, says('howToRead', { name }))
   if (!isLinked(tile)) return say(chat, says('nothingToRead', { name }))
+  // A model may have been told to want it. "Turn on reading for Gmail" is the user's own yes.
+  const isSaid =
+    connectionAsk(text)?.tier === tier && servicesCalled(connectionAsk(text)?.service ?? '', tiles)[0] === id
+  const mayRead = () => isSure(chat, 'connection-reading105', says('mayRead', { name }), says('yesRead'), says('keep'))
+  if (tier === 'allow' && !isSaid && !(await mayRead())) return say(chat, says('kept'))
   permitReads(id, tier)
   return say(chat, says(`reading.${tier}`, { name }))
 }
