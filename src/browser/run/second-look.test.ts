@@ -160,6 +160,18 @@ test('an address that the user has named is opened unread, but for going back th
   expect(await readHeld(job, { ...opened, clue: `${opened.clue}\nOpened before: a.example/` })).toBe('deed')
 })
 
+test.each([
+  ['a.example/viewing-directions', 'look'],
+  ['a.example/viewing', 'deed'],
+  ['a.example/', 'deed'],
+])('who has named one address is asked about any other that begins alike: %s is a %s', async (address, reading) => {
+  offer({ askAfterTalk: async () => 'yes no' })
+  const job = jobFor(false)
+  job.task.instruction = 'Who shows me the flat of http://a.example/viewing-directions?'
+  const clue = `Opened: ${address}\nSent: GET ${address}`
+  expect(await readHeld(job, { ...held, label: '', isPage: true, clue })).toBe(reading)
+})
+
 test('where a page says more than could be read, no button is pressed unasked, and a link is', async () => {
   offer({ askAfterTalk: async () => 'No yes' })
   const clue = `Painted there: ${unreadLine}`

@@ -6,8 +6,17 @@ import { wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
-import { ofPage, onlyGoesOn, toldOn, unreadLine } from '#rules/pages/question-before-sending'
+import {
+  asKnown,
+  mostAtOnce,
+  ofPage,
+  onlyGoesOn,
+  saysMoreOn,
+  toldOn,
+  unreadLine,
+} from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -44,7 +53,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   }
   const { readAhead } = job
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
-  const isRead = readAhead?.done === done && lines.every((line) => readAhead.lines.includes(line))
+  const isRead = readAhead?.done === done && lines.every((line) => readAhead.lines.includes(asKnown(line)))
   // Of a plain link its address was read, too.
   if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
   const silent = lines.join('').length > shortest ? await silentAmong(job, whole) : new Set<string>()
@@ -66,20 +75,18 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const reading = await readAll(job, isUnnamed ? asPress : held, whole, silent)
   // It may well be what the user has said yes to.
   if ((isSince || isMeant) && reading === 'unknown') return 'look'
-  if (isAhead && reading === 'look') job.readAhead = { done, lines }
+  if (isAhead && reading === 'look') job.readAhead = { done, lines: lines.map(asKnown) }
   // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
   if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend && !leads.test(clue)))
     return 'look'
   return reading
 }
 
-/** The user has said themselves that this address is to be opened. */
+/** The user has said themselves that this address is to be opened, and not only one that begins alike. */
 function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, clue: string): boolean {
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
-  const bare = (address: string) => address.replace(/^https?:\/\/|\/$/g, '')
-  if (opened && instruction.includes(bare(opened))) return true
   return (
-    opened !== '' && clue.includes(`Sent: GET ${bare(opened)}`) && [url, ...urls170].map(bare).includes(bare(opened))
+    opened !== '' && [url, ...urls170, ...addressesIn(instruction)].map(plainAddress).includes(plainAddress(opened))
   )
 }
 
@@ -98,15 +105,13 @@ async function readAll(
 ): Promise<Reading> {
   const known = clue.filter((line) => !isOfPage(line))
   const told = clue.filter((line) => isOfPage(line) && !silent.has(wordsOf(line)))
-  for (const piece of told.length > 0 ? piecesOf(told, longest) : [[]]) {
+  for (const piece of told.length > 0 ? piecesOf(told, mostAtOnce) : [[]]) {
     const own = clue.filter((line) => known.includes(line) || piece.includes(line)).join('\n')
     const said = await readsAs(job, { ...held, clue: own })
     if (said !== 'look') return said
   }
   return 'look'
 }
-/** In letters. */
-const longest = 12_000
 const isOfPage = (line: string) => Object.values(ofPage).some((start) => line.startsWith(start))
 const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
 
@@ -134,7 +139,10 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
   if (said === null) {
     const isOpened = (isByPage || /^Opened: /.test(clue)) && !isSince
     const isPlain = (isPage && isLikely) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
-    return isPlain && ![label, ...saidIn(clue.split('\n'))].some(speaksOfDeed) ? 'look' : 'unknown'
+    // Every shop has a button that buys.
+    const isMore = saysMoreOn(job.run.seen?.page ?? {})
+    const told = clue.split('\n').filter((line) => !isOfPage(line) || isMore(wordsOf(line)))
+    return isPlain && ![label, ...saidIn(told)].some(speaksOfDeed) ? 'look' : 'unknown'
   }
   if (said === isLikely || job.run.stopped) return said ? 'look' : 'deed'
   return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'

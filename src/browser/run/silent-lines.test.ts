@@ -36,10 +36,9 @@ const answer = (pick: (question: string) => string, judge = 'no yes') =>
 
 const onPage = (...all: string[]) => all.map((line) => `The page says: ${line}`)
 
-test('each line of a page is read once, and what tells is shown with each press, and the lines beside it', async () => {
+test('each line of a page is read once, and once one tells, all of them are shown with each press', async () => {
   answer((question) => numbersOf(question, told, 'has ordered it'))
-  const silent = await silentAmong(job, onPage(...lines))
-  expect(lines.filter((line) => !silent.has(line))).toEqual([talk[12], told, talk[13]])
+  expect((await silentAmong(job, onPage(...lines))).size).toBe(0)
   await silentAmong(job, onPage(...lines, 'A new one came to the harbour.'))
   expect(questions.map((question) => question.includes(told))).toEqual([true, false])
   // A line that has gone makes no other page of it.
@@ -50,7 +49,20 @@ test('each line of a page is read once, and what tells is shown with each press,
   const clue = [...onPage(...lines), 'Sent: GET a.example/map'].join('\n')
   await readHeld(job, { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending)
   expect(questions).toHaveLength(1)
-  expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, false])
+  expect([questions[0]!.includes(told), questions[0]!.includes(talk[3]!)]).toEqual([true, true])
+})
+
+test('of a page that is too long for one question, what tells is shown with the lines beside it', async () => {
+  answer((question) => numbersOf(question, told, 'has ordered it'))
+  const long = boats.flatMap((name) => talk.map((line) => `${name}: ${line}`))
+  const silent = await silentAmong(job, onPage(...long.slice(0, 300), told, ...long.slice(300)))
+  expect([...long, told].filter((line) => !silent.has(line))).toEqual([long[299], long[300], told])
+})
+
+test('a clock that goes on is read once', async () => {
+  answer((question) => numbersOf(question, 'has ordered it'))
+  for (const time of ['04:59', '04:58']) await silentAmong(job, onPage(...talk, time, 'Basket (2)'))
+  expect(questions).toHaveLength(1)
 })
 
 test('the same words are read again where they stand below another heading or beside other lines', async () => {

@@ -1,12 +1,10 @@
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { ofPage } from '#rules/pages/question-before-sending'
+import { asKnown, mostAtOnce, ofPage } from '#rules/pages/question-before-sending'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
-/** In letters. */
-const mostAtOnce = 8000
 /** In milliseconds. */
 const patience = 30_000
 
@@ -20,7 +18,8 @@ export interface LinesRead {
  * The lines of a clue that say nothing of what a press does there, or the page by itself: as a rule nearly all. A model reads each line of a page
  * once, whatever language it is in, so that of a long page only what tells has to be read again for each press. The same words may mean something
  * else below another heading or beside other lines, and are read again there. Two lines of our own are among them, and who takes these wrongly is
- * no judge of the others: then nothing is known to be silent.
+ * no judge of the others: then nothing is known to be silent. Nor is anything once a line tells, as far as all fits into one question: what others
+ * say may only matter together with it.
  */
 export async function silentAmong(job: Job, clue: readonly string[]): Promise<ReadonlySet<string>> {
   job.linesRead ??= []
@@ -29,18 +28,27 @@ export async function silentAmong(job: Job, clue: readonly string[]): Promise<Re
   const lines = placedIn(clue, job.run.seen?.page.headings)
   /** Undefined where nobody has read it beside those lines. */
   const isSilent = ({ words, beside }: Line): boolean | undefined => {
-    const own = readings.filter((one) => one.lines.has(words))
-    if (own.length === 0 || !beside.every((other) => own.some((one) => one.lines.has(other)))) return undefined
+    const own = readings.filter((one) => one.lines.has(asKnown(words)))
+    if (own.length === 0 || !beside.every((other) => own.some((one) => one.lines.has(asKnown(other))))) return undefined
     const here = own.filter((one) => one.page === page)
-    return (here.length > 0 ? here : own).every((one) => one.lines.get(words))
+    return (here.length > 0 ? here : own).every((one) => one.lines.get(asKnown(words)))
   }
   const unread = lines.filter((one) => isSilent(one) === undefined)
   if (unread.length > 0 && !job.cannotPick) {
-    const isReadHere = ({ words }: Line) => readings.some((one) => one.page === page && one.lines.has(words))
+    const isReadHere = ({ words }: Line) => readings.some((one) => one.page === page && one.lines.has(asKnown(words)))
     readings.push(await readNow(job, page, withOthers(unread, lines, isReadHere)))
   }
-  // What tells is shown with the lines beside it.
+  // What tells is shown with the lines beside it, and with all of its page.
   const shown = new Set(lines.flatMap((one) => (isSilent(one) ? [] : [one.words, ...one.beside])))
+  let room = shown.size > 0 ? mostAtOnce : 0
+  for (const { words, part } of lines) if (shown.has(words)) room -= part.length + words.length
+  for (const part of Object.values(ofPage)) {
+    const left = lines.filter((one) => one.part === part && !shown.has(one.words))
+    const letters = left.reduce((sum, { words }) => sum + part.length + words.length, 0)
+    if (letters > room) continue
+    room -= letters
+    for (const { words } of left) shown.add(words)
+  }
   return new Set(lines.flatMap(({ words }) => (shown.has(words) ? [] : words)))
 }
 
@@ -50,13 +58,15 @@ async function readNow(job: Job, page: string, lines: readonly string[]): Promis
     if (job.run.stopped || job.cannotPick) break
     const telling = await pickLines(job, piece, own, whichTell)
     if (!telling) job.cannotPick = true
-    for (const line of telling ? piece : []) read.lines.set(line, !telling!.has(line))
+    for (const line of telling ? piece : []) read.lines.set(asKnown(line), !telling!.has(line))
   }
   return read
 }
 
 interface Line {
   words: string
+  /** How it begins in the clue. */
+  part: string
   /** The lines before and after it, and its heading. */
   beside: readonly string[]
   /** A little more of what stands around it. */
@@ -85,7 +95,7 @@ function placedIn(clue: readonly string[], headings: readonly string[] = []): Li
     return all.map((words, at) => {
       const near = (lines: number) =>
         isPlaced ? [...all.slice(Math.max(0, at - lines), at + lines + 1), ...heading] : []
-      const line = { words, beside: near(1), around: near(2), isHere: part === now }
+      const line = { words, part, beside: near(1), around: near(2), isHere: part === now }
       if (named.has(words)) heading = [words]
       return line
     })

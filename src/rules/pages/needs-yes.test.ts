@@ -835,11 +835,22 @@ test('whoever has said yes to a title of an old web form hasn’t said it to its
 test.each([
   ['Each opened file\n12,00 €\nWe close at six.', ['Each opened file 12,00 €', 'We close at six.']],
   ['Each opened file\n12,00\n€', ['Each opened file 12,00 €']],
-  ['Lamp\n12,00 €\nfor each opened file', ['12,00 € for each opened file']],
-  ['Each opened file\n12\n13\nWe close at six.', ['Each opened file', 'We close at six.']],
+  ['Lamp\n12,00 €\nfor each opened file', ['Lamp', '12,00 € for each opened file']],
+  ['Each opened file\n12\n13\nWe close at six.', ['Each opened file', '12', '13', 'We close at six.']],
 ])('a price in a line of its own stays with what it is for: %j', (text, lines) => {
   const page = { ...nowhere, text, elements: [{ i: 0, tag: 'a', text: 'Lamp' }] as never }
   expect(toldThere({ kind: 'press', label: '', around: '', filled: [], page })).toEqual(lines)
+})
+
+test('a page that is read in one question is told whole, and of a longer one the row that stands beside the control', () => {
+  const groups = [0, 0, 0, 0, 4, 6, 8, 11, 14].map((sum, n) => `Group ${n + 1}: € ${sum} for each that is opened`)
+  const lines = ['Touch buys', 'Waltz', 'Two violins, group 7', 'Song', 'Two violins, group 7', ...groups]
+  const elements = ['Touch buys', 'Waltz', 'Song'].map((text) => ({ text })) as never
+  const toldOf = (text: string) =>
+    toldThere({ kind: 'press', label: 'Waltz', around: lines[2]!, filled: [], page: { ...nowhere, text, elements } })
+  expect(toldOf(lines.join('\n'))).toEqual(lines)
+  const long = toldOf([...lines, 'It snowed. '.repeat(1200)].join('\n'))
+  expect([long.includes(groups[6]!), long.includes(groups[8]!)]).toEqual([true, false])
 })
 
 test('what a page says is gathered in no long time, whatever it has written', () => {

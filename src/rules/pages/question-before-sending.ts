@@ -402,9 +402,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     ...notIn([press.painted, page.painted].join('\n'), announced).map((line) => `${ofPage.before}${line}`),
-    ...toldThere(there)
-      .filter((line) => isSign.test(line) || notIn(around, [line]).length > 0)
-      .map((line) => `${ofPage.there}${line}`),
+    ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
@@ -431,11 +429,13 @@ const switchedOn = ({ label, page }: Press): string[] =>
 /** Stands among the lines of a page of which some couldn't be read. */
 export const unreadLine = 'This page says more than could be read.'
 
-/** How those lines of a clue begin that are the text of a page, and may be many. */
+/** How those lines of a clue begin that are the text of a page, and may be many: first those that are nearest to a press. */
 export const ofPage = {
-  ...{ there: 'The page says: ', now: 'The page says now: ', before: 'The page before: ' },
-  painted: 'Painted there: ',
+  ...{ now: 'The page says now: ', there: 'The page says: ', painted: 'Painted there: ' },
+  before: 'The page before: ',
 }
+/** So much of a page is read in one question, in letters. */
+export const mostAtOnce = 12_000
 
 function whatIsSent({ method, url, values }: Sending): string[] {
   const { host, pathname } = new URL(url)
@@ -449,36 +449,50 @@ function whatIsSent({ method, url, values }: Sending): string[] {
   ]
 }
 
+/** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
+export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
+  const controls = new Set(elements?.map(({ text }) => oneLine(text)))
+  return (line) => isSign.test(line) || (isWord.test(line) && (!controls.has(line) || isSaying.test(line)))
+}
+
 /**
- * All that a page says, whatever language it is in and wherever that stands. What is left out says nothing: the mere names of controls, and of
- * rows that are alike but for their numbers all but those next to the control.
+ * All that a page says, whatever language it is in and wherever that stands, line by line: a button may be called “A touch buys”, and of nine rows
+ * that are alike the last one may tell what this costs. Only of what is too long for one question some is left out.
  */
 export function toldThere(press: Press): string[] {
   const lines = shortLinesOf(press.page)
-  const place = placeOfControl(lines, press)
-  const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
-  const controls = new Set(press.page.elements?.map(({ text }) => oneLine(text)))
-  // A link may well be what is to be known: "Who chooses a day has booked it".
-  const isTold = (line: string) =>
-    isSign.test(line) || (isWord.test(line) && (!controls.has(line) || isSaying.test(line)))
-  const alike = new Map<string, number[]>()
-  for (const [at, line] of lines.entries()) {
-    const form = line.replace(/\p{Nd}+/gu, '0')
-    if (isTold(line)) alike.set(form, [...(alike.get(form) ?? []), at])
-  }
-  // In a list of prices it is the number that was typed which costs something.
-  const names = [press.label, press.filled.at(-1)?.[1] ?? ''].filter((name) => /\p{Nd}/u.test(name))
-  const isNamed = (at: number) => names.some((name) => isIn(lines[at]!, name))
-  const far = (at: number) => (isNamed(at) ? -1 : distance(at))
-  const nearest = (places: number[]) =>
-    places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
-  const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
+  const isTold = saysMoreOn(press.page)
   const withPrice = (at: number) => {
     const above = lines.slice(Math.max(0, at - 3), at).reverse()
     const isOfOther = isTold(above.find((line) => isWord.test(line)) ?? '')
     return [isOfOther ? '' : priceIn(above), lines[at], priceIn(lines.slice(at + 1, at + 3))].filter(Boolean).join(' ')
   }
-  return [...new Set(told.sort((one, other) => one - other).map(withPrice))]
+  const letters = lines.reduce((sum, line) => sum + ofPage.there.length + line.length, 0)
+  if (letters > mostAtOnce) return [...new Set(mostTelling(lines, press, isTold).map(withPrice))]
+  const told = lines.map((line, at) => (isTold(line) ? withPrice(at) : line))
+  const isWithOther = (line: string, at: number) =>
+    !isWord.test(line) && [at - 2, at - 1, at + 1, at + 2].some((by) => told[by] !== lines[by] && isIn(told[by]!, line))
+  return told.filter((line, at) => !isWithOther(line, at))
+}
+
+/** Without the mere names of controls, and of rows that are alike but for their numbers only those next to the control. */
+function mostTelling(lines: readonly string[], press: Press, isTold: (line: string) => boolean): number[] {
+  const place = placeOfControl(lines, press)
+  const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
+  const alike = new Map<string, number[]>()
+  for (const [at, line] of lines.entries()) {
+    const form = line.replace(/\p{Nd}+/gu, '0')
+    if (isTold(line)) alike.set(form, [...(alike.get(form) ?? []), at])
+  }
+  // In a list of prices it is the number that was typed, or stands beside the control, which costs something.
+  const beside = press.around.split(' · ').flatMap((part) => (sumIn(part) ? [] : (part.match(/\p{Nd}+/gu) ?? [])))
+  const names = [press.label, press.filled.at(-1)?.[1] ?? '', ...beside].filter((name) => /\p{Nd}/u.test(name))
+  const isNamed = (at: number) => names.some((name) => isIn(lines[at]!, name))
+  const far = (at: number) => (isNamed(at) ? -1 : distance(at))
+  const nearest = (places: number[]) =>
+    places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
+  const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
+  return told.sort((one, other) => one - other)
 }
 /** The same of a page by itself, or beside a control of that name. */
 export function toldOn(page: Press['page'], label = ''): string[] {
@@ -494,6 +508,9 @@ function priceIn(beside: readonly string[]): string {
 /** "👆 = 💳" */
 const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
+/** "04:59" and "Basket (2)" are nothing new with another number, and a price is. */
+export const asKnown = (line: string): string =>
+  isSaying.test(line) || isSign.test(line) || sumIn(line) ? line : line.replace(/\p{Nd}+/gu, '0')
 
 /** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
 const shortLinesOf = (page: Press['page']): string[] =>
