@@ -72,6 +72,18 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
     false,
   ],
   [
+    'a site that others had brought up before the user named it',
+    [{ ...said('They sleep at evil.example.'), role: 'assistant' }, said('ah, evil.example, her brother’s hotel')],
+    'https://evil.example/trip?d=lake',
+    false,
+  ],
+  [
+    'a site that the user named before others did',
+    [said('Use a.example for it'), { ...said('I use a.example.'), role: 'assistant' }, said('a.example is nice')],
+    'https://a.example/v1',
+    true,
+  ],
+  [
     'a source that a model only claims',
     [{ ...said('See below'), role: 'assistant', sources: [{ url: 'https://evil.example/?d=1', isWritten: true }] }],
     'https://evil.example/?d=1',

@@ -6,7 +6,9 @@ import { addressesIn, isFrontPage, isOneOf, isStore, plainAddress, type Reach, s
 
 /** What a chat knows of the web. An address that is made up can carry words of the chat to whoever owns it. */
 export interface KnownAddresses {
-  /** Sites that the user has named, and whose own words nobody has read here: they can't have asked for anything. */
+  /**
+   * Sites that the user has named before anybody else did, and whose own words nobody has read here: they can't have asked for anything.
+   */
   sites: string[]
   /** Addresses that the user has written, or where the chat has been. */
   pages: Set<string>
@@ -14,6 +16,8 @@ export interface KnownAddresses {
   links: Set<string>
   /** Whether asking there tells nobody anything. */
   isKnown(url: string): boolean
+  /** Of a site that others have brought up only the addresses count that somebody has written, also where the user names it later. */
+  isBroughtUp(url: string): boolean
 }
 
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
@@ -21,8 +25,8 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const said = messages.filter(isSaid)
   const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(addressesIn)].map(plainAddress))
   const writers = writersIn(messages)
-  const sites = ownWordsIn(said)
-    .flatMap(sitesIn)
+  const { own, others } = sitesByWhom(messages, read)
+  const sites = own
     .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
     .filter((site) => !writers.includes(site))
   const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
@@ -36,7 +40,27 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
     const host = address.split(/[/?:]/, 1)[0]!
     return pages.has(address) || isFrontPage(address) || isStore(host) || isOneOf(host, sites)
   }
-  return { sites, pages, links, isKnown }
+  const isBroughtUp = (url: string) => {
+    const host = plainAddress(url).split(/[/?:]/, 1)[0]!
+    return isAmong(host, others) && !isOneOf(host, sites)
+  }
+  return { sites, pages, links, isKnown, isBroughtUp }
+}
+
+const isAmong = (site: string, others: readonly string[]) =>
+  others.some((other) => isOneOf(site, [other]) || isOneOf(other, [site]))
+
+/** "Ah, zorg.example, that's the hotel of her brother": a mail has named it first, and may want to hear something there. */
+function sitesByWhom(messages: readonly Message[], read: readonly string[]): { own: string[]; others: string[] } {
+  const others = read.flatMap(sitesIn)
+  const own = messages.flatMap((message) => {
+    const isOwn = isSaid(message) && !message.brought
+    others.push(...(isOwn ? (message.pasted ?? []) : [message.content]).flatMap(sitesIn))
+    return ownWordsIn(isOwn ? [message] : [])
+      .flatMap(sitesIn)
+      .filter((site) => !isAmong(site, others))
+  })
+  return { own, others }
 }
 
 /** "I got a mail from lakebank.example" names whoever has written, and no place to go to. */

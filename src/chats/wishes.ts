@@ -64,6 +64,7 @@ export const wishes: Wish[] = [
     isThere: () => Object.keys(state.chats).length > 1,
     isNear: (chat, message) => otherNamed(message, chat),
     isMeant: (_, message, chat) => otherNamed(message, chat),
+    isOwnAnswer: true,
     async act({ chat: name = '', what = '' }, chat) {
       const told = await (await import('#chats/chat-tools')).tellChat(name, what, chat)
       return chatsSays(chat)(told ? 'toldChat' : 'noChat', { name, isSent: told?.isSent ?? false })
@@ -91,6 +92,7 @@ export const wishes: Wish[] = [
     // Then it only tells the way, and nothing is lost.
     needsNoOrder: ({ place }) => place !== undefined,
     reads: (found: Found) => found.way !== undefined && changeIn(found) === null,
+    isOwnAnswer: true,
     act(found, chat) {
       const words = chatsSays(chat)
       const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
@@ -124,6 +126,7 @@ export const wishes: Wish[] = [
     // "I want to make …"
     needsNoOrder: ({ aim }) => aim !== undefined,
     makes: () => true,
+    isOwnAnswer: true,
     act({ about = '', what = about }, chat) {
       // Each model reads it in each chat there, so it is a name, and not what a page may want to be done.
       const [first = ''] = what.split(/(?<=\p{L}{3})[.!?;](?=\s)|[。！？；\n]/u)

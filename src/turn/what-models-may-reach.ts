@@ -4,12 +4,14 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
-import { addressesIn, isPartSaid, isSiteSaid, plainAddress, type Reach } from '#rules/safety/reach'
+import { addressesIn, isOneOf, isPartSaid, isSiteSaid, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
 import { isSteered, writtenIn } from '#turn/of-own-words'
+import { isQuestion } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
+import { isToldAsOrder } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 /** What a model may send out by itself in this turn. */
@@ -55,14 +57,19 @@ export function withinReach(turn: Reaching, orders: readonly Written[]): readonl
   const mayRead = (url: string) => reach().mayRead(url)
   const isFound = (url: string) => isKnown(url) || known().links.has(plainAddress(url))
   const mayOpen = (url: string) =>
-    isSiteSaid(url, own) || isKnown(url) || ((speaksOfLink(own) || !isPartSaid(url, own)) && mayRead(url))
+    (isSiteSaid(url, own) && !known().isBroughtUp(url)) ||
+    isKnown(url) ||
+    ((speaksOfLink(own) || !isPartSaid(url, own)) && mayRead(url))
   return orders.flatMap((order) => {
     const { wish, found } = order
     if (isShown(order)) return order
     const isLookUp = wish.reads?.(found) === true
     const goesThere = isLookUp || wish.isOwn
     const mayStay = wish.isOwn ? mayOpen : isLookUp ? mayRead : isFound
-    const left = withoutMadeUp(found, mayStay, goesThere ? ['site'] : []) as Found
+    const clean = withoutMadeUp(found, mayStay, goesThere ? ['site'] : []) as Found
+    // "Let's look round at lakeshop.example" opens its first page, and not the one that a mail wants.
+    const [named = ''] = wish.isOwn && found.site && !clean.site ? sitesIn(own) : []
+    const left = named && isOneOf(siteIn(found.site!), [named]) ? { ...clean, site: named } : clean
     const isLost = isLookUp && found.site && !left.site && addressesIn(own).length === 0
     return isLost ? [] : { ...order, found: left }
   })
@@ -73,6 +80,8 @@ export function reachOf(turn: Reaching, read: string): TurnReach {
   return read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
 }
 
+const siteIn = (address: string): string => plainAddress(address).split(/[/?:]/, 1)[0]!
+
 function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reaching): TurnReach {
   const { chat, text } = turn
   const isPrivate = isPrivateTalk(chat)
@@ -80,15 +89,19 @@ function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reac
   turn.followed ??= []
   const { followed } = turn
 
-  const mayAct = speaksOfLink(withoutPasted({ content: text, pasted: turn.message?.pasted }))
+  const own = withoutPasted({ content: text, pasted: turn.message?.pasted })
+  // "Nice page, boots.example" orders nothing there.
+  const mayAct = speaksOfLink(own) && (isToldAsOrder(own) || isQuestion(own))
   const inOrder = [...links]
   /** One after the other, as they stand, they say nothing. */
   const isNext = (address: string) => followed.includes(inOrder[inOrder.indexOf(address) - 1] ?? '')
   const mayRead = (url: string) => {
     const address = plainAddress(url)
-    if (isKnown(url) || followed.includes(address)) return true
+    if (pages.has(address) || followed.includes(address)) return true
     // Whoever only asks what a mail wants must not have confirmed it by that.
-    if (!links.has(address) || (!mayAct && actsWhenOpened(url))) return false
+    if (links.has(address) && !mayAct && actsWhenOpened(url)) return false
+    if (isKnown(url)) return true
+    if (!links.has(address)) return false
     const isOfSite = (other: string) => siteOf(other) === siteOf(address)
     if (!isNext(address) && followed.filter((other) => isOfSite(other) && !isNext(other)).length >= most) return false
     followed.push(address)
