@@ -30,6 +30,8 @@ import { permsLoad6 } from '#tools/permission-store'
 interface Told {
   content: string
   opened?: OpenedBrowser
+  /** It tells what the page calls itself. */
+  outsideText?: true
   /** What was asked for takes several steps, beginning at the first of these addresses. */
   errandAt?: string[]
 }
@@ -65,7 +67,7 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
     await postAssistant20(chat, await stopTasks(asked, chat))
     return
   }
-  const { content, opened, errandAt } = await carryOut(intent, chat)
+  const { content, opened, errandAt, outsideText } = await carryOut(intent, chat)
   noteBrowserUse(chat)
   if (errandAt) {
     const card = await postAssistant20(chat, '')
@@ -74,7 +76,11 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
     })
     return
   }
-  const message = await postAssistant20(chat, content, opened && { lvCard2: opened })
+  const message = await postAssistant20(
+    chat,
+    content,
+    opened && { lvCard2: opened, ...(outsideText && { outsideText }) },
+  )
   if (!opened) return
   lv102.cardMsg = message
   // What was done there before is told, and the page is another one now.
@@ -176,14 +182,15 @@ async function open(
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
   if (sessionId) opened.sessionId = sessionId
   opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
+  const title = !search && tellsOfFailure.test(lv102.title) && cut(lv102.title, 80)
   const said = [
     search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
-    !search && tellsOfFailure.test(lv102.title) && words('saysItself', { title: cut(lv102.title, 80) }),
+    title && words('saysItself', { title }),
     named && !options.profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
     urls.length > 1 && words('firstOnly'),
     order && (await usePage(order, chat)),
   ]
-  return { content: said.filter(Boolean).join(' '), opened }
+  return { content: said.filter(Boolean).join(' '), opened, ...(title && { outsideText: true }) }
 }
 
 /** What a site calls the page that it shows in the place of one that it doesn't have. */

@@ -54,6 +54,7 @@ export const wishes: Wish[] = [
     ends: ({ way = '' }) => (/delete/i.test(way) ? { by: ['take'], of: 'site' } : undefined),
     // The user fills in the form that comes.
     isHarmless: ({ way = '' }) => !/delete/i.test(way),
+    isOwnAnswer: true,
     async act({ way = '', site = '' }, chat) {
       const [order] = /save|delete/i.exec(way) ?? []
       const wish = `${way} my login for ${site}`
@@ -72,6 +73,7 @@ export const wishes: Wish[] = [
     isSure: (_, clause) => asksForTasks(clause),
     needsNoOrder: () => true,
     reads: () => true,
+    isOwnAnswer: true,
     act: async (_, chat) => {
       const said = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
       return (await import('#browser/tasks-told')).tellTasks(chat, said)
@@ -123,6 +125,7 @@ export const wishes: Wish[] = [
     sure: ['wipe/take/drop visited', 'visited wipe/take'],
     asks: true,
     offer: 'Clear the list',
+    isOwnAnswer: true,
     act: async (_, chat) => (await import('#browser/clear-history')).clearWhenSure(chat),
   },
 ]

@@ -287,6 +287,7 @@ export const wishes: Wish[] = [
     offer: 'Convert the project',
     sure: ['convert what? onto? program'],
     isSure: ({ what = '' }, _, chat) => projectAtHand(chat) !== null && isWhole(what),
+    isOwnAnswer: true,
     act: async ({ program = '', language = program }, chat) =>
       (await import('#builder/zip-turns')).convertProject(chat, language),
   },
@@ -300,6 +301,7 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => says(message, 'zip'),
     isSure: (_, __, chat) => projectAtHand(chat) !== null,
     reads: () => true,
+    isOwnAnswer: true,
     act: async ({ name = '' }, chat) => (await import('#builder/zip-turns')).handZip(chat, name),
   },
   {
@@ -312,6 +314,7 @@ export const wishes: Wish[] = [
     isMeant: ({ file = '' }, message, chat) => isOfBuild(message, chat!) || fileCalled(pathsOf(chat), file) !== null,
     offer: 'Show the file',
     reads: () => true,
+    isOwnAnswer: true,
     async act({ file = '', way = '' }, chat) {
       const path = fileCalled(pathsOf(chat), file)
       const type = /show|text/i.test(way) ? 'print' : 'file'

@@ -216,6 +216,7 @@ export const wishes: Wish[] = [
     isMeant: (_, message, chat) => says(message, 'mail') || hasMail(chat),
     // It only says what can't be done here.
     reads: ({ way }) => way !== undefined,
+    isOwnAnswer: true,
     act: (_, chat) => connectorsSays(chat)('mailStays'),
   },
   {
@@ -281,6 +282,7 @@ export const wishes: Wish[] = [
     isStated: (_, clause) => installsApp(clause),
     // "Install" orders nothing else here, so it is in no list of verbs.
     needsNoOrder: (_, clause) => bids.test(firstWord(clause)?.text ?? '') && !isNegated(clause),
+    isOwnAnswer: true,
     act: async ({ app = '' }, chat) => (await import('#connectors/app-install')).openAppInstall(app, chat),
   },
   {

@@ -135,11 +135,12 @@ class SafeRenderer extends Renderer {
     const href = destinationOf(token.href)
     const words = this.parser.parseInline(token.tokens)
     if (href === null) return withoutTags(words)
-    if (this.#options.outsideText) {
+    const { outsideText, knownLinks, quotedLinks = [] } = this.#options
+    // The app itself lists what a search has found.
+    if (outsideText && (token.autolink || !quotedLinks.includes(href))) {
       return token.autolink ? withoutTags(words) : `${withoutTags(words)} (${escapeText(href)})`
     }
     const attributes = /^vexora:/i.test(href) ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
-    const { knownLinks, quotedLinks = [] } = this.#options
     const whose = quotedLinks.includes(href) ? hostOf(href) : inPlainLetters(href)
     const isInView = !knownLinks || !leadsOut.test(href) || knownLinks.includes(href) || token.text === whose
     const shown = isInView ? '' : ` (${escapeText(whose)})`

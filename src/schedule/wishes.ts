@@ -438,6 +438,7 @@ export const wishes: Wish[] = [
     signs: ['away'],
     isThere: () => late.askInBackground !== undefined,
     isMeant: (_, message) => says(message, 'away'),
+    isOwnAnswer: true,
     act: async ({ question = '' }, chat) => (await late.askInBackground?.(question, chat)) ?? true,
   },
   {

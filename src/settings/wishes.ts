@@ -48,6 +48,7 @@ export const wishes: Wish[] = [
     sure: ['start look', 'look start', 'onto look'],
     // What is being built has a look of its own.
     isSure: ({ look = '' }, _, chat) => lookIn(look) !== undefined && !chat?.buildJob,
+    isOwnAnswer: true,
     act({ look = '' }, chat) {
       const said = saidIn(chat)
       const words = settingsSays(said)
@@ -67,6 +68,7 @@ export const wishes: Wish[] = [
     signs: ['backup'],
     // Nothing is lost by a file too many.
     reads: () => true,
+    isOwnAnswer: true,
     async act({ what = '' }, chat) {
       const words = settingsSays(chat)
       // Whoever wants to pass on one talk must not be handed all the others with it.
@@ -84,6 +86,7 @@ export const wishes: Wish[] = [
     isSure: (_, clause) => says(clause, 'chats'),
     // It only shows the offer.
     asks: true,
+    isOwnAnswer: true,
     async act(_, chat) {
       const isOffered = await late.offerOnceMore?.()
       return settingsSays(chat)(isOffered ? 'kept' : isOffered === false ? 'nothingKept' : 'unreachable')

@@ -16,7 +16,7 @@ test.each([
   ['Was steht in der Vercel-Doku zu cron jobs?', `Aus der Dokumentation von Vercel:\n\n${shown}`],
 ])('“%s” lists the pages there', async (text, expected) => {
   around.world.says('tavily', { results: [{ ...page, url: 'https://blog.example/' }, page] })
-  expect((await around.say(text)).content).toBe(expected)
+  expect(await around.say(text)).toMatchObject({ content: expected, outsideText: true })
   expect(around.world.asked.at(-1)?.body).toMatchObject({ query: '/docs cron jobs', include_domains: ['vercel.com'] })
 })
 

@@ -7,6 +7,7 @@ import { state } from '#core/state'
 import { beginsWithThis } from '#documents/ordered-document'
 import { latestUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
+import { addressesIn } from '#rules/safety/reach'
 import { type Asked, type Branch, is } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
@@ -120,8 +121,15 @@ export const branches: Branch[] = [
     name: 'what a room does by itself',
     when: ({ understanding }) => understanding.own,
     act: async ({ chat, understanding: { own } }) => {
-      const line = await wishes.find(({ name }) => name === own?.wish)?.act?.(own!.found, chat)
-      return line === true ? { handled: true } : line ? say(chat, line) : nothingDone
+      const wish = wishes.find(({ name }) => name === own?.wish)
+      const line = await wish?.act?.(own!.found, chat)
+      if (line === true) return { handled: true }
+      if (!line) return nothingDone
+      return say(
+        chat,
+        line,
+        wish?.isOwnAnswer ? {} : { outsideText: true, quotedLinks: addressesIn(line), knownLinks: [] },
+      )
     },
   },
   {

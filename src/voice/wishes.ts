@@ -78,6 +78,7 @@ export const wishes: Wish[] = [
     isHarmless: () => true,
     signs: ['finish voice', 'stop voice', 'finish aloud', 'stop aloud'],
     offer: 'Be silent',
+    isOwnAnswer: true,
     act(_, chat) {
       ttsStop20()
       return voiceSays(chat)('silent')

@@ -131,6 +131,8 @@ export interface Wish {
    * where the room has said it, nothing where there was nothing to be done.
    */
   act?(found: Found, chat: Chat): string | true | Promise<string | true>
+  /** What `act` answers are the app's own words. All else is shown, and kept in mind, as what strangers may have written. */
+  isOwnAnswer?: true
 }
 
 /** Names that nothing has, or that may be said of several: "die Tonne" may be "Put the bins out". */
