@@ -216,6 +216,6 @@ test('who turns reading off is read no further, and the watch goes on with it', 
   expect(order.chat.messages.at(-1)!.content).toBe(line)
   expect(connectorCall).toHaveBeenCalledOnce()
 
-  await setReading(order, 'GitHub', 'allow')
+  await setReading(asked('Turn on reading for GitHub'), 'GitHub', 'allow')
   await expect.poll(arePaused).toEqual([false])
 })
