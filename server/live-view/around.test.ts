@@ -142,6 +142,21 @@ test.each<[what: string, markup: string, says: string]>([
     'Tour · Lunch 5 € Guide 8 €',
   ],
   [
+    'what is chosen in the lists there, and no other entry',
+    '<form><label>To <select><option>Me<option selected>Neighbour<option>Shop</select></label> <label>Hour <select><option>18:00<option>19:00</select></label> <button id=it>OK</button></form>',
+    'To Neighbour Hour 18:00',
+  ],
+  [
+    'the name of the list that it is an entry of',
+    '<style>select, ::picker(select) { appearance: base-select }</style><label>To <select><option>Me<option id=it>Neighbour<option>Shop</select></label>',
+    'To',
+  ],
+  [
+    'the thing above its list',
+    '<section><h2>Blue mug</h2><p>9 €</p><div><select><option>Small<option>Large</select> <button id=it>Buy</button></div></section>',
+    'Blue mug · 9 € · Small',
+  ],
+  [
     'what its row doesn’t have, as a style marks it',
     '<style>.no::before { content: "✗ "; position: absolute }</style><ul><li class=no>Free to touch <button id=it>Drill</button></ul>',
     '✗ Free to touch',

@@ -4,7 +4,8 @@
  */
 export function around(control: Element): string {
   const nothing = ':not(*)'
-  const buttons = 'button, [role=button], select'
+  const buttons = 'button, [role=button]'
+  const controls = `${buttons}, select`
   const silent = /^(?:script|style|noscript|template|textarea|datalist|svg|iframe)$/
   /** What a site says on each of its pages, such as its menu or a greeting. */
   const frame = ':is(header, nav, footer):not(:has(h1, h2, h3), :is(main, article, section, form, dialog, li, td) *)'
@@ -34,7 +35,9 @@ export function around(control: Element): string {
   }
   /** Of short things beside one another that can be pressed: those that are chosen, and those that say nothing. */
   const choicesIn = (box: Element): { chosen: Element[]; others: Element[] } => {
+    // A list has its own choice, whatever stands beside it.
     const isChoice = (one: Element) =>
+      !isOrHas(one, 'select') &&
       /^\s*\S[\s\S]{0,40}$/.test(one.textContent ?? '') &&
       (isOrHas(one, pressed) || getComputedStyle(one).cursor === 'pointer')
     const groups: Element[][] = []
@@ -61,6 +64,9 @@ export function around(control: Element): string {
     const { display, visibility, textDecorationLine } = getComputedStyle(element)
     if (display === 'none' || silent.test(element.localName)) return ' '
     if (element.localName === 'br') return '\n'
+    if (element.localName === 'select' && element.contains(control)) return here
+    if (element.localName === 'select')
+      return ` ${Array.from((element as HTMLSelectElement).selectedOptions, ({ text }) => text).join(' ')} `
     const { chosen, others } = choicesIn(element)
     const parts = Array.from(element.childNodes, (node) => {
       if (node.nodeType === 3) return visibility === 'visible' ? (node as Text).data.replace(/\s+/g, ' ') : ''
@@ -81,11 +87,8 @@ export function around(control: Element): string {
     const [, text = ''] = /^"([^"]{1,5})"$/.exec(getComputedStyle(element, part).content) ?? []
     return /^[\s\p{So}×≠¬]+$/u.test(text) ? ` ${text} ` : ''
   }
-  /** What no longer holds, as in the text of the page. An old price stands beside its new one anyway. */
-  const asStruck = (text: string) =>
-    text.replace(/[^\s~](?:[^\n\v\f~]*[^\s~])?/g, (words) =>
-      /\p{Nd}/u.test(words) && words.replace(/\P{L}/gu, '').length <= 4 ? words : `~~${words}~~`,
-    )
+  /** What no longer holds, as in the text of the page. */
+  const asStruck = (text: string) => text.replace(/[^\s~](?:[^\n\v\f~]*[^\s~])?/g, '~~$&~~')
   const inOne = (text: string) =>
     text
       .split('\n')
@@ -105,7 +108,7 @@ export function around(control: Element): string {
     return [start, ...parts.filter((one) => !isOther(one))].join(part)
   }
   /** Of a long text the part that the control stands in. */
-  const besides = (box: Element, without = buttons) => {
+  const besides = (box: Element, without = controls) => {
     const text = withoutLike(write(box, without))
     const whole = inOne(text)
     if (whole.length <= 60) return whole
@@ -154,8 +157,8 @@ export function around(control: Element): string {
   if (!box || !isSmall(box)) return ''
   // Where only links stand beside it, the cell before may say what all of them are for.
   let row: Element | null = box
-  while (row && isInRow(row) && !besides(row, `a, ${buttons}`)) row = row.parentElement
-  const texts = [row && isInRow(row) ? besides(row) : '', besides(box)]
+  while (row && isInRow(row) && !besides(row, `a, ${controls}`)) row = row.parentElement
+  const texts = [row && isInRow(row) ? besides(row, buttons) : '', besides(box, buttons)]
   return texts.find((text) => text && text.length <= 300) ?? ''
 }
 

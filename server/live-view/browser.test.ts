@@ -101,13 +101,14 @@ test.each([
 test('small cents belong to their sum, the lines of a cell to no other one, and a painted box says whether it is ticked', async () => {
   app.world.page(
     'http://sums.example/',
-    '<p>48<sup>50</sup> €, 12 m<sup>2</sup></p><table><tr><td>Fri<br>taken<td>Sat<br>free<tr><td>Hall<td>9 m</table><i style=display:inline-block>Sun<br>full</i> <i style=display:inline-block>Mon<br>free</i><div role=checkbox aria-checked=true tabindex=0>Gift</div>',
+    '<p>48<sup>50</sup> €, 12 m<sup>2</sup></p><table><tr><td>Fri<br>taken<td>Sat<br>free<tr><td>Hall<td>9 m</table><i style=display:inline-block>Sun<br>full</i> <i style=display:inline-block>Mon<br>free</i><div role=checkbox aria-checked=true tabindex=0>Gift</div><label><input type=checkbox style="display:none">Ask first</label>',
   )
   const { sessionId } = await app.open('http://sums.example/')
   const { text, elements } = await pageOf(sessionId)
-  expect([text, elements[0]]).toMatchObject([
-    '48.50 €, 12 m2\nFri\ntaken\nSat\nfree\nHall 9 m\nSun\nfull\nMon\nfree\nGift',
+  expect([text, ...elements]).toMatchObject([
+    '48.50 €, 12 m2\nFri\ntaken\nSat\nfree\nHall 9 m\nSun\nfull\nMon\nfree\nGift\nAsk first',
     { text: 'Gift', value: 'checked' },
+    { text: 'Ask first', type: 'checkbox', value: 'unchecked' },
   ])
   await app.ask('/close', { sessionId })
 })
@@ -115,7 +116,7 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
   app.world.page(
     'http://signs.example/',
-    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><input type=image src=/lost.png alt="Take it">
+    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><p>Free on <s>Tue 29</s>, Wed 30</p><input type=image src=/lost.png alt="Take it">
      <object data=/lost.png>It is yours at once.</object><object data="data:text/html,<p>Map">No map</object><p><img src=/lost.png alt="Touch it, take it."></p>
      <iframe src=/notice width=400 height=18 style="border:0"></iframe>`,
   )
@@ -124,7 +125,7 @@ test('what is struck out is marked, but for an old price, and a lost picture and
   await expect
     .poll(async () => (await pageOf(sessionId)).text)
     .toBe(
-      'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
+      'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nFree on ~~Tue 29~~, Wed 30\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
     )
   expect((await pageOf(sessionId)).elements[0]!.text).toBe('Take it')
   await app.ask('/close', { sessionId })

@@ -11,7 +11,7 @@ import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, press, wordsThere } from './press'
 import { Refusal } from './refusal'
-import { asDrawn } from './said-lines'
+import { asDrawn, withOldPrices } from './said-lines'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Size, Tab } from './tab'
@@ -71,7 +71,9 @@ export const acts: Readonly<Record<string, Act>> = {
       const known = knownIn(tab, Number(element))
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
-      const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
+      const seen = task
+        ? { around: withOldPrices(await control.evaluate(around)), isGuide: await control.evaluate(isGuide) }
+        : {}
       const painted = await paintedAt(task, control)
       const deed = pressOf(task, { label, form: known?.form, ...seen, ...painted })
       await tab.drive(deed, () => centreOf(control))

@@ -1,4 +1,4 @@
-import { hasSign } from './said-lines'
+import { hasSign, isOldPrice } from './said-lines'
 
 /** In the page's own pixels, from its upper left corner. */
 export type Box = readonly [x: number, y: number, width: number, height: number]
@@ -411,7 +411,7 @@ function asDrawn(text: string, runs: string): string {
 }
 const turned = (text: string) => [...text].reverse().join('')
 
-/** What no longer holds is marked as in the text of the page. An old price stands beside its new one anyway. */
+/** What no longer holds is marked as in the text of the page. */
 function wordsOf(line: readonly Piece[]): string {
   const groups: { isStruck: boolean; text: string }[] = []
   for (const { text, level } of line) {
@@ -419,10 +419,9 @@ function wordsOf(line: readonly Piece[]): string {
     if (last && (last.isStruck === level.isStruck || !text.trim())) last.text += text
     else groups.push({ isStruck: level.isStruck, text })
   }
-  const marked = groups.map(({ isStruck, text }) => {
-    const isPrice = /\p{Nd}/u.test(text) && text.replace(/\P{L}/gu, '').length <= 4
-    return isStruck && !isPrice ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text
-  })
+  const marked = groups.map(({ isStruck, text }) =>
+    isStruck && !isOldPrice(text) ? text.replace(/\S(?:.*\S)?/s, '~~$&~~') : text,
+  )
   return marked.join('').replace(/\s+/g, ' ').trim()
 }
 

@@ -82,6 +82,7 @@ export function keepShown(isInParts = false): () => void {
   const roots = new Set<WeakRef<ShadowRoot>>()
   const changed = new Set<Node>()
   const isSeen = { opacityProperty: true, visibilityProperty: true }
+  const saying = ['placeholder', 'title']
   let isWaiting = false
   const keep = (line: string) => {
     const text = line.replace(/\s+/g, ' ').trim().slice(0, most.letters)
@@ -107,7 +108,9 @@ export function keepShown(isInParts = false): () => void {
     // Nobody reads it for the assistant, or not any more.
     const isRead = page.vexoraReadAt !== undefined
     if (performance.now() > (isRead ? page.vexoraReadAt! + most.read : most.unread)) return
-    for (const { target } of changes) {
+    for (const { target, attributeName, oldValue } of changes) {
+      // The grey letters of a field turn, too, and are no text of the page.
+      if (attributeName && saying.includes(attributeName)) keep(oldValue ?? '')
       const isRoot = target.nodeType === 11
       const parts = isRoot ? target.childNodes : [target.nodeType === 3 ? (target.parentElement ?? target) : target]
       for (const part of parts) if (part.nodeType !== 9) changed.add(part)
@@ -116,7 +119,8 @@ export function keepShown(isInParts = false): () => void {
     isWaiting = true
   })
   const states = ['class', 'style', 'hidden', 'open']
-  const what = { subtree: true, childList: true, characterData: true, attributes: true, attributeFilter: states }
+  const all = { subtree: true, childList: true, characterData: true, attributes: true, attributeOldValue: true }
+  const what = { ...all, attributeFilter: [...states, ...saying] }
   // Each document is watched once.
   if (isInParts !== (window === top)) observer.observe(document, what)
   if (!isInParts) Object.assign(globalThis, { vexoraShown: lines })

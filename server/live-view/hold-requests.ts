@@ -9,6 +9,7 @@ import { isChoiceKept, type KeptAway } from './causes'
 import { drawnIn } from './drawn-page'
 import { shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
+import { withOldPrices } from './said-lines'
 import { inTime, takeSnapshot } from './snapshot'
 import { isThatControl, type Refused } from './what-was-refused'
 
@@ -115,7 +116,7 @@ export function openGate(page: Page, onNews: () => void): Gate {
     const { elements } = (await takeSnapshot(page)).snapshot
     const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
     const control = await page.evaluateHandle(controlAt, point)
-    const pressed = { around: await control.evaluate(around) }
+    const pressed = { around: withOldPrices(await control.evaluate(around)) }
     const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
     refusals.lift((one) => one.site === site && isMeant(one))
     return labels.length > 0 || control.evaluate((found) => found !== document.body)

@@ -65,14 +65,14 @@ export function look(order: Order): Look | Element | null {
   const shownIn = (element: Element) => (element as HTMLElement).innerText ?? ''
   /** Where struck-out words begin and end: blanks that no page has written. */
   const [from, to] = ['\v', '\f']
-  /** What no longer holds is marked as Markdown has it, or else it would be read as valid. An old price stands beside its new one anyway. */
+  /** What no longer holds is marked as Markdown has it, or else it would be read as valid. */
   const withStruck = (text: string) =>
     text
       .replace(/\f([ .]?)\v/g, '$1')
-      .replace(/\v( ?)([^\f]*?)( ?)\f/g, (_, before: string, words: string, after: string) => {
-        const isPrice = /\p{Nd}/u.test(words) && words.replace(/\P{L}/gu, '').length <= 4
-        return before + (isPrice || !words ? words : `~~${words}~~`) + after
-      })
+      .replace(
+        /\v( ?)([^\f]*?)( ?)\f/g,
+        (_, before: string, words: string, after: string) => before + (words && `~~${words}~~`) + after,
+      )
   const endLine = () => {
     const whole = withStruck(line.replace(/[ \t\r\n\u00a0]+/g, ' ')).trim()
     if (whole) lines.push(whole)
@@ -252,6 +252,11 @@ export function look(order: Order): Look | Element | null {
     if (field.type === 'file') return field.value.replace(/^.*\\/, '')
     return /^(?:checkbox|radio)$/.test(field.type) ? (field.checked ? 'checked' : 'unchecked') : field.value
   }
+  /** Many a box is hidden, and painted beside its label, which is pressed in its place. */
+  const boxOf = (element: Element) => {
+    const { control } = element as HTMLLabelElement
+    return control?.matches('[type=checkbox],[type=radio]') ? control : element
+  }
   const forms = Array.from(document.forms)
   const formOf = (element: Element) => {
     const place = forms.indexOf((element as HTMLInputElement).form ?? element.closest('form')!)
@@ -261,13 +266,13 @@ export function look(order: Order): Look | Element | null {
     const box = element.getBoundingClientRect()
     return {
       tag: element.localName,
-      type: String((element as HTMLInputElement).type ?? ''),
+      type: String((boxOf(element) as HTMLInputElement).type ?? ''),
       text: short(labelOf(element), 200),
       role: element.getAttribute('role') ?? '',
       ariaLabel: short(element.getAttribute('aria-label') || element.getAttribute('title'), 200),
       placeholder: short((element as HTMLInputElement).placeholder, 200),
       href: String((element as HTMLAnchorElement).href || '').slice(0, 2000),
-      value: short(contentOf(element), 500),
+      value: short(contentOf(boxOf(element)), 500),
       x: Math.round(box.x + box.width / 2),
       y: Math.round(box.y + box.height / 2),
       w: Math.round(box.width),

@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
@@ -29,6 +30,11 @@ export const formOf = (line: string): string =>
   saidAs(line)
     .replace(/(?<![\d.,:])0(?:[.,]0+)?(?![.,:]?\d)/g, 'no')
     .replace(/\p{Nd}+/gu, '0')
+
+/** What is struck out no longer holds, be it a day: "free on ~~Tue 29~~, Wed 30". Only an old price stands beside its new one anyway. */
+export const isOldPrice = (words: string): boolean => sumIn(words) !== '' && words.replace(/\P{L}/gu, '').length <= 4
+export const withOldPrices = (text: string): string =>
+  text.replace(/~~([^~\n]+)~~/g, (struck, words: string) => (isOldPrice(words) ? words : struck))
 
 /** What is drawn beside that which a page gives as its text. */
 export function drawnBeside(text: string, drawn: string): string {

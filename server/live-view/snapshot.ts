@@ -6,6 +6,7 @@ import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { openRoots } from './closed-roots'
 import { findWords } from './find-words'
 import { type Look, type LookedElement, look } from './read-page'
+import { withOldPrices } from './said-lines'
 
 const longestText = 200_000
 const mostElements = 400
@@ -149,7 +150,7 @@ function readLook(answer: unknown): Look {
   const wall = recordOf(walls)
   return {
     title: textOf(title).slice(0, 500),
-    text: textOf(text).slice(0, longestText),
+    text: withOldPrices(textOf(text)).slice(0, longestText),
     chars: Number(chars) || 0,
     headings: listOf(headings).map((heading) => textOf(heading).slice(0, 200)),
     walls: {

@@ -1,4 +1,5 @@
 import { endOf, placeOf } from '#rules/pages/browser-address'
+import { dayIn } from '#rules/pages/calendar-days'
 import { type Facts, has, isLike, isToOne, mayDo, means, orders, plural } from '#rules/pages/deed-facts'
 import { isView } from '#rules/pages/harmless-links'
 import { isMutation } from '#rules/pages/read-request'
@@ -18,7 +19,10 @@ export function namesDeed(f: Facts): boolean {
   const before = isCall ? own.at(-1) : own.at(-2)
   // What stands farther away says where it is. "subscribe/gold" is done, and "book/prices" is not.
   const isPlace = (word: string) => plural.test(word) || end.every(isRead)
-  const isDoneBefore = !looksUp(f) && before?.some((word) => !end.includes(word) && mayDo([word]) && !isPlace(word))
+  // "Booking/calendar" with a mere day may show it.
+  const isOfDay = f.isBare && dayIn(f.label) !== null && end.every((word) => isRead(word) || says.pages.test(word))
+  const isDoneBefore =
+    !looksUp(f) && !isOfDay && before?.some((word) => !end.includes(word) && mayDo([word]) && !isPlace(word))
   return isDoneBefore === true || end.some((word) => mayDo([word]) && !isShownBy(word, end, f))
 }
 

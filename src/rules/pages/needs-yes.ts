@@ -30,7 +30,7 @@ import {
   tellsTime,
 } from '#rules/pages/mere-noise'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, isMadeUp, letters, type Sending, type Value } from '#rules/pages/read-request'
+import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isMadeToShow, isOpenQuestion } from '#rules/pages/unclear-requests'
@@ -203,7 +203,9 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   const link = press.kind === 'open' && press.page.elements?.find(({ href }) => href === it.url)
   const label = link ? link.text : press.label
   const promise = promiseOf({ ...press, label })
-  const isCostly = it.values.some((pair) => (onOrOff.test(pair[1]) && !isSeen.test(pair[0])) || isMoney(pair))
+  const isCostly = it.values.some(
+    (pair) => (onOrOff.test(pair[1]) && !isSeen.test(pair[0]) && !isOfKit(pair[0])) || isMoney(pair),
+  )
   const facts: Facts = {
     ...{ it, press, label: plain(label), binding: bindingOf(label), promise },
     words: [...parts.flat(), ...call],

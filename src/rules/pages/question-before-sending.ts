@@ -15,7 +15,7 @@ import {
 } from '#rules/pages/costs'
 import { formOf, isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
+import { holds, isMadeUp, isOfKit, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { asSent, isInForm } from '#rules/pages/typed-as-sent'
 import { cut, inPieces, oneLine, shorten } from '#rules/text'
@@ -39,7 +39,7 @@ export function tell(it: Sending, press: Press): Asked {
   const around = withoutExtras(row, priced)
   // What isn't ticked is told in the words of the page, then.
   const isSwitch = around === row ? onOrOff : /^true$/
-  const switches = it.values.filter(([name, value]) => isSwitch.test(value) && isWord.test(name))
+  const switches = it.values.filter(([name, value]) => isSwitch.test(value) && isWord.test(name) && !isOfKit(name))
   const besidePrices = new Set(priced.flatMap(wordsIn))
   // "plan=gold", "giftwrap=1", or anything else that the page names beside a price.
   const isChosen = ([name, value]: readonly [string, string]) =>
@@ -66,7 +66,7 @@ export function tell(it: Sending, press: Press): Asked {
   const isFilledIn = page.elements?.some((one) => isField(one) && isInForm(one, press) && one.value)
   // "Change" stands right beside the button. The things in a cart are links, too.
   const summedUp = around.split(' · ').filter((part, at, all) => at < all.length - 1 || !isControl(page, part))
-  const beside = inside.length === 0 ? [around] : isFilledIn ? [] : summedUp
+  const beside = inside.length === 0 ? [withoutFields(around, filled)] : isFilledIn ? [] : summedUp
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && !press.isScrolled && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
@@ -106,7 +106,7 @@ export function tell(it: Sending, press: Press): Asked {
     /\p{L}{3}|\p{Lo}|\d\d/u.test(value) &&
     where.some((part) => isIn(plain(part), plain(asPaid([name, value], it, priced))))
   const sent = [
-    ...typed.filter((pair) => !isSaid(pair, inside.length > 0 ? beside : parts)),
+    ...typed.filter((pair) => !isSaid(pair, beside)),
     ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
   ]
   const toldAs = ([name, value]: readonly [string, string]) =>
@@ -205,6 +205,16 @@ function withoutTalk({ before = '', after = '' }: Press): string {
   const parts = before.split(' · ')
   return isChoice(plain(after)) ? parts.filter((part) => !isTalk(part)).join(' · ') : before
 }
+
+/** "Guests 2 Name", where both were filled in: they are told one by one. */
+const withoutFields = (row: string, filled: Press['filled']): string =>
+  row
+    .split(' · ')
+    .filter((part) => {
+      const left = filled.flat().reduce((rest, text) => rest.replace(text, ''), part)
+      return left === part || /[\p{L}\p{N}\p{Sc}]/u.test(left)
+    })
+    .join(' · ')
 
 /** Between the hours that can be had stand those that others have: "7:00 · Ann · 11:00 · Tom". */
 function withoutTaken({ label, around }: Press): string {
@@ -394,7 +404,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     done.length > 0 && `Pressed before: ${done.join(' / ')}`,
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
-    ...switchedOn(press).map((name) => `Switched on: ${name}`),
+    ...switchesOn(press),
     around && `Beside it: ${around}`,
     ...[...new Set([press.painted, page.painted].flatMap((words) => words?.split('\n') ?? []))]
       .flatMap((line) => inPieces(line, most.line))
@@ -419,12 +429,13 @@ const asRead = (line: string) =>
     )
     .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
 
-/** What a press does may hang on that: "Buy with one touch". */
-const switchedOn = ({ label, page }: Press): string[] =>
-  (page.elements ?? [])
-    .filter(({ text, value }) => value === 'checked' && text !== label && isWord.test(text))
+/** What a press does may hang on that: "Buy with one touch" is on, or "Ask first" is off. */
+const switchesOn = ({ label, page }: Press): string[] =>
+  ['checked', 'unchecked']
+    .flatMap((state) => page.elements?.filter(({ value }) => value === state) ?? [])
+    .filter(({ text }) => text !== label && isWord.test(text))
     .slice(0, most.switches)
-    .map(({ text }) => oneLine(text))
+    .map(({ text, value }) => `Switched ${value === 'checked' ? 'on' : 'off'}: ${oneLine(text)}`)
 
 /** Stands among the lines of a page of which some couldn't be read. */
 export const unreadLine = 'This page says more than could be read.'

@@ -192,6 +192,9 @@ const madeUp =
 /** Anew each time, such as the time itself. An account number is not. */
 export const isMadeUp = (name: string, value: string): boolean => madeUp.test(name) || /^1\d{12}$/.test(value)
 
+/** "__ASYNCPOST": so the kit that a site is made with calls what it tells itself, and nothing is turned on or off by that. */
+export const isOfKit = (name: string): boolean => name.startsWith('__')
+
 /** The same order: all that is in it, but for what is made up. */
 export function contentOf({ method, url, values }: Sending): string {
   const own = values.map(([name, value]) => `${name}=${isMadeUp(name, value) ? '' : value}`)
