@@ -1,5 +1,5 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
-import { unreadLine } from '#rules/pages/question-before-sending'
+import { unreadLine } from '#rules/pages/shown-to-reader'
 import {
   type Box,
   type DrawnLines,

@@ -1,5 +1,5 @@
 import type { ElementHandle, Page } from 'playwright-core'
-import { unreadLine } from '#rules/pages/question-before-sending'
+import { unreadLine } from '#rules/pages/shown-to-reader'
 import { paintedNear } from './around'
 import { drawnIn } from './drawn-page'
 import { Refusal } from './refusal'

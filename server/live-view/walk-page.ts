@@ -1,4 +1,4 @@
-import { unreadLine } from '#rules/pages/question-before-sending'
+import { unreadLine } from '#rules/pages/shown-to-reader'
 import { type Box, lookOf, openDrawnLines, type Shape, styles, unreadFields } from './drawn-lines'
 import { wordsBeside, wordsKept } from './drawn-words'
 

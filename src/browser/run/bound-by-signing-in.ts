@@ -4,7 +4,7 @@ import type { Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
 import type { Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
-import { toldOn } from '#rules/pages/question-before-sending'
+import { toldOn } from '#rules/pages/shown-to-reader'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 

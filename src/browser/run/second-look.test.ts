@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
-import { unreadLine } from '#rules/pages/question-before-sending'
+import { unreadLine } from '#rules/pages/shown-to-reader'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const held = { label: 'Orari', clue: 'Heading: Say no\nSent: POST a.example/p' } as HeldSending

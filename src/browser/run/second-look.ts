@@ -6,15 +6,8 @@ import { wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
-import {
-  asKnown,
-  mostAtOnce,
-  ofPage,
-  onlyGoesOn,
-  saysMoreOn,
-  toldOn,
-  unreadLine,
-} from '#rules/pages/question-before-sending'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { asKnown, mostAtOnce, ofPage, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'

@@ -1,7 +1,7 @@
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { asKnown, mostAtOnce, ofPage } from '#rules/pages/question-before-sending'
+import { asKnown, mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 

@@ -1,8 +1,9 @@
 import { expect, test } from 'vitest'
 import { judge, type Press } from '#rules/pages/needs-yes'
-import { questionOf, tell, toldThere } from '#rules/pages/question-before-sending'
+import { questionOf, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
+import { toldThere } from '#rules/pages/shown-to-reader'
 import { expectLittleWork, expectQuick } from '../../../tests/support/hostile'
 import table from './requests.txt?raw'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { clueOf } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
+import { clueOf } from '#rules/pages/shown-to-reader'
 
 test.each([
   ['W\u00adho\u200bever ta\u2060ps it buys it', 'Whoever taps it buys it'],

@@ -15,10 +15,10 @@ import {
 } from '#rules/pages/costs'
 import { formOf, isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { holds, isMadeUp, isOfKit, letters, type Sending } from '#rules/pages/read-request'
-import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
+import { holds, isOfKit, letters, type Sending } from '#rules/pages/read-request'
+import { isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { asSent, isInForm } from '#rules/pages/typed-as-sent'
-import { cut, inPieces, oneLine, shorten } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
 /**
@@ -274,7 +274,7 @@ function besides({ label, around, page }: Press): string[] {
   const [one, other] = found.map((line) => (/[.!。！]$/.test(line) ? line : sumIn(line) !== ''))
   return one === other ? [] : found
 }
-const linesOf = ({ text }: Press['page']) => text.split('\n').map(oneLine).filter(Boolean)
+export const linesOf = ({ text }: Press['page']) => text.split('\n').map(oneLine).filter(Boolean)
 
 /** A field without a name of its own is called by what it is. */
 const isTag = /^(?:input|select|textarea|)$/
@@ -374,181 +374,7 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
 export const rowsOf = (question: string): string[] => question.split('\n- ').slice(1)
 export const partsOf = (question: string): string[] => rowsOf(question).flatMap((row) => row.split(' · '))
 
-/**
- * All that somebody has to see to know whether it only looks something up, or what a press does: what was done there and before, what stands on
- * the page and on those that have led there, and what is sent. `others` leave together with it, and `now` is what the page says by then. Whoever
- * reads it may shorten it by what they know already (`silentAmong`), and nobody leaves anything out before.
- */
-export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [], now = ''): string {
-  // The address of a link may have been opened in place of a press.
-  const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
-  const press = link ? { ...cause, label: link.text } : cause
-  const { around, announced = [], done = [], page, filled } = press
-  const leadsTo =
-    it.method === 'PRESS' && !press.isTyping
-      ? page.elements?.find(({ text, href = '' }) => text === press.label && /^https?:/.test(href))?.href
-      : undefined
-  // What a page sends by itself isn't what was opened.
-  const opened = it.way === 'page' ? it.url.replace(/^https?:\/\//, '') : hostOf(it.url)
-  const typedBefore = filled.slice(0, press.isTyping ? -1 : undefined)
-  const there = press.since ? { ...press, page: press.since.page } : press
-  return [
-    link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
-    leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
-    press.kind === 'open' && press.visited?.includes(it.url) && `Opened before: ${opened}`,
-    press.kind === 'file' && 'Given: a file',
-    // Whoever reads on doesn't stop there.
-    press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
-    press.isFurtherOn && 'Scrolled there: the page was read on to get there',
-    ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
-    done.length > 0 && `Pressed before: ${done.join(' / ')}`,
-    typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
-    press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
-    ...switchesOn(press),
-    around && `Beside it: ${around}`,
-    ...[...new Set([press.painted, page.painted].flatMap((words) => words?.split('\n') ?? []))]
-      .flatMap((line) => inPieces(line, most.line))
-      .map((part) => `${ofPage.painted}${part}`),
-    // A day or a seat is understood by those beside it.
-    !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...notIn([press.painted, page.painted].join('\n'), announced).map((line) => `${ofPage.before}${line}`),
-    ...toldThere(there).map((line) => `${ofPage.there}${line}`),
-    ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
-    ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
-  ]
-    .flatMap((line) => (line ? cut(oneLine(asRead(line)), most.line + 20) : []))
-    .join('\n')
-}
-
-/** Signs that nobody sees between letters, and letters of another kind that look the same, keep no model from reading a word. */
-const asRead = (line: string) =>
-  line
-    .replace(
-      /(?![\u200c\u200d])\p{Default_Ignorable_Code_Point}|(?<=[\p{scx=Latn}\p{scx=Cyrl}\p{scx=Grek}])[\u200c\u200d]/gu,
-      '',
-    )
-    .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
-
-/** What a press does may hang on that: "Buy with one touch" is on, or "Ask first" is off. */
-const switchesOn = ({ label, page }: Press): string[] =>
-  ['checked', 'unchecked']
-    .flatMap((state) => page.elements?.filter(({ value }) => value === state) ?? [])
-    .filter(({ text }) => text !== label && isWord.test(text))
-    .slice(0, most.switches)
-    .map(({ text, value }) => `Switched ${value === 'checked' ? 'on' : 'off'}: ${oneLine(text)}`)
-
-/** Stands among the lines of a page of which some couldn't be read. */
-export const unreadLine = 'This page says more than could be read.'
-
-/** How those lines of a clue begin that are the text of a page, and may be many: first those that are nearest to a press. */
-export const ofPage = {
-  ...{ now: 'The page says now: ', there: 'The page says: ', painted: 'Painted there: ' },
-  before: 'The page before: ',
-}
-/** So much of a page is read in one question, in letters. */
-export const mostAtOnce = 12_000
-
-function whatIsSent({ method, url, values }: Sending): string[] {
-  const { host, pathname } = new URL(url)
-  const said = values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
-  // What the page doesn't show may be a key to it, and no model hears a password.
-  const shown = ([name, value]: readonly [string, string]) =>
-    named.secret.test(plain(name)) || (isToken(value) && value.length > 4) ? '…' : value
-  return [
-    `Sent: ${method} ${host}${pathname}`,
-    ...said.map((pair) => (pair[0] ? `${pair[0]}: ${shown(pair)}` : shown(pair))),
-  ]
-}
-
-/** Whether a line is more than a number or the mere name of a control. A link may well be what is to be known: "Who chooses a day has booked it". */
-export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line: string) => boolean {
-  const controls = new Set(elements?.map(({ text }) => oneLine(text)))
-  return (line) => isSign.test(line) || (isWord.test(line) && (!controls.has(line) || isSaying.test(line)))
-}
-
-/**
- * All that a page says, whatever language it is in and wherever that stands, line by line: a button may be called “A touch buys”, and of nine rows
- * that are alike the last one may tell what this costs. Only of what is too long for one question some is left out.
- */
-export function toldThere(press: Press): string[] {
-  const lines = shortLinesOf(press.page)
-  const isTold = saysMoreOn(press.page)
-  const withPrice = (at: number) => {
-    const above = lines.slice(Math.max(0, at - 3), at).reverse()
-    const isOfOther = isTold(above.find((line) => isWord.test(line)) ?? '')
-    return [isOfOther ? '' : priceIn(above), lines[at], priceIn(lines.slice(at + 1, at + 3))].filter(Boolean).join(' ')
-  }
-  const letters = lines.reduce((sum, line) => sum + ofPage.there.length + line.length, 0)
-  if (letters > mostAtOnce) return [...new Set(mostTelling(lines, press, isTold).map(withPrice))]
-  const told = lines.map((line, at) => (isTold(line) ? withPrice(at) : line))
-  const isWithOther = (line: string, at: number) =>
-    !isWord.test(line) && [at - 2, at - 1, at + 1, at + 2].some((by) => told[by] !== lines[by] && isIn(told[by]!, line))
-  return told.filter((line, at) => !isWithOther(line, at))
-}
-
-/** Without the mere names of controls, and of rows that are alike but for their numbers only those next to the control. */
-function mostTelling(lines: readonly string[], press: Press, isTold: (line: string) => boolean): number[] {
-  const place = placeOfControl(lines, press)
-  const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
-  const alike = new Map<string, number[]>()
-  for (const [at, line] of lines.entries()) {
-    const form = line.replace(/\p{Nd}+/gu, '0')
-    if (isTold(line)) alike.set(form, [...(alike.get(form) ?? []), at])
-  }
-  // In a list of prices it is the number that was typed, or stands beside the control, which costs something.
-  const beside = press.around.split(' · ').flatMap((part) => (sumIn(part) ? [] : (part.match(/\p{Nd}+/gu) ?? [])))
-  const names = [press.label, press.filled.at(-1)?.[1] ?? '', ...beside].filter((name) => /\p{Nd}/u.test(name))
-  const isNamed = (at: number) => names.some((name) => isIn(lines[at]!, name))
-  const far = (at: number) => (isNamed(at) ? -1 : distance(at))
-  const nearest = (places: number[]) =>
-    places.length > most.alike ? places.toSorted((one, other) => far(one) - far(other)) : places
-  const told = [...alike.values()].flatMap((places) => nearest(places).slice(0, most.alike))
-  return told.sort((one, other) => one - other)
-}
-/** The same of a page by itself, or beside a control of that name. */
-export function toldOn(page: Press['page'], label = ''): string[] {
-  return toldThere({ kind: 'press', label, around: '', filled: [], page })
-}
-
-/** "Each opened file" says little without the "12.00 €" that stands in a line of its own. Its currency may have another one. */
-function priceIn(beside: readonly string[]): string {
-  const end = beside.findIndex((line) => isWord.test(line))
-  const [first = '', second = ''] = end < 0 ? beside : beside.slice(0, end)
-  return [first, `${first} ${second}`].find(sumIn) ?? ''
-}
-/** "👆 = 💳" */
-const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
-const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
-/** "04:59" and "Basket (2)" are nothing new with another number, and a price is. */
-export const asKnown = (line: string): string =>
-  isSaying.test(line) || isSign.test(line) || sumIn(line) ? line : line.replace(/\p{Nd}+/gu, '0')
-
-/** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
-const shortLinesOf = (page: Press['page']): string[] =>
-  linesOf(page).flatMap((line) =>
-    line.length > most.line ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : line,
-  )
-
-/** Where each row has the same button, its row tells. "Enter" was pressed in the field that was filled in last. */
-function placeOfControl(lines: readonly string[], press: Press): number {
-  const { label, filled } = press
-  const isRepeated = lines.filter((line) => isIn(line, label)).length > 1
-  const place = placeOfPress(lines, isRepeated && press.around ? { ...press, label: '' } : press)
-  const field = filled.at(-1)?.[0] ?? ''
-  return place < 0 && field ? lines.findIndex((line) => isIn(line, field)) : place
-}
-
-/** Where a control has no row, such as a day in a calendar, the lines above and below it. */
-function standsBy({ label, page }: Press): string {
-  const lines = linesOf(page)
-  const place = label ? lines.findIndex((line) => line.includes(label)) : -1
-  return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
-}
-
-const most = {
-  ...{ sent: 4000, whole: 300, picked: 4, value: 40, said: 30, headings: 3, line: 400, row: 120, top: 10 },
-  ...{ others: 10, alike: 3, switches: 100 },
-}
+const most = { sent: 4000, whole: 300, picked: 4, value: 40, row: 120, top: 10 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 
