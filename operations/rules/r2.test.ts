@@ -4,7 +4,7 @@ import { R2 } from '#operations/rules/r2'
 afterEach(() => vi.useRealTimers())
 
 test('rules that need a clock get the real one under their published names', () => {
-  vi.useFakeTimers({ now: Date.parse('2026-06-10T12:00Z') })
+  vi.useFakeTimers({ now: Date.parse('2026-06-10T12:00Z'), toFake: ['Date'] })
   expect(R2.nextFire({ time: '15:01' })).toBe(Date.parse('2026-06-10T12:01Z'))
   expect(R2.inQuietHours(null, { start: '11:30', end: '12:30' }, 'UTC')).toBe(true)
   expect(R2.parseDateExpression('today at 11am', 'UTC')).toBe('2026-06-11 11:00')
