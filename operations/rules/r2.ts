@@ -23,6 +23,7 @@ import * as teamFiles from '#rules/builds/team-files'
 import * as undoRecords from '#rules/builds/undo-records'
 import { foldPrintSync } from '#rules/hash'
 import * as folded from '#rules/language/names'
+import { splitSentences } from '#rules/language/sentences'
 import * as audio from '#rules/media/audio'
 import * as vision from '#rules/media/model-sees'
 import { createDisplayState } from '#rules/media/one-overlay'
@@ -40,8 +41,9 @@ import { judgeRunResult } from '#rules/run-verdict'
 import * as paths from '#rules/safety/paths'
 import { findSecretInData } from '#rules/safety/redact'
 import { DEFAULT_ZONE, deviceZone } from '#rules/time/calendar'
-import * as dates from '#rules/time/dates'
 import * as schedule from '#rules/time/schedule'
+import * as dates from '#rules/time/times-of-models'
+import { validateZone } from '#rules/time/zones'
 import * as registries from '#rules/tool-declarations'
 import { VERSION } from '#rules/version'
 import * as modelCalls from '#rules/wire/model-calls'
@@ -100,8 +102,10 @@ const r2 = {
   foldPrintSync,
   judgeRunResult,
   normalizeUrl,
+  splitSentences,
   timingEnabled,
   truncateMemoryValue,
+  validateZone,
   versionGate,
   outcomeAsk: names.outcome.ask,
   createRequest: (_text: string): requests.TurnRequest => requests.createRequest(Date.now(), Math.random),

@@ -39,14 +39,14 @@ const agents = {
   r6ChannelBlock20,
   r6ResolveModel20: async (...wanted: Parameters<typeof r6ResolveModel20>) => r6ResolveModel20(...wanted),
   /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
-  ...onFirstCall(() => import('#agents/jobs'), 'r6StartSubJob20', 'r6SettleSubJob20'),
+  ...onFirstCall(() => import('#agents/unfinished-jobs'), 'r6StartSubJob20', 'r6SettleSubJob20'),
   /** What a model is told that works on such a record. */
   ...onFirstCall(() => import('#agents/runtime/jobs'), 'spawnInstructions'),
   /** Posts the reports that a reload has kept back, and tells what else it has broken off. */
   async settleFormerWork(): Promise<void> {
     const isLeft = (row: object) => 'state' in row && (row.state === 'running' || row.state === 'pending')
     if (![...state.r6SubagentJobs20, ...state.r6OutboxRows20].some(isLeft)) return
-    const { checkSurvivingSubagentJobs132, r6RecoverOutbox20 } = await import('#agents/jobs')
+    const { checkSurvivingSubagentJobs132, r6RecoverOutbox20 } = await import('#agents/unfinished-jobs')
     await checkSurvivingSubagentJobs132()
     await r6RecoverOutbox20()
   },

@@ -1,7 +1,7 @@
 import { pickerAgentModel131 } from '#agents/agent-model'
 import * as records from '#agents/agent-of-chat'
 import { affinityHeaders131, providerError131, typedWorkerError132 } from '#agents/errors-for-callers'
-import { checkSurvivingSubagentJobs132 } from '#agents/jobs'
+import { checkSurvivingSubagentJobs132 } from '#agents/unfinished-jobs'
 import { r6MergedDecision131 } from '#agents/who-may-what'
 import { filterModelPicker132 } from '#assistant/model-picker'
 import { isIgnored131, readIgnore131 } from '#builder/ignored-files'

@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/ask-model'
-import { ESSENTIAL72 } from '#models/context-lines'
+import { ESSENTIAL72 } from '#models/date-and-rules'
 import { circuit85, providerFailure } from '#models/failures'
 import { scripted } from '#models/try-ways.fixture'
 

@@ -1,7 +1,7 @@
 import { countCall } from '#builder/activity'
 import { writerPrompt54 } from '#builder/agreed-description'
 import { adapters } from '#models/ask-by-way'
-import { ESSENTIAL72 } from '#models/context-lines'
+import { ESSENTIAL72 } from '#models/date-and-rules'
 import { askWithin, writeCall } from '#models/small-calls'
 import type { Adapters } from '#models/types'
 

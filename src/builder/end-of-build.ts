@@ -1,6 +1,6 @@
 import { buildLog } from '#builder/activity'
 import { buildCall } from '#builder/ask-model'
-import { r6ParkedPark20 } from '#builder/change-files'
+import { r6ParkedPark20 } from '#builder/changes-of-build'
 import { buildVerifyPass, type Verified } from '#builder/check-whole'
 import { shown } from '#builder/delivery/names-in-text'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'

@@ -32,7 +32,7 @@ const { trigger } = onFirstCall(() => import('#builder/hooks'), 'trigger')
 const builder = {
   /** Whoever plans, or watches over the tools, may forbid a call here. */
   r6HooksFor20: () => ({ trigger }),
-  ...onFirstCall(() => import('#builder/delivery/copied-project'), 'copiedProject'),
+  ...onFirstCall(() => import('#builder/delivery/project-of-fork'), 'copiedProject'),
   ...onFirstCall(() => import('#builder/sent-while-building'), 'keepForBuild'),
   /** Only a chat that builds keeps messages waiting. */
   async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {

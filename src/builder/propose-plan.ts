@@ -8,6 +8,7 @@ import {
   unprovenSpec,
   wantedNow,
 } from '#builder/description'
+import { r6PlanEnter20 } from '#builder/enter-plan-mode'
 import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
 import { fileLines, planDetails, planDropped54, wishIn } from '#builder/plan-words'
 import {
@@ -22,7 +23,6 @@ import {
 import { builderSays } from '#builder/says'
 import type { Settled, StagedPlan } from '#builder/shown-plan'
 import { offerStage } from '#builder/stage-action'
-import { r6PlanEnter20 } from '#builder/while-planning'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'

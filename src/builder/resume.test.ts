@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { checkSurvivingSubagentJobs132, r6StartSubJob20 } from '#agents/jobs'
+import { checkSurvivingSubagentJobs132, r6StartSubJob20 } from '#agents/unfinished-jobs'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { letBegin } from '#builder/job-status'
 import { anyBuildRunning144, takeBuild } from '#builder/lock'

@@ -1,5 +1,5 @@
-import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/jobs'
 import { BuildClaims } from '#agents/runtime/claims'
+import { checkSurvivingSubagentJobs132, isBuiltElsewhere } from '#agents/unfinished-jobs'
 import { layCheckpoint116 } from '#builder/delivery/checkpoints'
 import { fillShelf, postBuildCompletion } from '#builder/delivery/finish'
 import { isUntold, setJobStatus20 } from '#builder/job-status'

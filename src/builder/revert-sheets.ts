@@ -1,7 +1,7 @@
 import { isBuilding } from '#builder/lock'
 import './revert.late.css'
 import type { DiffEntry } from '#agents/runtime/diffs'
-import { r6TurnDiffLine20 } from '#builder/change-files'
+import { r6TurnDiffLine20 } from '#builder/changes-of-build'
 import { hasProject } from '#builder/requirements'
 import {
   deleteMessagePart132,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall } from '#builder/ask-model'
 import { seedTreeBuild } from '#builder/builds-with-plan'
-import { r6ParkedPark20 } from '#builder/change-files'
+import { r6ParkedPark20 } from '#builder/changes-of-build'
 import { jobCommand20 } from '#builder/job-orders'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'

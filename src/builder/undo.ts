@@ -1,4 +1,4 @@
-import { r6UndoFiles20 } from '#builder/change-files'
+import { r6UndoFiles20 } from '#builder/changes-of-build'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import { changesOf, hasChanged } from '#builder/delivery/told-of-result'

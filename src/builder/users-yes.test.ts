@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { transitionConversationState20 } from '#builder/conversation'
+import { r6PlanEnter20, r6PlanLeave20 } from '#builder/enter-plan-mode'
 import { assertBuildWriteAllowed20, canJobContinue20 } from '#builder/may-go-on'
 import type { BuildSpec } from '#builder/requirements'
 import {
@@ -9,7 +10,6 @@ import {
   makeAuthorization20,
   markUnauthorisedJob20,
 } from '#builder/users-yes'
-import { r6PlanEnter20, r6PlanLeave20 } from '#builder/while-planning'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { freshState } from '../../tests/support/fresh-state'

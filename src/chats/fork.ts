@@ -1,5 +1,5 @@
 import { createChat, showDraft, switchChat } from '#chats/chat'
-import { forkCount129 } from '#chats/forks'
+import { forkCount129 } from '#chats/forks-of-chat'
 import { messageKey } from '#chats/message'
 import { storedFor } from '#chats/message-fields'
 import { settleCopy } from '#chats/settle-copy'

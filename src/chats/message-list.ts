@@ -1,6 +1,6 @@
 import { switchChat } from '#chats/chat'
 import { chatsSays } from '#chats/says'
-import '#chats/row-controls'
+import '#chats/presses-in-message'
 import { noteOpening } from '#chats/hung-chat'
 import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'

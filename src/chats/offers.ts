@@ -1,6 +1,6 @@
 import '#chats/chat-list'
 import '#chats/message-list'
-import { forksOf129 } from '#chats/forks'
+import { forksOf129 } from '#chats/forks-of-chat'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'

@@ -4,7 +4,7 @@ import { save } from '#core/storage'
 import { raise } from '#kit/layers'
 import { notify20 } from '#kit/notices'
 import { byId, isComposing } from '#kit/page'
-import { setProjectDialogMode, validateRequired177 } from '#kit/required-fields'
+import { validateRequired177 } from '#kit/required-fields'
 import { cut } from '#rules/text'
 
 const longestNotes = 4000
@@ -91,4 +91,18 @@ function hide(modal: string): void {
   subject = null
   lower?.()
   lower = undefined
+}
+
+export type ProjectDialogMode = 'create' | 'rename'
+
+/** The project dialog serves for both; its heading is also its name for those who can't see it. */
+export function setProjectDialogMode(
+  mode: string,
+  heading: HTMLElement | null,
+  submit: HTMLElement | null,
+): ProjectDialogMode {
+  const isRename = mode.toLowerCase() === 'rename'
+  if (heading) heading.textContent = isRename ? 'Rename Project' : 'Create Project'
+  if (submit) submit.textContent = isRename ? 'Save changes' : 'Create'
+  return isRename ? 'rename' : 'create'
 }

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
-import { validateZone } from '#rules/records/stored-state-format'
 import { deviceZone } from '#rules/time/calendar'
+import { validateZone } from '#rules/time/zones'
 
 /** The zone of reminders, routines and prompts: the user's choice, else the device's own. */
 export function userZone(): string {

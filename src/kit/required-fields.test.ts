@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { setProjectDialogMode, validateRequired177 } from '#kit/required-fields'
+import { validateRequired177 } from '#kit/required-fields'
 
 beforeEach(() => {
   document.body.innerHTML = `
@@ -46,14 +46,4 @@ test('without a field the answer is the same', () => {
     ok: false,
     message: 'Nothing there.',
   })
-})
-
-test.each([
-  ['Rename', 'rename', 'Rename Project', 'Save changes'],
-  ['anything', 'create', 'Create Project', 'Create'],
-])('the project dialog for "%s"', (mode, answer, heading, label) => {
-  const [title, button] = [document.createElement('h2'), document.createElement('button')]
-  expect(setProjectDialogMode(mode, title, button)).toBe(answer)
-  expect([title.textContent, button.textContent]).toEqual([heading, label])
-  expect(setProjectDialogMode(mode, null, null)).toBe(answer)
 })

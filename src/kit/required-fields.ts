@@ -50,17 +50,3 @@ function isOneRow(parent: HTMLElement): boolean {
   const { display, flexDirection, flexWrap } = getComputedStyle(parent)
   return display.endsWith('flex') && !flexDirection.startsWith('column') && !flexWrap.startsWith('wrap')
 }
-
-export type ProjectDialogMode = 'create' | 'rename'
-
-/** The project dialog serves for both; its heading is also its name for those who can't see it. */
-export function setProjectDialogMode(
-  mode: string,
-  heading: HTMLElement | null,
-  submit: HTMLElement | null,
-): ProjectDialogMode {
-  const isRename = mode.toLowerCase() === 'rename'
-  if (heading) heading.textContent = isRename ? 'Rename Project' : 'Create Project'
-  if (submit) submit.textContent = isRename ? 'Save changes' : 'Create'
-  return isRename ? 'rename' : 'create'
-}

@@ -14,8 +14,8 @@ import { freshState } from '../../tests/support/fresh-state'
 /** What each question was put together to. */
 let sent: TurnContext[]
 
-vi.mock('#models/turn-context', async (load) => {
-  const real = await load<typeof import('#models/turn-context')>()
+vi.mock('#models/earlier-messages', async (load) => {
+  const real = await load<typeof import('#models/earlier-messages')>()
   const assembleContext72: typeof real.assembleContext72 = (given) => {
     const context = real.assembleContext72(given)
     if (context.chat) sent.push(context)

@@ -1,7 +1,7 @@
 import { sessionState20 } from '#kit/notices'
+import { questionPlace } from '#models/earlier-messages'
 import { classifyError72, isNetworkShaped72, noteCircuit85, providerFailure } from '#models/failures'
 import { isProviderErrorRefusal81, isProviderNotice66, isTaskRefusal } from '#models/reply-guards'
-import { questionPlace } from '#models/turn-context'
 import type {
   Answer,
   Attempt,

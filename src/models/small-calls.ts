@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { genSignal } from '#core/running'
 import { adapters } from '#models/ask-by-way'
 import { backupModels } from '#models/backup-services'
-import { timeContextLine20 } from '#models/context-lines'
+import { timeContextLine20 } from '#models/date-and-rules'
 import { circuitOpen85, providerFailure } from '#models/failures'
 import { isSetUp } from '#models/own-endpoint'
 import type {

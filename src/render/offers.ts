@@ -6,7 +6,7 @@ import { takePending105 } from '#chats/reply-to-message'
 const render = {
   takePending105,
   VexoraViewer105: onFirstCall(
-    () => import('#render/media-viewer'),
+    () => import('#render/save-reply-delete'),
     'bindViewer105',
     'saveLabel105',
     'saveFile105',

@@ -20,7 +20,6 @@ import { isForeign } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import type { WallTime } from '#rules/time/calendar'
-import { clarifyTime, parseDateExpression } from '#rules/time/dates'
 import {
   nextFire,
   type RuleArguments,
@@ -31,6 +30,7 @@ import {
 } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
+import { clarifyTime, parseDateExpression } from '#rules/time/times-of-models'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { ordersAlarm } from '#schedule/reminder-said'
 import { says } from '#wishes/said'

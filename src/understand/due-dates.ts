@@ -2,8 +2,8 @@ import { userZone } from '#core/zone'
 import { withoutMeasures } from '#rules/records/amounts'
 import { begunLarge, safely, textOf } from '#rules/text'
 import { addDays, type Day, daysInMonth, dayText, isRealDay, partsIn, weekdayOf } from '#rules/time/calendar'
-import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/time/dates'
 import { withoutCounts } from '#rules/time/periods'
+import { MONTH_WORDS, WEEKDAY_WORDS } from '#rules/time/times-of-models'
 
 export interface DuePhrase {
   /** "2026-06-30", or nothing. */

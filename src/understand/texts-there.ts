@@ -4,7 +4,7 @@ import { madeIn } from '#files/changes/file-meant'
 import { type Content, contentOf } from '#files/changes/whole-text'
 import { filesNamed } from '#files/files-named'
 import { isNamedIn } from '#files/name-and-size-asked'
-import { docLabel100, extractDocSegment100 } from '#understand/document-orders'
+import { docLabel100, extractDocSegment100 } from '#understand/document-in-message'
 import { placeOfTold } from '#understand/told-before'
 import { is, said } from '#wishes/said'
 

@@ -1,4 +1,4 @@
-import { splitSentences } from '#rules/answers/told-to-models'
+import { splitSentences } from '#rules/language/sentences'
 import { oneLine, textOf } from '#rules/text'
 
 /** What speech engines write for sounds that are no words, such as "[BLANK_AUDIO]" or "(wind blowing)". */

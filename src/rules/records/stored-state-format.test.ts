@@ -1,11 +1,5 @@
 import { expect, test } from 'vitest'
-import {
-  classifyBlob,
-  createWriteChain,
-  migrateBlob,
-  triStateRead,
-  validateZone,
-} from '#rules/records/stored-state-format'
+import { classifyBlob, createWriteChain, migrateBlob, triStateRead } from '#rules/records/stored-state-format'
 
 test.each([
   ['{}', 'migration-required', 3],
@@ -52,15 +46,6 @@ test('a store that cannot be read is not an empty one', () => {
   expect(triStateRead(() => '', 'k')).toEqual({ state: 'present', value: '' })
   expect(triStateRead(() => null, 'k')).toEqual({ state: 'absent', value: null })
   expect(triStateRead(locked, 'k')).toEqual({ state: 'unavailable', value: null, error: 'locked' })
-})
-
-test.each([
-  [' Africa/Nairobi ', { ok: true, zone: 'Africa/Nairobi' }],
-  ['Nairobi', { ok: false, reason: 'not an IANA zone: Nairobi' }],
-  ['', { ok: false, reason: 'no zone given' }],
-  [undefined, { ok: false, reason: 'no zone given' }],
-])('zone %j', (name, result) => {
-  expect(validateZone(name)).toEqual(result)
 })
 
 test('writes under one key wait for each other, failed ones too', async () => {

@@ -25,8 +25,6 @@ export type StoredRead<T> =
   | { state: 'absent'; value: null }
   | { state: 'unavailable'; value: null; error: string }
 
-export type ZoneCheck = { ok: true; zone: string } | { ok: false; reason: string }
-
 /** Says from its header alone what a saved state is, so that a damaged and a newer one get different answers. */
 export function classifyBlob(blob: unknown): BlobClass {
   const value = typeof blob === 'string' ? parse(blob) : blob
@@ -65,18 +63,6 @@ export function triStateRead<T>(read: (key: string) => T | null | undefined, key
     return value === null || value === undefined ? { state: 'absent', value: null } : { state: 'present', value }
   } catch (error) {
     return { state: 'unavailable', value: null, error: messageOf(error) }
-  }
-}
-
-/** Accepts the names of the platform's time-zone database, as they were given. */
-export function validateZone(name: unknown): ZoneCheck {
-  const zone = String(name ?? '').trim()
-  if (!zone) return { ok: false, reason: 'no zone given' }
-  try {
-    new Intl.DateTimeFormat('en', { timeZone: zone })
-    return { ok: true, zone }
-  } catch {
-    return { ok: false, reason: `not an IANA zone: ${String(name)}` }
   }
 }
 

@@ -1,5 +1,5 @@
 import { block } from '#chats/chat-tools'
-import { formatDateTimeAnswer20 } from '#models/context-lines'
+import { formatDateTimeAnswer20 } from '#models/date-and-rules'
 import { hostOf } from '#render/links'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { listOf } from '#rules/record'

@@ -1,6 +1,6 @@
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
-import { formatDateTimeAnswer20 } from '#models/context-lines'
+import { formatDateTimeAnswer20 } from '#models/date-and-rules'
 import { addDays, partsIn, twoDigits } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'

@@ -11,7 +11,6 @@ import { hash76 } from '#rules/hash'
 import { recordOf } from '#rules/record'
 import { begunLarge, cut, textOf } from '#rules/text'
 import { addDays, clockText, twoDigits } from '#rules/time/calendar'
-import { sanitiseReminderText } from '#rules/time/dates'
 import {
   nextFire,
   type RuleArguments,
@@ -20,6 +19,7 @@ import {
   type StoredRule,
   validateQuietHours106,
 } from '#rules/time/schedule'
+import { sanitiseReminderText } from '#rules/time/times-of-models'
 import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'

@@ -1,4 +1,4 @@
-import { splitSentences } from '#rules/answers/told-to-models'
+import { splitSentences } from '#rules/language/sentences'
 
 const fence = '```'
 

@@ -1,8 +1,13 @@
 import { beforeEach, expect, test } from 'vitest'
-import { checkSurvivingSubagentJobs132, r6RecoverOutbox20, r6SettleSubJob20, r6StartSubJob20 } from '#agents/jobs'
 import type { SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
 import { r6OutboxFor20 } from '#agents/runtime-services'
+import {
+  checkSurvivingSubagentJobs132,
+  r6RecoverOutbox20,
+  r6SettleSubJob20,
+  r6StartSubJob20,
+} from '#agents/unfinished-jobs'
 import { takeBuild } from '#builder/lock'
 import { newChat } from '#chats/new-chat'
 import { countDevice } from '#core/device-store'

@@ -7,7 +7,7 @@ import {
   type Occasion,
   promptSlots20,
   rulesFor,
-} from '#models/context-lines'
+} from '#models/date-and-rules'
 
 beforeEach(() => {
   vi.useFakeTimers({ now: Date.parse('2026-12-20T20:58Z'), toFake: ['Date'] })

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import * as changes from '#builder/change-files'
+import * as changes from '#builder/changes-of-build'
 import { transitionConversationState20 } from '#builder/conversation'
 import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'

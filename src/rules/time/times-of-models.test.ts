@@ -1,6 +1,6 @@
 import { assert, constantFrom, integer, property, string, tuple } from 'fast-check'
 import { expect, test } from 'vitest'
-import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
+import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/times-of-models'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const ZONE = 'Africa/Nairobi'

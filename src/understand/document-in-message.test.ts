@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { docLabel100, extractDocSegment100, isToCome, parseDocAction100 } from '#understand/document-orders'
+import { docLabel100, extractDocSegment100, isToCome, parseDocAction100 } from '#understand/document-in-message'
 
 test.each([
   ['create a PDF editor app', null],
