@@ -287,6 +287,7 @@ export function openPresses(
     touch({ label, words } = { label: '', words: '' }) {
       if (!press) return ''
       const news = words && newsIn(words, press)
+      for (const one of [press, press.since]) if (one && words) one.shown = words
       const isOther = label !== '' && label !== press.label
       for (const one of [press, press.since])
         if (one && news) one.painted = [one.painted, news].filter(Boolean).join('\n')

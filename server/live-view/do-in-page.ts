@@ -82,16 +82,15 @@ export const acts: Readonly<Record<string, Act>> = {
         await tab.touch((page) => press(page, control, tab.isReached))
         return {}
       }
-      // Some may have come since the page was read, and some comes only as one reads on.
+      // Some comes only as one reads on.
       if (painted.isFurtherOn) await control.evaluate(readOn).catch(() => undefined)
-      tab.isReached({ label: '', words: await wordsThere(tab.top(), control) })
       await tab.pressRead(async (page, readFirst) => {
         const { point, shown } = await aim(page, control)
         const news = tab.isReached(shown)
         // Some say what they do only once the mouse is there, and that has to be read as well.
         if (news) readFirst(news, (page) => press(page, control, tab.isReached, shown))
         else await page.mouse.click(...point)
-      })
+      }, control)
       return {}
     }
     const point = pointOf(x, y)
@@ -100,7 +99,7 @@ export const acts: Readonly<Record<string, Act>> = {
     tab.forgetChooser()
     const there = isRead(task) ? await elementAt(tab.top(), point) : null
     await tab.drive(pressOf(task, { label: textOf(elementText), ...(await paintedAt(task, there)) }), point)
-    if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point))
+    if (isRead(task)) await tab.pressRead((page) => page.mouse.click(...point), there)
     else await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
   },
@@ -152,12 +151,9 @@ export const acts: Readonly<Record<string, Act>> = {
         const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
-      if (field && painted.isFurtherOn) {
-        await field.evaluate(readOn).catch(() => undefined)
-        tab.isReached({ label: '', words: await wordsThere(tab.top(), field) })
-      }
+      if (field && painted.isFurtherOn) await field.evaluate(readOn).catch(() => undefined)
       // Of a longer text the next piece comes at once.
-      await (isRead(task) && words.length < longestText ? tab.pressRead(write) : tab.touch(write))
+      await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }
     return { focused: (await tab.during(focusOf, focusMs)) ?? null }
   },
@@ -177,7 +173,7 @@ export const acts: Readonly<Record<string, Act>> = {
         throw error
       })
     // That takes back what was opened.
-    await (isRead(task) && name !== 'Escape' ? tab.pressRead(type) : tab.touch(type))
+    await (isRead(task) && name !== 'Escape' ? tab.pressRead(type, focused?.element) : tab.touch(type))
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {

@@ -79,10 +79,12 @@ export async function press(
   return page.mouse.click(...point)
 }
 
-/** All that somebody reads there who has just come to this control. A style may say something only then. */
-export async function wordsThere(page: Page, control: ElementHandle<HTMLElement>): Promise<string> {
-  const [drawn, near] = await Promise.all([drawnIn(page), inTime(control.evaluate(paintedNear), patience.words)])
-  return [drawn ?? unreadLine, near].filter(Boolean).join('\n')
+/** All that somebody reads there who has just come to this control, if there is one. A style may say something only then. */
+export async function wordsThere(page: Page, control?: ElementHandle<Element> | null): Promise<string> {
+  // On a busy computer it may answer only when it is asked once more.
+  const draw = async () => (await drawnIn(page)) ?? (await drawnIn(page)) ?? unreadLine
+  const near = control ? inTime(control.evaluate(paintedNear), patience.words) : ''
+  return (await Promise.all([draw(), near])).filter(Boolean).join('\n')
 }
 
 /** Runs in the page: what stands on another control that lies at that place. */

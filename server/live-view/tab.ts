@@ -1,5 +1,5 @@
 import { setTimeout as rest } from 'node:timers/promises'
-import type { BrowserContext, ConsoleMessage, Dialog, FileChooser, Page } from 'playwright-core'
+import type { BrowserContext, ConsoleMessage, Dialog, ElementHandle, FileChooser, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
@@ -12,7 +12,7 @@ import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
 import { mayBeMade } from './may-be-sent'
 import { openPictures, type Pictures } from './pictures'
-import type { Shown } from './press'
+import { type Shown, wordsThere } from './press'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import { addressOf } from './snapshot'
@@ -55,8 +55,8 @@ export interface Tab {
   attend(opened: Omit<Press, 'page'>): Promise<void>
   /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
   isReached(shown: Shown): string
-  /** The same as `touch`, once somebody has read what is done there. Until then its question is held. */
-  pressRead(press: Deed): Promise<void>
+  /** The same as `touch`, once somebody has read what is done there, at that control if any. Until then its question is held. */
+  pressRead(press: Deed, control?: ElementHandle<Element> | null): Promise<void>
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
@@ -404,7 +404,9 @@ export async function openTab(
     await followed()
   }
 
-  async function pressRead(press: Deed, news = ''): Promise<void> {
+  const isReached = (shown: Shown) => [...gates.values()].map((gate) => gate.touch(shown)).find(Boolean) ?? ''
+
+  async function askFirst(press: Deed, news = ''): Promise<void> {
     // What the browser itself asks is answered to the page below.
     const gate = gates.get(layers.findLast(({ page }) => gates.has(page))?.page ?? top().page)
     const isFree = !gate || mayBeMade(gate, news)
@@ -417,12 +419,12 @@ export async function openTab(
     let isLate = false
     const readFirst = (news: string, goOn: Deed) => {
       // A question about something else has come up meanwhile, and nobody waits here any more.
-      if (isLate) void pressRead(goOn, news).catch(() => undefined)
+      if (isLate) void askFirst(goOn, news).catch(() => undefined)
       else unread.push([goOn, news])
     }
     await touch((page) => press(page, readFirst))
     isLate = true
-    for (const one of unread) await pressRead(...one)
+    for (const one of unread) await askFirst(...one)
   }
 
   await begin()
@@ -506,7 +508,11 @@ export async function openTab(
       )
     },
     touch,
-    pressRead,
+    async pressRead(press, control) {
+      // Some may have come since the page was read.
+      isReached({ label: '', words: await wordsThere(top().page, control) })
+      await askFirst(press)
+    },
     async drive(press, where) {
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
@@ -525,7 +531,7 @@ export async function openTab(
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
     attend: async (opened) => gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } }),
-    isReached: (shown) => [...gates.values()].map((gate) => gate.touch(shown)).find(Boolean) ?? '',
+    isReached,
     lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,
     isStuck: () => isLeaving() && isHeld(),

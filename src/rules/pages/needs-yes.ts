@@ -69,6 +69,8 @@ export interface Press {
   isAgain?: true | undefined
   /** What stands near it, and is no text of the page. */
   painted?: string
+  /** All that stood there, as somebody saw it, right before it was to be made: whoever reads what it does is shown that. */
+  shown?: string
   /** It lies on a picture or a drawing, or is one. */
   isPictured?: true
   /** It stood out of sight, and the page was read on as far as that. */
