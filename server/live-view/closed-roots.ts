@@ -1,13 +1,12 @@
-import type { CDPSession, Page } from 'playwright-core'
+import type { Page } from 'playwright-core'
+import { sessionOf } from './devtools-session'
 
 /**
  * A part that comes with the markup of a page may keep its words to itself: everybody sees them, and no script can read them. The browser can,
  * and puts such a part where `look` finds it. It is asked about those alone that have more room than their own words need.
  */
 export async function openRoots(page: Page): Promise<void> {
-  const own = sessions.get(page) ?? page.context().newCDPSession(page)
-  sessions.set(page, own)
-  const session = await own
+  const session = await sessionOf(page)
   const { result } = await session.send('Runtime.evaluate', { expression: `(${roomyIn})()` })
   if (!result.objectId) return
   const { result: places } = await session.send('Runtime.getProperties', {
@@ -26,8 +25,6 @@ export async function openRoots(page: Page): Promise<void> {
   }
   await session.send('Runtime.releaseObject', { objectId: result.objectId })
 }
-
-const sessions = new WeakMap<Page, Promise<CDPSession>>()
 
 /** Runs in the page. None is given twice. */
 function roomyIn(): Element[] | null {

@@ -1,5 +1,6 @@
 import type { CDPSession, Frame, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import { forgetSession, sessionOf } from './devtools-session'
 import {
   type Box,
   type DrawnLines,
@@ -38,17 +39,6 @@ export async function drawnIn(page: Page): Promise<string | null> {
   return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
 }
 
-const sessions = new WeakMap<Page | Frame, Promise<CDPSession>>()
-
-/** One for all that is asked about a page. A frame has one only where it has a process of its own. */
-export function sessionOf(of: Page | Frame): Promise<CDPSession> {
-  const context = 'context' in of ? of.context() : of.page().context()
-  const session = sessions.get(of) ?? context.newCDPSession(of)
-  sessions.set(of, session)
-  session.catch(() => sessions.delete(of))
-  return session
-}
-
 const shotOf = (session: CDPSession) =>
   session.send('DOMSnapshot.captureSnapshot', { computedStyles: styles, includePaintOrder: true })
 type Shot = Awaited<ReturnType<typeof shotOf>>
@@ -62,8 +52,7 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>): Promise<
     const beside = await Promise.all(shown.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
     return { lines: [...shown.flatMap((one) => linesOf(one, strings)), ...beside.flat()], isWhole }
   } catch (error) {
-    // It may have another process by now.
-    sessions.delete(of)
+    forgetSession(of)
     throw error
   }
 }
