@@ -88,9 +88,8 @@ export function openGate(page: Page, onNews: () => void): Gate {
 
   const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>
     Promise.all(frames.map((frame) => inTime(frame.evaluate(script as never, given), patience.answer)))
-  /** Over a socket the page asks first, if there is anything that it may not say. */
-  const tellFrames = (frames?: Frame[]) =>
-    inFrames(shutPage, desk.isWatched || refusals.all().some(({ content }) => content.startsWith('SEND')), frames)
+  /** Only while the assistant works there do forms open no windows, and does the page tell what it keeps. Over a socket it always asks first. */
+  const tellFrames = (frames?: Frame[]) => inFrames(shutPage, desk.isWatched, frames)
   page.on('framenavigated', (frame) => void tellFrames([frame]))
 
   async function watch(isWatched: boolean): Promise<void> {

@@ -177,6 +177,17 @@ describe.concurrent('what was refused never leaves by itself', () => {
     expect(page.arrived('SAY {"type":"leave","club":7}')).toBe(0)
   })
 
+  test('over a socket, while a form of the user opens its own window as ever', async (context) => {
+    const files = {
+      '/': `<!doctype html><script>const s = new WebSocket('ws://' + location.host + '/ws')</script>
+        <button onclick="s.send('{&quot;type&quot;:&quot;leave&quot;,&quot;club&quot;:7}')">Leave the club</button>
+        <form target="_blank" onsubmit="document.title = this.target; return false"><button>Print</button></form>`,
+    }
+    const page = await refuse(context, files, 'Leave the club')
+    await page.press('Print', null)
+    expect(await until(async () => (await page.read()).title)).toBe('_blank')
+  })
+
   test('when the browser has ended meanwhile', async (context) => {
     const page = await visit(context, family, hostFor(), { profile: 'before' })
     await page.press("Can't come")
