@@ -93,19 +93,14 @@ export function insist(job: Job): void {
 
 /** What the next plan has to know where the user hasn't said yes. Null: they have said something else. */
 export function heed(job: Job, answer: false | null, what: string, label: string): void {
-  if (answer === null && job.answers.isSilent) {
-    note(
-      job,
-      `The user was asked whether to ${what}, and hasn't answered. It was not done. Do what is left, or be stuck.`,
-    )
-    return
-  }
   if (answer === null) {
-    note(
-      job,
-      `The user was asked whether to ${what}, and has said something else instead, which stands among their latest
-      words. It was not done. If it changes the task, do that first.`,
-    )
+    const [heard, next] = job.answers.isSilent
+      ? ["hasn't answered", 'Do what is left, or be stuck.']
+      : [
+          'has said something else instead, which stands among their latest words',
+          'If it changes the task, do that first.',
+        ]
+    note(job, `The user was asked whether to ${what}, and ${heard}. It was not done. ${next}`)
     return
   }
   note(
