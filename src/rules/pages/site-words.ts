@@ -69,8 +69,8 @@ export const says = {
     analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
   /** What changes for this visitor alone. */
   ways: words('theme lang language locale culture country currency units? setlang sprache langue idioma lingua'),
-  /** How a page looks, as far as it is kept for the next visit. */
-  views: words('ui views? layout sidebar display columns?'),
+  /** How a page looks. They only show, as all words here do, that an address is in a language that the lists know: no rule asks for them. */
+  merelyKnown: words('ui views? layout display columns?'),
   /** They play what one has chosen. */
   players: words('player playback stream video audio quiz puzzle'),
   /** What is done, whatever that is. */
@@ -205,9 +205,6 @@ export const named = {
   /** Only the place in a list, or its order. */
   place: words('cursor offset sort sortier* richtung reihenfolge sortby orderby pagesize perpage tri orden ordina'),
   placeToo: words('page seite pagina limit first after before take skip size dir direction filters?'),
-  proof: words(
-    'user username login passw?o?r?d passwort pass code otp identifier granttype motdepasse identifiant clave utente benutzer',
-  ),
   /** Of what is counted: where on the screen, how big it is, for how long, and whose visit it was, which is a mere number. */
   visits: words(
     'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
