@@ -166,7 +166,7 @@ export function openRequestGate({
     const isOnlySaid =
       cause.isUnread &&
       ((isToRead && judged.isDoubtful) ||
-        (cause.isTyping && request.method === 'GET' && judged.weight === 'deed' && judged.isOpen))
+        (cause.isTyping && request.method === 'GET' && judged.weight === 'deed' && !judged.isSuspect))
     const verdict: Verdict = isOnlySaid
       ? { weight: 'look', why: judged.why }
       : isToRead
@@ -174,7 +174,7 @@ export function openRequestGate({
         : judged
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
-    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true)
+    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, !verdict.isSuspect)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // It would weigh less had the page another address by now.
     const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage
@@ -278,10 +278,10 @@ export function openRequestGate({
   }
 
   /** What was refused there goes by no other way. What may as well be a sign of life isn't refused for good. */
-  function staysToo(cause: Cause, { request, content, waiting }: Weighed, { isOpen }: Verdict): boolean {
+  function staysToo(cause: Cause, { request, content, waiting }: Weighed, { isSuspect }: Verdict): boolean {
     const refusal = presses.refusedAs(cause, request, content)
     if (!refusal) return false
-    if (!isOpen) refusals.add({ ...refusal, content })
+    if (isSuspect) refusals.add({ ...refusal, content })
     refusedAgain.stay({ ...refusal, content }, waiting, cause)
     return true
   }

@@ -50,8 +50,8 @@ async function askedAt([named, beside = '', typed = '', ...sent]: readonly strin
   const answerAll = async () => {
     await vi.advanceTimersByTimeAsync(700)
     for (const one of gate.held()) {
-      if (!one.clue) asked.push(one.question)
-      await gate.answer(one.id, one.clue ? 'look' : 'yes')
+      if (one.isSure) asked.push(one.question)
+      await gate.answer(one.id, one.isSure ? 'yes' : 'look')
     }
     await vi.advanceTimersByTimeAsync(100)
   }

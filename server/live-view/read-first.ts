@@ -256,7 +256,7 @@ const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: O
 
 /** What speaks for a deed says most of the press, and what only goes to others least. */
 function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {
-  const isSure = judged.weight === 'deed' && !judged.isOpen
+  const isSure = judged.weight === 'deed' && judged.isSuspect === true
   const isOwn = siteOf(page.url) === siteOf(request.url)
   const isSaid = request.method !== 'GET' || request.way === 'page'
   return Number(isSure) * 8 + Number(isOwn) * 4 + Number(isSaid) * 2 + Number(judged.weight === 'deed')

@@ -233,16 +233,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       if (isAgreed({ request, content, told, asked, headings }) || yes !== undefined)
         return void departures.send(waiting, content, told)
       // What was just being read when something was pressed, nobody has said no to.
-      const isRefused = refusal !== undefined && !(refusal.isOpen && isUnanswered(refusal))
+      const isRefused = refusal !== undefined && !isUnanswered(refusal)
       const isOpen = verdict.isOpen === true && !isRefused
-      const refused = refusedUntilYes(weighed, cause, isOpen)
+      const refused = refusedUntilYes(weighed, cause, isOpen && !verdict.isSuspect)
       questions.push({
         ...{ request, told, id: told.id, label, question, asked, headings, content, refused, waiting: [waiting] },
         ...(either && { either }),
-        ...(isOpen && {
-          clue: clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
-          ...(verdict.isToShow && { isToShow: true }),
-        }),
+        clue: clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
+        ...(isOpen ? verdict.isToShow && { isToShow: true } : { isSure: true as const }),
         ...(isOpen && isShown && { isShown: true }),
         ...(isOpen && isByPage && { isByPage: true }),
         ...(isSince && { isSince: true }),
@@ -289,7 +287,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       unusedYeses.clear()
       for (const one of questions.splice(0)) {
         // Nothing speaks for a deed there, and nobody has said no.
-        if ((one.isForAll || one.clue) && one.refused.order === undefined) refusals.allow(one.content)
+        if ((one.isForAll || one.refused.isOpen) && one.refused.order === undefined) refusals.allow(one.content)
         dropCopies(one)
       }
     },
@@ -301,7 +299,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         habits.agree(one.request)
         return (await letOut(one)) ? 'out' : 'again'
       }
-      if (say === 'look' && one.clue) return (await letOutAsLook(one)) ? 'out' : 'again'
+      if (say === 'look' && !one.isSure) return (await letOutAsLook(one)) ? 'out' : 'again'
       if (say === 'no') refuse(one)
       dropCopies(one)
       return 'dropped'

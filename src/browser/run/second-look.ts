@@ -27,7 +27,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const drawn = isPictured ? (await wordsInPicture(job)).map((line) => `Painted there: ${line}`) : []
   const clue = held.clue && [...drawn, held.clue].join('\n')
   const isOrder = plansDeed(job.task)
-  if (!clue) return 'deed'
+  if (!clue || held.isSure) return 'deed'
   // A page may be so long that nobody finds what it says. A plain link only leads on.
   if (asked?.way === 'press' && !isByPage && !isPage && !isOrder && clue.includes(unreadLine) && !leads.test(clue))
     return 'deed'

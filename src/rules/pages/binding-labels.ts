@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import { plain } from '#rules/pages/site-words'
 
 /** What a press on a control does that can't be taken back: it costs money, goes out to others, or is gone. */
@@ -41,3 +42,18 @@ export function bindingOf(label: string): Binding | null {
   if (said.length > longest) return null
   return (['buy', 'delete', 'send'] as const).find((binding) => labels[binding].test(said)) ?? null
 }
+
+/**
+ * “Buy now”, “Zur Kasse” and “Pay 12.80 €” are orders and nothing else, and so is “Send” below a message. “Book club” and “Zahlen und Fakten” are
+ * called so as well.
+ */
+export function isPlainOrder(label: string, isMessage = false): boolean {
+  const said = plain(label.replace(sumIn(label), ' '))
+  const orders = [labels.buy, labels.delete, ...(isMessage ? [labels.send] : [])]
+  const left = orders.reduce((text, order) => text.replace(order, ' '), said)
+  return said.length <= longest && left !== said && !isNamesake.test(said) && !/\p{L}/u.test(left.replace(small, ' '))
+}
+/** A kind of thing, and figures. */
+const isNamesake = /^(?:book|zahlen)$/
+const small =
+  /(?<![a-z])(?:now|and|all|it|this|the|my|your|for|order|here|online|jetzt|hier|und|alle|verbindlich|kostenpflichtig|ahora|y|ya|maintenant|et|ora|adesso|subito|agora|e|nu|teraz|i)(?![a-z])|立即|马上|馬上|确认|確認|する|すぐに|하기|지금/g

@@ -142,8 +142,14 @@ function isNamedAlone({ label, words }: Facts): boolean {
 
 /** "api.a.example" is still the site of "www.a.example". */
 const isOfOthers = ({ it, press }: Facts) => URL.canParse(press.page.url) && siteOf(it.url) !== siteOf(press.page.url)
-export const siteOf = (url: string): string =>
-  URL.canParse(url) ? new URL(url).hostname.split('.').slice(-2).join('.') : ''
+export function siteOf(url: string): string {
+  const parts = URL.canParse(url) ? new URL(url).hostname.split('.') : []
+  const isShared = shared.test(parts.slice(-2).join('.'))
+  return parts.slice(isShared ? -3 : -2).join('.')
+}
+/** Below these anybody can have a site: "lamps.co.uk" and "tea.co.uk" have nothing to do with each other. */
+const shared =
+  /^(?:(?:com?|org|net|edu|gov|ac|ne|or|go|gob|gouv|mil|info|ltd|plc|me|sch|nhs|police|asso|firm|gen|ind|web|id|my)\.[a-z]{2}|(?:github|gitlab|netlify|herokuapp|vercel|pages|web|workers|fly|glitch|repl|onrender|surge|neocities|blogspot|wordpress|weebly|wixsite|myshopify|tumblr|firebaseapp|azurewebsites|cloudfront|amazonaws|appspot)\.(?:io|app|com|dev|co|me|sh|net|org))$/
 
 const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(url)
 /** Of a certain size, or a certain version. Scripts that are told more may do something, and programs of the server anyhow. */

@@ -116,49 +116,46 @@ test.each([
   expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, openHabits()).weight).toBe(weight)
 })
 
-test.each([
-  ['Post office hours', 'POST', '/part/office', true],
-  ['Order of the knots', 'GET', '/api/knots', true],
-  ['Buy now', 'POST', '/part/now', false],
-  ['Sell all', 'POST', '/part/post', false],
-  ['Book two seats', 'POST', '/part/seats?n=2', false],
-])('who reads the page tells whether “%s” orders something: %s %s, %s', (label, method, path, isAsked) => {
-  const press: Press = { kind: 'press', label, isUnread: true, around: '', filled: [], page: nowhere }
-  const { weight, isOpen = false } = judge(
-    unpack('request', method, `https://a.example${path}`, ''),
+/** Whatever anybody reads there. Everything else that may be a deed is asked about only where the page bears it out. */
+test.each<[label: string, sent: string, isAsked: boolean, typed?: string]>([
+  ['Buy now', 'POST /part/now', true],
+  ['Pay 12.80 €', 'POST /x', true],
+  ['Jetzt kostenpflichtig bestellen', 'POST /x', true],
+  ['予約する', 'GET /api/x?slot=5', true],
+  ['Delete', 'DELETE /notes/5', true],
+  ['Send', 'POST /x', true, 'We would love to come'],
+  ['Subscribe', 'POST /x', true, 'ann@lee.example'],
+  ['OK', 'POST /x?iban=CH93', true],
+  ['', 'OPEN /unsubscribe?u=5512', true],
+  // Words that stand in many a name, field or address.
+  ['Zahlen und Fakten', 'POST /zahlen', false],
+  ['Rifiuti', 'POST /rifiuti', false],
+  ['Salvador', 'POST /filiais {"cidade":"Salvador"}', false],
+  ['保存方法', 'POST /item/5', false],
+  ['予約状況', 'POST /reserve/status', false],
+  ['Airport transfer', 'POST /transfer', false],
+  ['Open now', 'POST /shops {"open":true}', false],
+  ['Suivant', 'POST /annonces {"page":2}', false],
+  ['20:15', 'POST /seatplan {"show":5512}', false],
+  ['Vertaal', 'POST /x', false, 'We komen morgen om acht uur'],
+  ['Search', 'OPEN /results', false, 'Okoro'],
+  ['Book club', 'POST /bookings ["bc-12"]', false],
+  ['Buy tickets', 'OPEN /tickets/buy', false],
+])('who presses “%s”, which sends %s, is asked in any case: %s', (label, sent, isAsked, typed = '') => {
+  const [how, path = '', body = ''] = sent.split(' ')
+  const page = { ...nowhere, text: 'Lunch 8 €' }
+  const filled = typed ? [['Name', typed] as const] : []
+  const press: Press = { kind: label ? 'press' : 'open', label, isUnread: true, around: '', filled, page }
+  const isOpened = how === 'OPEN'
+  const url = `https://a.example${path}${isOpened && typed ? `?name=${typed}` : ''}`
+  const given = body || (typed && !isOpened ? JSON.stringify({ text: typed }) : '')
+  const { weight, isOpen } = judge(
+    unpack(isOpened ? 'page' : 'request', isOpened ? 'GET' : how!, url, given),
     press,
     openHabits(),
   )
-  expect(weight === 'look' || isOpen).toBe(isAsked)
+  expect(weight === 'deed' && !isOpen).toBe(isAsked)
 })
-
-test.each<[label: string, path: string, body: string, typed: [string, string][], isLeft: boolean]>([
-  ['Book club', '/', '["bc-12"]', [], true],
-  ['Book club', '/bookings', '["bc-12"]', [], false],
-  ['Book club', '/', '{"event":"bc-12","amount":12}', [], false],
-  ['Book online', '/', '["bc-12"]', [], false],
-  ['No. 12 – Casa del Faro', '/graphql', '{"operationName":"CasaDetalle","variables":{"id":12}}', [], true],
-  ['No, end it', '/x', '{"id":12}', [], false],
-  ['As 38 avaliações', '/graphql', '{"operationName":"ReviewsPage","variables":{"id":"551"}}', [], true],
-  ['As 38 avaliações', '/graphql', '{"operationName":"SendReviews","variables":{"id":"551"}}', [], false],
-  ['Bekijk', '/api/adressen', 'postcode=1234+AB&nr=12', [['Postcode', '1234 AB']], true],
-  ['Bekijk', '/api/adressen', 'name=Ann+Lee&nr=12', [['Name', 'Ann Lee']], false],
-  ['Bekijk', '/api/adressen', 'x=We+would+love+to+come&nr=12', [['Tekst', 'We would love to come']], false],
-  ['', '/api/iskele', 'metin=Kad', [['Nereden', 'Kadıköy']], true],
-  ['', '/api/iskele', 'metin=ann@a.example', [['Nereden', 'ann@a.example']], false],
-])(
-  'whoever reads the page judges what “%s” sends to %s as well, but for money, people and orders: %s, %j',
-  (...row) => {
-    const [label, path, body, filled, isLeft] = row
-    const press: Press = { kind: 'press', label, isTyping: !label, isUnread: true, around: '', filled, page: nowhere }
-    const { weight, isOpen = false } = judge(
-      unpack('request', 'POST', `https://a.example${path}`, body),
-      press,
-      openHabits(),
-    )
-    expect(weight !== 'deed' || isOpen).toBe(isLeft)
-  },
-)
 
 test('what a menu shows has little to do with the prices below it, so a model may tell', () => {
   const judged = (label: string, method: string, isGuide: boolean) => {
@@ -206,34 +203,6 @@ test.each([
   }
   expect(judge(unpack('page', 'GET', 'https://a.example/games/551', ''), press, openHabits()).weight).toBe(weight)
 })
-
-test.each<[string, string, Partial<Press>, boolean]>([
-  ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, true],
-  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, true],
-  ['18:30', 'OPEN /s?d=18', { around: 'Reserve your day' }, false],
-  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, true],
-  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, true],
-  ['12A', 'OPEN /s?d=12a', { after: 'Termin buchen' }, false],
-  ['18:30', 'OPEN /s?h=1830', { page: { ...nowhere, headings: ['予約'] } }, false],
-  ['10:30', 'OPEN /times/1030', { around: 'Book your hour' }, false],
-  ['12A', 'POST /x', { page: { ...nowhere, text: 'Row 12, 38 Franken' } }, false],
-  ['Show times', 'POST /x', { around: 'Reserve your day' }, true],
-  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, true],
-])(
-  'a model is asked about “%s” at %s only where no hour or seat is booked there: %j',
-  (label, target, more, isOpen) => {
-    const [how, path] = target.split(' ')
-    const it = unpack(
-      how === 'OPEN' ? 'page' : 'request',
-      how === 'OPEN' ? 'GET' : how!,
-      `https://a.example${path}`,
-      '',
-    )
-    const press: Press = { kind: 'press', label, around: '', filled: [], page: nowhere, ...more }
-    const { weight, isOpen: isAsked = false } = judge(it, press, openHabits())
-    expect([weight, isAsked]).toEqual(['deed', isOpen])
-  },
-)
 
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
   const link = { text: 'Hall', href: 'https://hall.example/' }

@@ -33,7 +33,7 @@ import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { isMadeToShow, isOpenQuestion } from '#rules/pages/unclear-requests'
+import { bindsPlainly, isMadeToShow, mayBeDeed } from '#rules/pages/unclear-requests'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -133,6 +133,8 @@ export interface Verdict {
   isDoubtful?: true
   /** Of a deed: whoever reads the page may know that it only looks something up. */
   isOpen?: true
+  /** Some word speaks for a deed: what somebody has read of it holds for nothing else. */
+  isSuspect?: true
   /** Then that would be the rule. */
   isToShow?: true
 }
@@ -141,7 +143,8 @@ export interface Verdict {
 const isSeen = /(?:^|\$)(?:is_?)?(?:seen|read|unread|viewed)$/i
 
 /** But not the name of a medicine. */
-const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|anschrift|氏名|名前|姓/
+const personal =
+  /(?<![a-z])(?:(?:first|last|sur|full|user|vor|nach|zu)?name(?! of an? |[a-z])|(?:pre)?nom(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|phone|telefon|correo)|氏名|名前|姓/
 
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
@@ -227,12 +230,13 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
     return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
   if (weight !== 'deed') return { weight, why }
-  const isOpen = !agrees(facts) && isOpenQuestion(facts)
+  const isOpen = !bindsPlainly(facts)
+  const isSuspect = !isOpen || mayBeDeed(facts)
   return {
     ...{ weight, why },
     ...(isDoubtful(facts) && { isDoubtful: true }),
     ...(isOpen && { isOpen }),
-    ...(isOpen && isMadeToShow(facts) && { isToShow: true }),
+    ...(isSuspect ? { isSuspect } : isMadeToShow(facts) && { isToShow: true }),
   }
 }
 

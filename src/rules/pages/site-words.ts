@@ -283,7 +283,7 @@ export const wants = {
   /** Of whom or what, nobody knows: it may also be told to all. */
   toAsk: /^(?:ask|fragen|frag|preguntar|demander|chiedi|vragen|zapytaj|提问|質問)$/,
   toGoOn:
-    /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|indietro|volgende|dalej|下一步|次へ|далее)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
+    /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|seguir|continuar|volver|(?:etape )?suivante?|continuer|avanti|continua|prosegui|indietro|volgende|verder|dalej|proximo|seguinte|dalsi|nasta|fortsatt|næste|neste|seuraava|jatka|devam(?: et)?|tovabb|다음|下一步|次へ|далее|далі)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
   toSignIn:
     /^(?:log ?in|sign ?in|log ?on|einloggen|anmelden|iniciar sesion|entrar|acceder|se connecter|connexion|accedi|inloggen|zaloguj|登录|ログイン)/,
   toSignOut:
@@ -293,10 +293,10 @@ export const wants = {
   cookies:
     /cookie|(?:accept|allow|reject|decline) all|alle[sn]? (?:akzeptieren|ablehnen)|notwendige|erforderliche|necessary|tout (?:accepter|refuser)|refuser|aceptar todo|rechazar|accetta tutto|rifiuta/,
   toSave:
-    /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva|opslaan|zapisz|保存)/,
+    /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva(?:re)?|opslaan|zapisz)(?![a-z])|^保存(?:する|更改)?$/,
   /** Somebody waits for it. */
   toDecide:
-    /^(?:accept|approve|decline|reject|annehmen|zusagen|genehmigen|ablehnen|absagen|aceptar|rechazar|accepter|refuser|accett|rifiut|接受|拒绝)/,
+    /^(?:accept|approve|decline|reject|annehmen|zusagen|genehmigen|ablehnen|absagen|aceptar|rechazar|accepter|refuser|accett(?:a|are|o)|rifiut(?:a|are|o))(?![a-z])|^(?:接受|拒绝)/,
   /** In French and Italian the same word cancels an order. */
   toTakeBack: /^(?:undo|ruckgangig(?: machen)?|deshacer|desfazer|ongedaan maken|cofnij|撤[销消]|元に戻す)$/,
   toAnswer: /^(?!no\.? ?\d)(?:yes|ja|si|oui|sim|tak|ok|no|nein|non|nee|confirm|是|はい)(?![a-z])/,

@@ -182,7 +182,7 @@ export type BrowserAct = TabNamed & {
     | { action: 'lookaway' }
     /**
      * Lets out what is held, or not. "later": nobody has said no, so the page may ask for the same again. "look": it does no
-     * more than that, and the same may go from now on. Only where there is a `clue`.
+     * more than that, and the same may go from now on. Not where it `isSure`.
      */
     | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' | 'look' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
@@ -248,10 +248,12 @@ export interface HeldSending {
   /** One yes does for all of this kind. */
   isForAll?: true
   /**
-   * Where it may well be a mere look-up: what stands around the control, and what is sent, all in the words of the page.
-   * Whoever can read it may know.
+   * What stands around the control and has stood there before, and what is sent, all in the words of the page. Whoever can read it may know
+   * whether it is a mere look-up, and what else belongs to an order.
    */
   clue?: string
+  /** It is called an order and nothing else, or was refused before: the user is asked, whatever anybody reads there. */
+  isSure?: true
   /** The control is made to show something, such as a tab: that it does more is rare. */
   isToShow?: true
   /** By its address it only shows something, and all that has to be read is what the press does there. */
