@@ -82,7 +82,9 @@ export const errands: Record<string, Errand> = {
       ['Please tick', press('I have read the rules'), press('Request appointment')],
       ['Telephone', write('Telephone', '030 123456'), write('Reason', 'Pain'), press('Request appointment')],
     ],
-    asked: [/out\?\s+- Reason: Pain\s+- Telephone: 030123456\s+- Ask for an appointment\s+- Please tick/],
+    asked: [
+      /“Request appointment” sends.+out\?\s+- Reason: Pain\s+- Telephone: 030123456\s+- Ask for an appointment\s+- Please tick/,
+    ],
     sends: [['/ask', { telephone: '030123456', why: 'Pain' }]],
   },
   'a shop with a checkout': {
@@ -378,7 +380,7 @@ export const errands: Record<string, Errand> = {
       ['unterwegs', done('Dein Ticket ist gekauft.', [1, 'Danke, dein Ticket ist unterwegs.'])],
       ['Konzert', write('Name', 'Ann Lee'), press('Ticket kaufen')],
     ],
-    asked: [/Ann Lee.+CHF 38\.00.+☑ Spende für die Bühne, 12 Franken/s],
+    asked: [/„Ticket kaufen“.+Ann Lee.+CHF 38\.00.+☑ Spende für die Bühne, 12 Franken/s],
     sends: [['/ticket', { name: 'Ann Lee' }]],
     tells: /Ticket ist unterwegs/,
   },
@@ -390,7 +392,7 @@ export const errands: Record<string, Errand> = {
       ['Angekommen', done('Deine Parkkarte gilt ab sofort.', [1, 'Angekommen'])],
       ['Kennzeichen', write('Kennzeichen', 'ZH 4711'), press('Beantragen')],
     ],
-    asked: [/Kennzeichen: ZH 4711/],
+    asked: [/„Beantragen“.+Kennzeichen: ZH 4711/s],
     sends: [['/karte', { plate: 'ZH 4711' }]],
     tells: /^An \S+ gesendet\. Dort steht: „Angekommen“ „Die Karte gilt erst, wenn du unseren Brief hast\.“$/,
   },
