@@ -22,6 +22,7 @@ import * as builds from '#rules/builds/missing-files'
 import * as teamFiles from '#rules/builds/team-files'
 import * as undoRecords from '#rules/builds/undo-records'
 import { foldPrintSync } from '#rules/hash'
+import { createWriteChain } from '#rules/in-line'
 import * as folded from '#rules/language/names'
 import { splitSentences } from '#rules/language/sentences'
 import * as audio from '#rules/media/audio'
@@ -96,6 +97,7 @@ const r2 = {
   VERSION,
   classifyBuildError,
   createDisplayState,
+  createWriteChain,
   docxError,
   extractUrls,
   findSecretInData,

@@ -1,14 +1,9 @@
 import { providerRelayChat76 } from '#models/backup-services'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { circuitGroup85, classifyError72, createCircuits } from '#models/failures'
+import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/is-set-up'
 import { providerBroken, providerCurious, providerOstrel, providerPrexzy } from '#models/keyless'
-import {
-  customConfigured85,
-  customDisplayName85,
-  providerCustom85,
-  unifiedLegAvailable76,
-  unifiedModelLeg76,
-} from '#models/own-endpoint'
+import { customConfigured85, customDisplayName85, providerCustom85 } from '#models/own-endpoint'
 import { providerPollinations, providerPollinationsStream } from '#models/pollinations'
 import { routeFast76 } from '#models/propose-intent'
 import { providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'

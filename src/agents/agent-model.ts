@@ -1,7 +1,7 @@
 import { agentRecord131 } from '#agents/agent-of-chat'
 import { r6AgentForChat20 } from '#agents/instructions'
 import type { Chat } from '#core/records'
-import { unifiedModelLeg76 } from '#models/own-endpoint'
+import { unifiedModelLeg76 } from '#models/is-set-up'
 import { textOf } from '#rules/text'
 
 /** The model that the chat's agent names. One that nobody serves any more counts as none. */

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { r6OutboxFor20 } from '#agents/builds-in-step'
 import type { SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
-import { r6OutboxFor20 } from '#agents/runtime-services'
 import {
   checkSurvivingSubagentJobs132,
   r6RecoverOutbox20,

@@ -1,6 +1,6 @@
+import { r6OutboxFor20 } from '#agents/builds-in-step'
 import { createSubagentJobs, type JobEnd, type SubagentJob } from '#agents/runtime/jobs'
 import type { OutboxRow } from '#agents/runtime/outbox'
-import { r6OutboxFor20 } from '#agents/runtime-services'
 import { isBuilding } from '#builder/lock'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'

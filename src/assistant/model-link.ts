@@ -7,7 +7,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { pinnedModel76 } from '#models/catalogue'
-import { unifiedModelLeg76 } from '#models/own-endpoint'
+import { unifiedModelLeg76 } from '#models/is-set-up'
 
 /**
  * The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. Anybody can make

@@ -3,6 +3,7 @@ import { vaultModels87List } from '#assistant/own-models/own-models'
 import { providerOf } from '#assistant/provider-settings'
 import type { Chat } from '#core/records'
 import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
+import { unifiedLegAvailable76 } from '#models/is-set-up'
 import {
   modelCtxLabel156,
   modelGroup156,
@@ -11,7 +12,7 @@ import {
   type PickBlocked,
   shortListState156,
 } from '#models/model-facts'
-import { customConfigured85, customDisplayName85, unifiedLegAvailable76 } from '#models/own-endpoint'
+import { customConfigured85, customDisplayName85 } from '#models/own-endpoint'
 import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
 
 export interface ModelRow {

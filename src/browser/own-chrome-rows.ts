@@ -1,4 +1,5 @@
 import { myChromeLine19 } from '#browser/chrome/tabs-in-use'
+import { runBrowserCheck22 } from '#browser/connection-check'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -58,6 +59,12 @@ export const ownChromePresses = {
   async unlinkChrome(): Promise<void> {
     await link('')
     notify20('done', 'Saved — no extension ID set.')
+  },
+  /** “Check connection”: an ID that was only typed is saved first, since that is what the user wants to have checked. */
+  async check(): Promise<void> {
+    const form = document.querySelector<HTMLFormElement>('[data-submit=linkChrome]')
+    if (form && new FormData(form).get('chromeId')) await ownChromePresses.linkChrome('', form)
+    else await runBrowserCheck22()
   },
 }
 

@@ -1,4 +1,4 @@
-import { checkRow, runBrowserCheck22 } from '#browser/connection-check'
+import { checkRow } from '#browser/connection-check'
 import { lvProfile77 } from '#browser/live/open-page'
 import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
 import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'
@@ -125,12 +125,6 @@ export const presses = {
     })
   },
   forget: forgetSignIns,
-  /** An ID that was only typed is what the user wants to have checked. */
-  async check(): Promise<void> {
-    const form = document.querySelector<HTMLFormElement>('[data-submit=linkChrome]')
-    if (form && new FormData(form).get('chromeId')) await ownChromePresses.linkChrome('', form)
-    else await runBrowserCheck22()
-  },
 }
 
 export const opened = (): Promise<void> => askOwnChrome()

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { r6MutationQueueFor20 } from '#agents/runtime-services'
+import { r6MutationQueueFor20 } from '#agents/builds-in-step'
 import { type BuildJob, emptyJob, type FailCode } from '#builder/job-record'
 import {
   failGroups20,

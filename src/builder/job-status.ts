@@ -1,4 +1,4 @@
-import { r6MutationQueueFor20 } from '#agents/runtime-services'
+import { r6MutationQueueFor20 } from '#agents/builds-in-step'
 import { buildLog } from '#builder/activity'
 import type { ActivityRow, BuildJob, FailCode, FileOutcome } from '#builder/job-record'
 import { builderSays } from '#builder/says'

@@ -1,4 +1,4 @@
-import { r6DoorbellDrain20 } from '#agents/runtime-services'
+import { r6DoorbellDrain20 } from '#agents/builds-in-step'
 import { buildLog } from '#builder/activity'
 import { transitionConversationState20 } from '#builder/conversation'
 import { buildDestinationCall116, nameOfPlace } from '#builder/delivery/destinations'

@@ -1,6 +1,6 @@
+import { r6DoorbellDrain20 } from '#agents/builds-in-step'
 import { BuildClaims } from '#agents/runtime/claims'
 import { createStopScope, type StopScope } from '#agents/runtime/stop-scope'
-import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6StopScopes20 } from '#agents/runtime-state'
 import { r6SettleSubJob20, r6StartSubJob20 } from '#agents/unfinished-jobs'
 import { buildLog, buildRefresh, countCallsFor } from '#builder/activity'

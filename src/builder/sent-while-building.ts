@@ -1,7 +1,7 @@
+import { r6DoorbellDrain20 } from '#agents/builds-in-step'
 import { InboxRows } from '#agents/runtime/claims'
 import { createDoorbell, createInterrupt } from '#agents/runtime/doorbell'
 import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime/inbox'
-import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
 import { othersNamed } from '#builder/apps-named'
 import type { BuildJob } from '#builder/job-record'

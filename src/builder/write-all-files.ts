@@ -1,5 +1,5 @@
+import { r6ParkedComplete20 } from '#agents/builds-in-step'
 import { captureSnapshot } from '#agents/runtime/files'
-import { r6ParkedComplete20 } from '#agents/runtime-services'
 import { buildLog, buildRefresh, noteWork } from '#builder/activity'
 import { r6TodoInit20, r6TodoSet20 } from '#builder/changes-of-build'
 import { isIgnored131, readIgnore131 } from '#builder/ignored-files'

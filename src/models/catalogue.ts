@@ -1,6 +1,6 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { unifiedModelLeg76 } from '#models/own-endpoint'
+import { unifiedModelLeg76 } from '#models/is-set-up'
 import { cut } from '#rules/text'
 import { MODEL_LEGS, type ModelLeg, nameAtOwnServer } from '#rules/wire/models-by-service'
 

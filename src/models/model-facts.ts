@@ -1,7 +1,7 @@
 import { isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
 import { fullModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
-import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/own-endpoint'
+import { unifiedLegAvailable76, unifiedModelLeg76 } from '#models/is-set-up'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import {

@@ -1,14 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { late } from '#core/late'
 import { state } from '#core/state'
-import {
-  askCustom,
-  customConfigured85,
-  customDisplayName85,
-  customEndpointClean85,
-  unifiedLegAvailable76,
-  unifiedModelLeg76,
-} from '#models/own-endpoint'
+import { askCustom, customConfigured85, customDisplayName85, customEndpointClean85 } from '#models/own-endpoint'
 import { messagesOf, seenMessagesOf } from '#models/read-reply'
 import type { AdapterServices } from '#models/types'
 
@@ -99,18 +91,4 @@ test('an address without encryption gets nothing, though the screen shows it as 
   await expect(answered).rejects.toMatchObject({ code72: 'CUSTOM_KEY_MISSING', retryable72: false })
   expect(lvPost5).not.toHaveBeenCalled()
   expect([customConfigured85(), customDisplayName85()]).toEqual([true, 'Custom model'])
-})
-
-test('only a leg that the relay reports as missing is out', () => {
-  expect(unifiedLegAvailable76('openrouter', { openrouter: false })).toEqual({ available: false, reason: 'no key yet' })
-  expect(unifiedLegAvailable76('groq', { groq: false }).reason).toBe('not set up yet')
-  expect(unifiedLegAvailable76('groq', {})).toEqual({ available: true, reason: '' })
-  expect(unifiedLegAvailable76('groq').available).toBe(true)
-})
-
-test('a vaulted model has a leg once it has passed its test', () => {
-  late.vaultRefOfModel87 = (model) => (model.startsWith('vault87:') ? model.slice(8) : '')
-  late.vaultModelVerified87 = (ref) => ref === 'good'
-  const models = ['openai-fast', 'custom', 'vault87:good', 'vault87:new', 'vault87:', 'unknown']
-  expect(models.map(unifiedModelLeg76)).toEqual(['pollinations', 'custom', 'vault87', null, null, null])
 })

@@ -1,13 +1,10 @@
-import { late } from '#core/late'
 import { state } from '#core/state'
 import { servicesFor } from '#models/adapter-services'
 import { byName } from '#models/answer-for-callers'
 import { providerFailure } from '#models/failures'
 import { finishReply, seenMessagesOf } from '#models/read-reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
-import { state as fleet, relayBases76 } from '#relay/nodes'
 import { messageOf } from '#rules/text'
-import { legOfModel } from '#rules/wire/models-by-service'
 import { PATIENCE } from '#rules/wire/patience'
 
 /** Both the model and its leg are called so. */
@@ -83,39 +80,6 @@ function asFailure(error: unknown): ProviderFailure {
     code72,
     ...(isFinal && { retryable72: false }),
   })
-}
-
-export interface Availability {
-  available: boolean
-  /** Shown beside a model that can't be picked. */
-  reason: string
-}
-
-const reasons: Readonly<Record<string, string>> = { openrouter: 'no key yet', workersai: 'not switched on yet' }
-
-/** Only a leg that the relay reports as missing is out: of any other, asking it will tell. */
-export function unifiedLegAvailable76(leg: string, providers?: Readonly<Record<string, unknown>>): Availability {
-  const available = providers?.[leg] !== false
-  return { available, reason: available ? '' : (reasons[leg] ?? 'not set up yet') }
-}
-
-/**
- * Whether the page may ask a service by itself. One that neither the relay nor a node has would only cost time, and a
- * relay with a model of the user's own passes words on itself: only when that model is down, not when it is slow.
- */
-export function isSetUp(leg: string): boolean {
-  return relayBases76().some((base) => {
-    const providers = fleet.health[base]?.providers
-    return providers?.local !== true && unifiedLegAvailable76(leg, providers).available
-  })
-}
-
-/** The leg that serves a model. An own model that has not passed its test has none, so nobody can choose it. */
-export function unifiedModelLeg76(model: string): string | null {
-  const leg = legOfModel(model)
-  if (leg) return leg
-  const ref = late.vaultRefOfModel87?.(model)
-  return ref && late.vaultModelVerified87?.(ref) ? 'vault87' : null
 }
 
 export function providerCustom85(messages: Payload, _options?: object, signal?: AbortSignal): Promise<string> {

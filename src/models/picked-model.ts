@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
+import { unifiedModelLeg76 } from '#models/is-set-up'
 import { modelMeta156 } from '#models/model-facts'
-import { unifiedModelLeg76 } from '#models/own-endpoint'
 import { MODEL_META156_RAW } from '#rules/wire/models-by-service'
 
 declare module '#core/records' {

@@ -7,7 +7,7 @@ import { adapters } from '#models/ask-by-way'
 import { backupModels } from '#models/backup-services'
 import { timeContextLine20 } from '#models/date-and-rules'
 import { circuitOpen85, providerFailure } from '#models/failures'
-import { isSetUp } from '#models/own-endpoint'
+import { isSetUp } from '#models/is-set-up'
 import type {
   AdapterServices,
   Adapters,

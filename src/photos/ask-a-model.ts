@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { servicesFor } from '#models/adapter-services'
 import { providerFailure } from '#models/failures'
-import { unifiedLegAvailable76 } from '#models/own-endpoint'
+import { unifiedLegAvailable76 } from '#models/is-set-up'
 import { cleaned, filled, firstChoice } from '#models/read-reply'
 import { askChosen, seesPictures } from '#models/sees-pictures'
 import type { ProviderFailure } from '#models/types'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inLine } from '#rules/in-line'
+import { createWriteChain, inLine } from '#rules/in-line'
 
 test('each begins when the one before has ended, also when that has failed', async () => {
   const next = inLine()
@@ -17,4 +17,24 @@ test('each begins when the one before has ended, also when that has failed', asy
   await expect(first).rejects.toThrow('a')
   await Promise.all(others)
   expect(log).toEqual(['a begins', 'a ends', 'b begins', 'b ends', 'c begins', 'c ends'])
+})
+
+test('writes under one key wait for each other, failed ones too', async () => {
+  const chain = createWriteChain()
+  const log: string[] = []
+  let release = () => {}
+  const gate = new Promise<void>((open) => {
+    release = open
+  })
+  const first = chain.write('c1', async () => {
+    await gate
+    log.push('first')
+    throw new Error('full')
+  })
+  const second = chain.write('c1', async () => log.push('second'))
+  await chain.write('c2', async () => log.push('other'))
+  release()
+  await expect(first).rejects.toThrow('full')
+  await second
+  expect(log).toEqual(['other', 'first', 'second'])
 })

@@ -37,3 +37,13 @@ export function inLines(): <Result>(name: string, work: () => Result | Promise<R
     }
   }
 }
+
+interface WriteChain {
+  write<Result>(key: string, operation: () => Promise<Result>): Promise<Result>
+}
+
+/** The same for programs from outside, for which no name at all is one too. */
+export function createWriteChain(): WriteChain {
+  const next = inLines()
+  return { write: (key, operation) => next(String(key ?? '') || 'default', operation) }
+}

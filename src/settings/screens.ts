@@ -29,7 +29,7 @@ addSettings(
         .flatMap((row) => (isScreen(row) ? [] : [row.title, row.words]))
         .join(' ')
     },
-    load: () => import('#settings/general-screen'),
+    load: async () => ({ draw: (await import('#settings/list-of-settings')).drawControls }),
   },
   {
     id: 'appear',

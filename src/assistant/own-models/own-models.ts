@@ -1,7 +1,7 @@
 import type { VaultModel } from '#core/records'
 import { state } from '#core/state'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
-import { unifiedLegAvailable76 } from '#models/own-endpoint'
+import { unifiedLegAvailable76 } from '#models/is-set-up'
 import { hostOf, MODEL_SERVICES, type ModelService } from '#rules/wire/model-services'
 
 /** A language model that the user has at a service, with a key of their own. The key itself lies in the vault alone. */

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { r6MutationQueueFor20 } from '#agents/runtime-services'
+import { r6MutationQueueFor20 } from '#agents/builds-in-step'
 import { r6PlanModes20 } from '#agents/runtime-state'
 import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
 import { transitionConversationState20 } from '#builder/conversation'

@@ -1,6 +1,6 @@
+import { r6OutboxFor20 } from '#agents/builds-in-step'
 import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
-import { r6OutboxFor20 } from '#agents/runtime-services'
 import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { classifyBlob, createWriteChain, migrateBlob, triStateRead } from '#rules/records/stored-state-format'
+import { classifyBlob, migrateBlob, triStateRead } from '#rules/records/stored-state-format'
 
 test.each([
   ['{}', 'migration-required', 3],
@@ -46,24 +46,4 @@ test('a store that cannot be read is not an empty one', () => {
   expect(triStateRead(() => '', 'k')).toEqual({ state: 'present', value: '' })
   expect(triStateRead(() => null, 'k')).toEqual({ state: 'absent', value: null })
   expect(triStateRead(locked, 'k')).toEqual({ state: 'unavailable', value: null, error: 'locked' })
-})
-
-test('writes under one key wait for each other, failed ones too', async () => {
-  const chain = createWriteChain()
-  const log: string[] = []
-  let release = () => {}
-  const gate = new Promise<void>((open) => {
-    release = open
-  })
-  const first = chain.write('c1', async () => {
-    await gate
-    log.push('first')
-    throw new Error('full')
-  })
-  const second = chain.write('c1', async () => log.push('second'))
-  await chain.write('c2', async () => log.push('other'))
-  release()
-  await expect(first).rejects.toThrow('full')
-  await second
-  expect(log).toEqual(['other', 'first', 'second'])
 })

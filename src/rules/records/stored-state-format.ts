@@ -1,4 +1,3 @@
-import { inLine, type Line } from '#rules/in-line'
 import { messageOf } from '#rules/text'
 
 /** The version of the saved state that this app writes. */
@@ -63,23 +62,6 @@ export function triStateRead<T>(read: (key: string) => T | null | undefined, key
     return value === null || value === undefined ? { state: 'absent', value: null } : { state: 'present', value }
   } catch (error) {
     return { state: 'unavailable', value: null, error: messageOf(error) }
-  }
-}
-
-export interface WriteChain {
-  write<T>(key: string, operation: () => Promise<T>): Promise<T>
-}
-
-/** Writes under one key run one after the other, also when an earlier one failed; other keys do not wait. */
-export function createWriteChain(): WriteChain {
-  const lines = new Map<string, Line>()
-  return {
-    write(key, operation) {
-      const name = String(key ?? '') || 'default'
-      const line = lines.get(name) ?? inLine()
-      lines.set(name, line)
-      return line(operation)
-    },
   }
 }
 

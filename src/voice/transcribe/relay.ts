@@ -1,4 +1,4 @@
-import { unifiedLegAvailable76 } from '#models/own-endpoint'
+import { unifiedLegAvailable76 } from '#models/is-set-up'
 import { deadline } from '#relay/deadline'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'

@@ -1,1 +1,0 @@
-export { drawControls as draw } from '#settings/list-of-settings'
