@@ -119,6 +119,14 @@ test('a change that names a file to read from is planned like any other', async 
   expect(job.files).toEqual(project.files)
 })
 
+test('a change that names only a file outside of the project is planned, too', async () => {
+  vi.mocked(buildCallPlan).mockResolvedValue('{"files":[{"path":"app.js"}]}')
+  project.files['app.js'] = "document.title = 'A shop with styles'"
+  expect(await update('Load the styles from ../style.css')).toBe(true)
+  await done()
+  expect(job.files).toEqual(project.files)
+})
+
 test('a named change is taken back with all that came after it, and so is going back itself', async () => {
   late.postBuildCompletion = postBuildCompletion
   const texts = ['header', 'phone', 'map'].map((what) => `document.title = 'A shop with a ${what}'`)

@@ -39,7 +39,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
   }
   const specText = requirements.map(({ claim }) => claim).join('\n')
   const paths = scopeRule54(specText)?.paths.filter(isSafePath)
-  const named = paths && namesAllFiles(specText, paths, Object.keys(job.files ?? {})) ? paths : null
+  const named = paths?.length && namesAllFiles(specText, paths, Object.keys(job.files ?? {})) ? paths : null
   const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(job, request, stop))
   if (stop?.aborted) return false
   if (targets === 'unreachable') {
