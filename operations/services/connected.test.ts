@@ -38,9 +38,34 @@ test.each([
   [{ owner: 'ann', repo: 'lakes' }, false],
   [{ owner: 'ann', repo: 'lakes', number: 3, state: 'open' }, false],
   [{ owner: 'ann', repo: ['lakes'], number: 3 }, false],
+  [{ owner: 'ann', repo: 'lakes', number: '#3' }, false],
   [null, false],
 ])('what an issue is read with: %j', (given, isGood) => {
   expect(Providers.apiArgsOk88(Providers.apiOperation88('github', 'github.getIssue'), given)).toBe(isGood)
+})
+
+test.each([
+  ['page', ['1', 5], [0, 6, '05', '']],
+  ['per_page', [1, '50'], [51, '05']],
+  ['quantity', [10], [11]],
+  ['owner', ['ann', 'lake-maps.io'], ['..', 'https://github.com/ann', 'a/b']],
+  ['path', ['docs/guide.md', 'app/[...slug]/page.tsx'], ['/etc', 'a/../b', 'a\\b', 'a'.repeat(501)]],
+  ['ref', ['main', 'fix/#12', '@lakes/map@1.2.0'], ['../main', '/main', 'a b']],
+  ['q', ['a'.repeat(256)], ['a'.repeat(257), 'ice\nsnow']],
+  ['startDateTime', ['2026-05-01T18:00:00Z', '2026-05-01T18:00:00+03:00'], ['2026-05-01T18:00Z', 'tonight']],
+  ['offerId', ['off_1aB'], ['ord_1', 'off_']],
+  ['nothing', [], ['a']],
+])('what “%s” may be: %j, and never %j', (name, good, bad) => {
+  expect(good.filter((value) => !Providers.apiParamOk88(name, value))).toEqual([])
+  expect(bad.filter((value) => Providers.apiParamOk88(name, value))).toEqual([])
+})
+
+test('a read with a value that no service takes is refused in words', async () => {
+  const args = { owner: 'ann', repo: 'lakes', page: 6 }
+  await expect(Providers.approveApiOperation88('github', 'github.listIssues', args)).rejects.toMatchObject({
+    code: 'invalid_request',
+    message: 'That can’t be asked for like this (page takes a number from 1 to 5).',
+  })
 })
 
 test('a read is approved by the user’s rule for the service, and runs once', async () => {

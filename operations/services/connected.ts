@@ -9,9 +9,11 @@ import { connFind76 } from '#connectors/find-connector'
 import { saveKey } from '#connectors/keys'
 import { permissionValue } from '#connectors/may-do'
 import { infoTile, legsOfTile } from '#connectors/operation-tables'
+import { fitted, isAllowedSomewhere } from '#connectors/operations/allowed-values'
 import { openOperations } from '#connectors/operations/leg'
 import { connectorRecord, isUsable } from '#connectors/records'
 import { signInPage } from '#connectors/sign-in'
+import { isSame } from '#core/copy-and-compare'
 import { newId } from '#core/ids'
 import { onFirstCall } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
@@ -92,18 +94,22 @@ const names = new Set(
   Object.values(API_OPERATIONS88).flatMap((all) => all.flatMap((one) => [...one.params, ...one.query])),
 )
 const mostGiven = 131_072
+const isPlain = (value: unknown) => ['string', 'number', 'boolean'].includes(typeof value) && value !== ''
 
-/** Of a kind that can be sent. What is in it the server looks at, which puts no value into an address as it stands. */
+/** By its name alone: services may take more, or other things, by the same name. */
 function apiParamOk88(name: string, value: unknown): boolean {
-  return names.has(name) && ['string', 'number', 'boolean'].includes(typeof value) && value !== ''
+  return names.has(name) && isPlain(value) && isAllowedSomewhere(name, value)
 }
 
 function apiArgsOk88(operation: Operation | null, given: unknown): boolean {
   if (!operation || !isRecord(given) || JSON.stringify(given).length > mostGiven) return false
+  const fit = fitted(operation.service, given)
   const isTaken = (name: string) => operation.params.includes(name) || operation.query.includes(name)
   return (
-    Object.entries(given).every(([name, value]) => isTaken(name) && apiParamOk88(name, value)) &&
-    operation.params.every((name) => name in given)
+    Object.entries(given).every(([name, value]) => isTaken(name) && isPlain(value)) &&
+    operation.params.every((name) => name in given) &&
+    'params' in fit &&
+    isSame(fit.params, given)
   )
 }
 
@@ -126,15 +132,15 @@ const apiServices88List = (): Connected[] => Object.keys(state.connectors76).fla
 const apiServiceGet88 = (ref: unknown): Connected | null => apiServices88List().find((one) => one.ref === ref) ?? null
 
 /** Failures are thrown, with the code that `apiErrorText88` has words for. */
-function refused(code: string): Error {
-  return Object.assign(new Error(apiErrorText88(code)), { code })
+function refused(code: string, told: Partial<ConnectorAnswer> = {}): Error {
+  return Object.assign(new Error(errLine113({ ...told, ok: false, error: code })), { code })
 }
-const apiErrorText88 = (code: unknown): string => errLine113({ ok: false, error: String(code ?? '') })
+const apiErrorText88 = (code: unknown): string => refused(String(code ?? '')).message
 
 type Good = Record<string, unknown> & { ok: true }
 
 function good(answer: Partial<ConnectorAnswer>): Good {
-  if (answer.ok !== true) throw refused(answer.error ?? 'no_answer')
+  if (answer.ok !== true) throw refused(answer.error ?? 'no_answer', answer)
   return { ...answer, ok: true }
 }
 
@@ -154,9 +160,12 @@ const approvals = new Map<string, Approval>()
 const approvedMs = 600_000
 
 /** The user's rule for the service decides, and where that is "ask", the user. It holds for this one read. */
-async function approveApiOperation88(ref: string, id: string, args: Parameters = {}): Promise<Good> {
+async function approveApiOperation88(ref: string, id: string, given: Parameters = {}): Promise<Good> {
   const operation = apiOperation88(ref, id)
   if (!operation) throw refused('unknown_op')
+  const fit = fitted(operation.service, recordOf(given))
+  if ('wrong' in fit) throw refused('invalid_request', { detail: `${fit.wrong} takes ${fit.takes}` })
+  const args = fit.params
   if (!apiArgsOk88(operation, args)) throw refused('invalid_request')
   const leg = legsOfTile(ref).find(({ service }) => service === operation.service)!
   const rule = permissionValue(connectorRecord(ref), leg.module.opSpec(operation.service, operation.op)!.perm)

@@ -41,6 +41,11 @@ test.each([
   ['what is needed', { params: { owner: 'ann', repo: ' ' } }, { error: 'invalid_request', missing: 'repo' }],
   // The path would then be that of all issues.
   ['an empty list for a number', { params: { ...issue.params, number: [] } }, { error: 'invalid_request' }],
+  [
+    'a value that it can’t take',
+    { op: 'listIssues', params: { owner: 'ann', repo: 'lakes', page: 6 } },
+    { error: 'invalid_request', detail: 'page takes a number from 1 to 5' },
+  ],
 ])('%s stops a call before it leaves', async (_, wrong, refusal) => {
   const { world, ann } = await connected()
   const asked = world.asked.length

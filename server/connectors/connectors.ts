@@ -1,3 +1,4 @@
+import { fitted } from '#connectors/operations/allowed-values'
 import { googleScopes } from '#connectors/operations/google-scopes'
 import { legOf } from '#connectors/operations/index'
 import { type Leg, type Operation, openOperations } from '#connectors/operations/leg'
@@ -155,6 +156,8 @@ function allowed({ service: id, op, params, more, file }: Order) {
   const { names, missing, isUpload } = taken(operation, params)
   if (isUpload !== Boolean(file)) throw new Refused(isUpload ? 'use_upload' : 'unknown_op')
   if (missing) throw new Refused('invalid_request', { missing })
+  const fit = operation[0] === 'r' ? fitted(id, params) : { params }
+  if ('wrong' in fit) throw new Refused('invalid_request', { detail: `${fit.wrong} takes ${fit.takes}` })
   const { largestFile = usualLargestFile } = service
   if (file && file.bytes.length > largestFile) {
     const most = Math.floor(largestFile / 1_000_000)
@@ -164,7 +167,7 @@ function allowed({ service: id, op, params, more, file }: Order) {
     leg,
     service,
     operation,
-    params: { ...Object.fromEntries(names.map((name) => [name, params[name]])), ...more },
+    params: { ...Object.fromEntries(names.map((name) => [name, fit.params[name]])), ...more },
   }
 }
 

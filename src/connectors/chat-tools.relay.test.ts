@@ -141,6 +141,7 @@ test.each([
   [{ ...call, op: 'createIssue' }, 'From the chat it can only be read'],
   [{ ...call, service: 'Notion' }, 'Notion: not connected'],
   [{ ...call, params: { owner: 'ann' } }, 'it needs "repo"'],
+  [{ ...call, params: { owner: 'ann', repo: 'lakes', page: 9 } }, '"page" takes a number from 1 to 5'],
   [{ ...call, params: '{"owner":"ann","repo":"seas"}' }, 'That item was not found'],
 ])('a call that cannot be made says why: %j', async (wrong, line) => {
   await sold()

@@ -11,6 +11,7 @@ import { type Ask, foundIn, lookFor, type Read } from '#connectors/look-for'
 import { permissionValue } from '#connectors/may-do'
 import type { OperationSpec } from '#connectors/operation-specs'
 import { legsOfTile, moduleWith, serviceTile112, type TileLeg } from '#connectors/operation-tables'
+import { fitted } from '#connectors/operations/allowed-values'
 import { openOperations } from '#connectors/operations/leg'
 import { readOrRecall } from '#connectors/reads/last-answers'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
@@ -222,9 +223,12 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
     return nothing(`${about}From the chat it can only be read, with these operations:\n${told(reads(tile.id))}`)
   }
   const { service, spec } = read
-  const params = inputsOf(given.params, spec)
-  const missing = spec.params.find((one) => one.required && !textOf(params[one.name]).trim())
+  const inputs = inputsOf(given.params, spec)
+  const missing = spec.params.find((one) => one.required && !textOf(inputs[one.name]).trim())
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
+  const fit = fitted(service, inputs)
+  if ('wrong' in fit) return nothing(`Not run: "${fit.wrong}" takes ${fit.takes}.`)
+  const { params } = fit
   const held = heldBack(tile, service, params, run)
   if (held) return nothing(held, `✕ Not read from ${name}`)
   const question = `${tile.id} ${spec.perm}`
@@ -245,7 +249,12 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   if (chat) chat.accountsRead = true
   const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
   const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
-  const { result: all, note } = copy ?? { result: oncePerSeries(answer.result), note: isOld }
+  const { result: all, note: whence } = copy ?? { result: oncePerSeries(answer.result), note: isOld }
+  // More was asked for than comes at once.
+  const most = Object.keys(params).find((name) => Number(params[name]) < Number(inputs[name]))
+  const isCut = most !== undefined && entriesIn(all).length >= Number(params[most])
+  const ofMany = isCut && `[These are the first ${textOf(params[most])}: no more come at once.]`
+  const note = [whence, ofMany].filter(Boolean).join('\n')
   const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
   // Whoever asks what a file says wants no file.
   const isWanted = !text || says(run.question, 'fetch')

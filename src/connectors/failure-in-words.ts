@@ -12,7 +12,10 @@ const errors: Words = {
   key_storage_unavailable: 'API-key storage is not set up on the Worker yet.',
   unknown_service: 'That service can’t be connected yet.',
   unknown_op: 'That action is not available for this service.',
-  invalid_request: ({ missing }) => `Something is missing from that request${inBrackets(missing)}.`,
+  invalid_request: ({ missing, detail }) =>
+    detail && !missing
+      ? `That can’t be asked for like this (${detail}).`
+      : `Something is missing from that request${inBrackets(missing)}.`,
   not_found: 'That item was not found on the service.',
   provider_refused: ({ detail }) => `The service refused that${inBrackets(detail)}.`,
   provider_rate_limited: 'The service is busy — try again in a moment.',

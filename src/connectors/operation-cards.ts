@@ -2,6 +2,7 @@ import type { ConnectorAnswer, Parameters } from '#connectors/ask-service'
 import { saveAnswered } from '#connectors/downloads'
 import type { OperationSpec } from '#connectors/operation-specs'
 import { legsOfTile, moduleWith, type TileLeg } from '#connectors/operation-tables'
+import { fitted } from '#connectors/operations/allowed-values'
 import { openOperations } from '#connectors/operations/leg'
 import { connectorRecord } from '#connectors/records'
 import { inWords } from '#connectors/result-for-people'
@@ -273,5 +274,6 @@ function readFields(
     typed[name] = json ? safely(() => JSON.parse(text) as unknown, undefined) : text
     if (typed[name] === undefined) return `${label} must be valid JSON.`
   }
-  return typed
+  const fit = spec.cls === 'r' ? fitted(service, typed) : { params: typed }
+  return 'wrong' in fit ? `${labelOf(service, spec, fit.wrong)} takes ${fit.takes}.` : fit.params
 }

@@ -357,6 +357,16 @@ test.each<[string, object, Says, string]>([
     '• jazz 10 — $30.00 – $120.00 — 2027-01-02 20:00 — Club, Oslo — ID E1 — https://tickets.example/E1\n• Late — from €15.00 — ID E2',
   ],
   [
+    'ticketmaster.searchEvents',
+    { page: 2, startDateTime: '2027-01-02T18:00:00+03:00' },
+    {
+      'app.ticketmaster.com': ({ query }) => ({
+        _embedded: { events: [{ name: `${query.page} ${query.startDateTime}` }] },
+      }),
+    },
+    '• 1 2027-01-02T15:00:00Z',
+  ],
+  [
     'ticketmaster.getTopPicks',
     { eventId: 'E1', quantity: '3' },
     {

@@ -107,7 +107,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
       },
       {
         op: 'getFile',
-        with: { ...repo, path: 'docs/../a b.md', branch: 'main' },
+        with: { ...repo, path: '/docs/a b.md', branch: 'main' },
         answers: { [`${lakes}/contents/docs/a%20b.md`]: { sha: 's', encoding: 'base64', content: 'w7w=\n' } },
         asks: [`GET ${lakes}/contents/docs/a%20b.md?ref=main`],
         lines: '{\n  "sha": "s",\n  "text": "ü"\n}',

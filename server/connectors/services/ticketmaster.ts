@@ -12,8 +12,13 @@ export const ticketmaster: Service<typeof leg> = {
   headers: () => ({}),
   probe: (api) => read(api, at`/discovery/v2/events.json`, { size: 1 }),
   ops: {
-    async searchEvents(api, wanted) {
-      const answer = recordOf(await read(api, at`/discovery/v2/events.json`, { size: 10, ...filled(wanted) }))
+    async searchEvents(api, { startDateTime, endDateTime, page, ...wanted }) {
+      const query = {
+        ...{ size: 10, ...filled(wanted), startDateTime: inUtc(startDateTime), endDateTime: inUtc(endDateTime) },
+        // The first page is number 0 there.
+        page: page && Number(page) - 1,
+      }
+      const answer = recordOf(await read(api, at`/discovery/v2/events.json`, query))
       const found = listed(recordOf(answer._embedded).events, (event) => ({
         title: event.name,
         name: priceOf(event),
@@ -42,6 +47,9 @@ export const ticketmaster: Service<typeof leg> = {
     },
   },
 }
+
+/** Other zones and parts of seconds are refused there. */
+const inUtc = (time: unknown) => time && new Date(textOf(time)).toISOString().replace(/\.\d+/, '')
 
 /** The best seats that are still to be had together, with what they cost. */
 function picksIn({ picks, _embedded, eventDetails }: Fields, count: number): string {
