@@ -3,10 +3,9 @@ import { buildLog } from '#builder/activity'
 import { extractBuiltFile, LEAST_FILE } from '#builder/built-file'
 import { faultIn } from '#builder/check-file'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
-import { applyPatch54, extractPatch54, patchForm } from '#builder/patches'
+import { applyPatch54, extractPatch54, oc2PatchLineCounts130, patchForm } from '#builder/patches'
 import { fenceFor, inFence } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
-import { oc2PatchLineCounts130 } from '#tools/commands/output-and-limits'
 
 /** In characters. A longer file of the user's is changed by a patch, so that what the model wasn't shown stays. */
 export const EDIT_WHOLE_FILE_LIMIT54 = 45_000

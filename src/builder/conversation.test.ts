@@ -1,10 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import {
-  commitmentLike20,
-  ensureConversationState20,
-  releaseExpiredHold,
-  transitionConversationState20,
-} from '#builder/conversation'
+import { ensureConversationState20, releaseExpiredHold, transitionConversationState20 } from '#builder/conversation'
 import { setBuildHold20 } from '#builder/hold-builds'
 import { newChat } from '#chats/new-chat'
 
@@ -22,15 +17,4 @@ test('a hold takes back a permission, lapses after 90 seconds, and leaves a show
   releaseExpiredHold(chat)
   expect([chat.conv20?.holdBuilds, chat.conv20?.stage]).toEqual([false, 'AWAITING_PLAN_APPROVAL'])
   vi.useRealTimers()
-})
-
-test.each([
-  ['I will call Mum tomorrow', true],
-  ['please I must pay the rent', true],
-  ["I'm going to stop", true],
-  ['I will never do that', false],
-  ["I'll call Mum", false],
-  ['remind me that I will call', false],
-])('%s: %s', (text, promise) => {
-  expect(commitmentLike20(text)).toBe(promise)
 })

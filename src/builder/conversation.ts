@@ -102,11 +102,3 @@ export function turnState20(chat: Chat): 'building' | 'browser' | 'idle' {
   if (isBuilding(chat)) return 'building'
   return chat.messages.some((message) => lvTaskWorking33(message)) ? 'browser' : 'idle'
 }
-
-const promise = /^\s*(?:please\s+)?(?:i will|i need to|i have to|i must|i'm going to|im going to|i am going to)\b/i
-const refusal = /^\s*(?:please\s+)?i will\s+(?:not|never)\b/i
-
-/** The user's own words decide whether something is a promise of theirs; a model only proposes it. */
-export function commitmentLike20(text: string): boolean {
-  return promise.test(text) && !refusal.test(text)
-}

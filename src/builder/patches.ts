@@ -82,3 +82,20 @@ export function applyPatch54(base: string, { hunks }: Pick<Patch, 'hunks'>): App
   }
   return { ok: true, content, spans }
 }
+
+/** How many lines it takes away, and how many it brings. */
+export function oc2PatchLineCounts130(hunks: readonly { search?: string; replace?: string }[]): {
+  added: number
+  removed: number
+} {
+  const lines = (text?: string) =>
+    textOf(text)
+      .split('\n')
+      .filter((line) => line !== '').length
+  const counts = { added: 0, removed: 0 }
+  for (const hunk of Array.isArray(hunks) ? hunks : []) {
+    counts.added += lines(hunk?.replace)
+    counts.removed += lines(hunk?.search)
+  }
+  return counts
+}

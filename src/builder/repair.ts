@@ -3,13 +3,19 @@ import { buildCall } from '#builder/ask-model'
 import { verifyFile54 } from '#builder/check-file'
 import type { BuildJob, FailCode, RepairCause } from '#builder/job-record'
 import { FAIL_REASON20 } from '#builder/job-status'
-import { type AppliedPatch, applyPatch54, extractPatch54, type Patch, patchForm } from '#builder/patches'
+import {
+  type AppliedPatch,
+  applyPatch54,
+  extractPatch54,
+  oc2PatchLineCounts130,
+  type Patch,
+  patchForm,
+} from '#builder/patches'
 import { stillWanted } from '#builder/still-wanted'
 import { buildSys20 } from '#builder/system-text'
 import { fenceFor } from '#rules/answers/fences'
 import { sha256hex20 } from '#rules/hash'
 import { cut, messageOf, textOf } from '#rules/text'
-import { oc2PatchLineCounts130 } from '#tools/commands/output-and-limits'
 
 /** The first that fits. */
 const classes: readonly (readonly [words: RegExp, code: FailCode, retryable: boolean])[] = [

@@ -7,9 +7,9 @@ import type { BuildSpec } from '#builder/requirements'
 import { resolvePassScope20 } from '#builder/which-files'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { oc2DeriveDescription130 } from '#rules/builds/names'
 import { sha256hex20 } from '#rules/hash'
 import { safely } from '#rules/text'
-import { oc2DeriveDescription130 } from '#tools/commands/output-and-limits'
 
 type Plan = { files?: readonly { path: string }[] } | null | undefined
 

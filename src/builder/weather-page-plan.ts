@@ -1,4 +1,4 @@
-import { explicitFilesOf96 } from '#models/files-in-reply'
+import { explicitFilesOf96 } from '#builder/files-in-plan'
 
 /** A file of a plan, with the requirements that it serves. */
 export interface PlannedFile {

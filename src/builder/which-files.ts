@@ -1,6 +1,6 @@
 import { buildLog } from '#builder/activity'
+import { explicitFilesOf96, type Manifest } from '#builder/files-in-plan'
 import type { BuildJob, FileScope } from '#builder/job-record'
-import { explicitFilesOf96, type Manifest } from '#models/files-in-reply'
 import { canonicalPath, comparedPath, isSafePath } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
 

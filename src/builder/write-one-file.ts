@@ -16,9 +16,9 @@ import { isStub } from '#builder/stubs'
 import { buildSys20 } from '#builder/system-text'
 import type { Chat } from '#core/records'
 import { wholeFrom } from '#files/changes/diff-answer'
+import { oc2IsBinary130 } from '#files/text-endings'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { cut, messageOf } from '#rules/text'
-import { oc2IsBinary130 } from '#tools/commands/output-and-limits'
 
 /** What a run knows at the moment in which a file is begun. */
 export interface WriterExtra {

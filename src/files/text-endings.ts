@@ -1,3 +1,5 @@
+import { textOf } from '#rules/text'
+
 // Which files count as text differs on purpose from place to place, so each list has a name of its own.
 
 const shownAsText =
@@ -24,3 +26,10 @@ export const VX_BINARY_EXT20: RegExp =
 /** Which members of an archive are read. */
 export const ZIP_TEXT_EXT: RegExp =
   /\.(?:txt|md|json|js|ts|jsx|tsx|py|html|css|xml|csv|log|yml|yaml|toml|ini|cfg|sh|c|cpp|java|go|rs|php|rb|sql)$/i
+
+/** What it holds is no text, whatever it is called. */
+export function oc2IsBinary130(text: string): boolean {
+  const start = textOf(text).slice(0, 8192)
+  const controls = start.match(/[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/g)?.length ?? 0
+  return start.includes('\0') || controls > start.length * 0.3
+}

@@ -5,7 +5,7 @@ import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { addFact } from '#memory/facts'
 import { clearMemory } from '#memory/forget'
-import { drainExtract87, extractFacts, queueExtract87 } from '#memory/learn-by-model'
+import { docPaste85, drainExtract87, extractFacts, queueExtract87 } from '#memory/learn-by-model'
 import { maybeLearn } from '#memory/learn-by-words'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -274,4 +274,15 @@ test.each([
   answers(answer)
   await extract('I teach')
   expect(state.facts).toEqual(facts)
+})
+
+test.each([
+  ['a word that only documents have', true, `${'x'.repeat(600)} Work experience`],
+  ['that word in a short text', false, 'Work experience'],
+  ['ten long lines', true, `${'x'.repeat(69)}\n`.repeat(10)],
+  ['eight long lines', false, `${'x'.repeat(69)}\n`.repeat(8)],
+  ['long lines, half of them short', true, `${'x'.repeat(100)}\n${'x'.repeat(30)}\n\n`.repeat(5)],
+  ['many short lines', false, `${'x'.repeat(30)}\n`.repeat(40)],
+])('%s: a document was pasted is %s', (_, expected, message) => {
+  expect(docPaste85(message)).toBe(expected)
 })

@@ -14,7 +14,6 @@ import { nameOf, saysName, withName } from '#memory/name-of-user'
 import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
-import { docPaste85 } from '#models/reply-guards'
 import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -298,3 +297,15 @@ const isOwn = anyOf(
   this is about me, i wrote this, i wrote it, written by me, about myself`,
   'i',
 )
+
+const documentWords =
+  /(?<!\w)(?:curriculum vitae|resume|résumé|cover letter|table of contents|chapter \d+|references available on request|work experience|professional summary|dear sir|dear madam|dear hiring manager)(?!\w)/i
+
+/** A document that was pasted in, such as a letter: what it says is not what the user says. */
+export function docPaste85(text: string): boolean {
+  if (text.length <= 600) return false
+  if (documentWords.test(text)) return true
+  const lengths = text.split('\n').flatMap((line) => line.trim().length || [])
+  lengths.sort((one, other) => one - other)
+  return lengths.length >= 8 && lengths[Math.floor(lengths.length / 2)]! > 60
+}

@@ -1,6 +1,5 @@
 import { describe, expect, test } from 'vitest'
 import {
-  docPaste85,
   isGreetingReply,
   isPlumbingReply,
   isProviderErrorRefusal81,
@@ -90,15 +89,4 @@ test.each([
   ['', true, true],
 ])('"%s" (files: %s) asks for something: %s', (message, hasFiles, expected) => {
   expect(isSubstantiveAsk(message, hasFiles)).toBe(expected)
-})
-
-test.each([
-  ['a word that only documents have', true, `${'x'.repeat(600)} Work experience`],
-  ['that word in a short text', false, 'Work experience'],
-  ['ten long lines', true, `${'x'.repeat(69)}\n`.repeat(10)],
-  ['eight long lines', false, `${'x'.repeat(69)}\n`.repeat(8)],
-  ['long lines, half of them short', true, `${'x'.repeat(100)}\n${'x'.repeat(30)}\n\n`.repeat(5)],
-  ['many short lines', false, `${'x'.repeat(30)}\n`.repeat(40)],
-])('%s: a document was pasted is %s', (_, expected, message) => {
-  expect(docPaste85(message)).toBe(expected)
 })

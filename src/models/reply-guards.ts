@@ -135,15 +135,3 @@ export function isSubstantiveAsk(message: string, hasFiles: boolean): boolean {
   const isThanks = /\b(?:thanks|thank you|thx)\b/i.test(text) && thanks.test(text)
   return hasFiles || (text.length >= 16 && !smallTalk.test(text) && !isThanks && !wantsGreeting.test(text))
 }
-
-const documentWords =
-  /(?<!\w)(?:curriculum vitae|resume|résumé|cover letter|table of contents|chapter \d+|references available on request|work experience|professional summary|dear sir|dear madam|dear hiring manager)(?!\w)/i
-
-/** A document that was pasted in, such as a letter: what it says is not what the user says. */
-export function docPaste85(text: string): boolean {
-  if (text.length <= 600) return false
-  if (documentWords.test(text)) return true
-  const lengths = text.split('\n').flatMap((line) => line.trim().length || [])
-  lengths.sort((one, other) => one - other)
-  return lengths.length >= 8 && lengths[Math.floor(lengths.length / 2)]! > 60
-}

@@ -1,4 +1,3 @@
-import { commitmentLike20 } from '#builder/conversation'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
@@ -214,3 +213,11 @@ const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said
 
 /** Such a reminder would never come. */
 export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
+
+const promise = /^\s*(?:please\s+)?(?:i will|i need to|i have to|i must|i'm going to|im going to|i am going to)\b/i
+const refusal = /^\s*(?:please\s+)?i will\s+(?:not|never)\b/i
+
+/** The user's own words decide whether something is a promise of theirs; a model only proposes it. */
+export function commitmentLike20(text: string): boolean {
+  return promise.test(text) && !refusal.test(text)
+}

@@ -6,8 +6,9 @@ import {
   checkpointSave116,
   layCheckpoint116,
 } from '#builder/delivery/checkpoints'
-import { snapshotVersion116, stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
+import { snapshotVersion116, switchBuildVersion116 } from '#builder/delivery/versions'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { stopBuildPart116 } from '#builder/stop-part'
 import { undoLastEdit20 } from '#builder/undo'
 import { newChat } from '#chats/new-chat'
 import { countDevice } from '#core/device-store'

@@ -1,10 +1,9 @@
-import { buildLog, buildRefresh } from '#builder/activity'
+import { buildRefresh } from '#builder/activity'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { isInFlightJobStatus1 } from '#rules/builds/job-states'
-import { fileCalled } from '#rules/builds/project-paths'
 import { changedTo } from '#rules/builds/undo-records'
 
 /** A whole project as it once was. */
@@ -75,24 +74,4 @@ export function switchBuildVersion116(chat: Chat, index: number): Switched {
   buildRefresh(chat.id)
   const note = `Switched to version ${target.v} — the build is marked not-tested until the gate runs again.`
   return { ok: true, version: target.v, verification: 'not-tested', note }
-}
-
-export type PartStopped = { ok: true; stoppedParts: string[] } | { ok: false; error: string }
-
-/** No repair touches this file any more, for as long as the build is there. */
-export function stopBuildPart116(chat: Chat, part: string): PartStopped {
-  const { buildJob: job } = chat
-  if (!job) return { ok: false, error: 'No build to stop a part of.' }
-  const path = fileCalled(allPaths(job), part)
-  if (path === null) return { ok: false, error: `no file of this build is called "${part}".` }
-  job.stoppedParts116 = [...new Set([...(job.stoppedParts116 ?? []), path])]
-  buildLog(job, '⏸️', `Stopped part ${path} — it will not be repaired, and it stays listed as stopped.`)
-  save(chat)
-  buildRefresh(chat.id)
-  return { ok: true, stoppedParts: [...job.stoppedParts116] }
-}
-
-/** Also of files that are only planned. */
-export function allPaths({ files = {}, manifest = [] }: BuildJob): string[] {
-  return [...new Set([...manifest.map(({ path }) => path), ...Object.keys(files)])]
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileNameOf, nameInTitle, projectNameOf } from '#rules/builds/names'
+import { fileNameOf, nameInTitle, oc2DeriveDescription130, projectNameOf } from '#rules/builds/names'
 
 test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['To-Do List', ['A to-do list with categories'], 'to-do list', 'to-do-list'],
@@ -69,4 +69,12 @@ test.each([
   ['<p>Hello</p>', ''],
 ])('%s calls itself “%s”', (page, name) => {
   expect(nameInTitle(page)).toBe(name)
+})
+
+test.each([
+  ['# Build a Todo App with React. It has lists.', '', 'todo App with React.'],
+  ['Make the Weather Dashboard', 'Weather Dash', 'weather Dash'],
+  ['Build it', '', 'build project'],
+])('%j is called by a few words', (spec, project, title) => {
+  expect(oc2DeriveDescription130(spec, project)).toBe(title)
 })

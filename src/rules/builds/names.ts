@@ -1,4 +1,5 @@
-import { oneLine } from '#rules/text'
+import { listed } from '#rules/phrases'
+import { oneLine, textOf } from '#rules/text'
 
 const longestName = 40
 const mostWords = 8
@@ -99,4 +100,21 @@ export function fileNameOf(name: string): string {
     .replace(/['’]/g, '')
     .replace(/[^\p{L}\p{M}\p{N}]+/gu, '-')
     .replace(/^-+|-+$/g, '')
+}
+
+const openings = listed('build, create, make, write, generate, implement, develop, code, please, a, an, the')
+
+/** A few words for a build, from its description or else its name. */
+export function oc2DeriveDescription130(spec: string, projectName: string): string {
+  const described = tellingWords(spec)
+  const words = described.length >= 3 ? described : tellingWords(projectName)
+  const [first, ...others] = words.slice(0, 5)
+  return first ? [first.toLowerCase(), ...others].join(' ') : 'build project'
+}
+
+function tellingWords(text: string): string[] {
+  const [sentence = ''] = oneLine(textOf(text).replace(/[*_`#>[\]()]/g, ' ')).split(/(?<=[.!?])\s/, 1)
+  const words = sentence.split(' ').filter(Boolean)
+  while (words.length > 1 && openings.includes(words[0]!.toLowerCase())) words.shift()
+  return words
 }

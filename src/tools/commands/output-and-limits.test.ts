@@ -2,13 +2,8 @@ import { expect, test } from 'vitest'
 import {
   oc2CapOutput130,
   oc2ClampTimeout130,
-  oc2DeriveDescription130,
   oc2ExternalDirWarnings130,
-  oc2FetchOpts130,
-  oc2IsBinary130,
-  oc2PatchLineCounts130,
   oc2ResolvePath130,
-  oc2SearchOpts130,
   oc2ServerTimeout130,
   oc2SplitCommands130,
   oc2TimeoutGuidance130,
@@ -73,38 +68,6 @@ test('places outside the folder are told, once each', () => {
   ])
   expect(['cd ..', 'cp a/b ./c', 'ls ~/x', 'curl https://a.example/b'].flatMap((command) => told(command))).toEqual([])
   expect([told('cat ../../x', 'proj'), told('ls /etc', ' ')]).toEqual([['../../x'], []])
-})
-
-test('a binary file, and the lines of a change', () => {
-  expect(
-    [`a\0`, `${'a'.repeat(8192)}\0`, '', 'a\tb\r\n', '\x01'.repeat(4) + 'a'.repeat(6)].map(oc2IsBinary130),
-  ).toEqual([...[true, false, false, false, true]])
-  expect(oc2PatchLineCounts130([{ search: 'a\n\nb', replace: 'c' }, { replace: 'd\n' }])).toEqual({
-    added: 2,
-    removed: 2,
-  })
-  expect(oc2PatchLineCounts130(null as never)).toEqual({ added: 0, removed: 0 })
-})
-
-test.each([
-  ['# Build a Todo App with React. It has lists.', '', 'todo App with React.'],
-  ['Make the Weather Dashboard', 'Weather Dash', 'weather Dash'],
-  ['Build it', '', 'build project'],
-])('%j is called by a few words', (spec, project, title) => {
-  expect(oc2DeriveDescription130(spec, project)).toBe(title)
-})
-
-test('options of a page and of a search stay within their limits', () => {
-  expect(oc2FetchOpts130({ timeout: 500_000, format: 'pdf' })).toEqual({
-    timeoutMs: 120_000,
-    maxBytes: 5_242_880,
-    format: 'markdown',
-  })
-  expect(oc2SearchOpts130({ type: 'fast', livecrawl: 'always', context_max_characters: 50 })).toEqual({
-    type: 'fast',
-    livecrawl: 'fallback',
-    contextMaxCharacters: 1000,
-  })
 })
 
 test('what was written over is not read', () => {

@@ -1,17 +1,11 @@
-import { listed } from '#rules/phrases'
-import { cut, oneLine, textOf } from '#rules/text'
+import { cut, textOf } from '#rules/text'
+import { within } from '#rules/whole-number'
 
 /** In characters. */
 export const OC2_MAX_OUTPUT_BYTES130 = 1_048_576
-export const OC2_FETCH_MAX_BYTES130 = 5_242_880
 const previewLength = 6000
 /** The longest that a server lets a single command run. */
 const longestOnce = 15_000
-
-const within = (value: unknown, usual: number, least: number, most: number) => {
-  const number = Number(value)
-  return Number.isFinite(number) && number > 0 ? Math.min(Math.max(Math.floor(number), least), most) : usual
-}
 
 export function oc2ClampTimeout130(timeout: unknown): number {
   return within(timeout, 30_000, 1000, 600_000)
@@ -119,74 +113,6 @@ export function oc2ExternalDirWarnings130(commands: readonly string[] | string, 
       ),
   )
   return [...new Set(warnings)]
-}
-
-export function oc2IsBinary130(text: string): boolean {
-  const start = textOf(text).slice(0, 8192)
-  const controls = start.match(/[\x00-\x08\x0b\x0c\x0e-\x1f\x7f]/g)?.length ?? 0
-  return start.includes('\0') || controls > start.length * 0.3
-}
-
-export function oc2PatchLineCounts130(hunks: readonly { search?: string; replace?: string }[]): {
-  added: number
-  removed: number
-} {
-  const lines = (text?: string) =>
-    textOf(text)
-      .split('\n')
-      .filter((line) => line !== '').length
-  const counts = { added: 0, removed: 0 }
-  for (const hunk of Array.isArray(hunks) ? hunks : []) {
-    counts.added += lines(hunk?.replace)
-    counts.removed += lines(hunk?.search)
-  }
-  return counts
-}
-
-const openings = listed('build, create, make, write, generate, implement, develop, code, please, a, an, the')
-
-/** A few words for a build, from its description or else its name. */
-export function oc2DeriveDescription130(spec: string, projectName: string): string {
-  const described = tellingWords(spec)
-  const words = described.length >= 3 ? described : tellingWords(projectName)
-  const [first, ...others] = words.slice(0, 5)
-  return first ? [first.toLowerCase(), ...others].join(' ') : 'build project'
-}
-
-function tellingWords(text: string): string[] {
-  const [sentence = ''] = oneLine(textOf(text).replace(/[*_`#>[\]()]/g, ' ')).split(/(?<=[.!?])\s/, 1)
-  const words = sentence.split(' ').filter(Boolean)
-  while (words.length > 1 && openings.includes(words[0]!.toLowerCase())) words.shift()
-  return words
-}
-
-export function oc2FetchOpts130(options: { timeoutMs?: unknown; timeout?: unknown; format?: unknown } = {}): {
-  timeoutMs: number
-  maxBytes: number
-  format: 'markdown' | 'text' | 'html'
-} {
-  const { timeoutMs, timeout, format } = options
-  return {
-    timeoutMs: within(timeoutMs ?? timeout, 30_000, 1000, 120_000),
-    maxBytes: OC2_FETCH_MAX_BYTES130,
-    format: format === 'text' || format === 'html' ? format : 'markdown',
-  }
-}
-
-export function oc2SearchOpts130(
-  options: {
-    type?: unknown
-    livecrawl?: unknown
-    contextMaxCharacters?: unknown
-    context_max_characters?: unknown
-  } = {},
-): { type: 'auto' | 'fast' | 'deep'; livecrawl: 'fallback' | 'preferred' | 'off'; contextMaxCharacters: number } {
-  const { type, livecrawl, contextMaxCharacters, context_max_characters: alsoMost } = options
-  return {
-    type: type === 'fast' || type === 'deep' ? type : 'auto',
-    livecrawl: livecrawl === 'preferred' || livecrawl === 'off' ? livecrawl : 'fallback',
-    contextMaxCharacters: within(contextMaxCharacters ?? alsoMost, 10_000, 1000, 100_000),
-  }
 }
 
 /** Lines that a program has written over stay as they were last: a progress bar is one line. */

@@ -9,7 +9,7 @@ import { type PageState, pageState88 } from '#rules/pages/page-state'
 import { leavesOpen, type ProductAsk } from '#rules/pages/product-pages'
 import type { ProductOffer } from '#rules/pages/shop-offer'
 import { cut } from '#rules/text'
-import { oc2FetchOpts130 } from '#tools/commands/output-and-limits'
+import { within } from '#rules/whole-number'
 import { gateFetch20 } from '#tools/may-run'
 import { readTextFetched } from '#tools/outside/looks'
 import { apiPost } from '#tools/outside/site'
@@ -219,4 +219,19 @@ export function selectPagePassages20(page: string, question: string, budget: num
   }
   const chosen = passages.filter((_, at) => taken.has(at)).join('\n\n')
   return (chosen || cut(page, most)) + goesOn
+}
+
+export const OC2_FETCH_MAX_BYTES130 = 5_242_880
+
+export function oc2FetchOpts130(options: { timeoutMs?: unknown; timeout?: unknown; format?: unknown } = {}): {
+  timeoutMs: number
+  maxBytes: number
+  format: 'markdown' | 'text' | 'html'
+} {
+  const { timeoutMs, timeout, format } = options
+  return {
+    timeoutMs: within(timeoutMs ?? timeout, 30_000, 1000, 120_000),
+    maxBytes: OC2_FETCH_MAX_BYTES130,
+    format: format === 'text' || format === 'html' ? format : 'markdown',
+  }
 }

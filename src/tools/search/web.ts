@@ -3,8 +3,8 @@ import { state } from '#core/state'
 import type { SearchResult } from '#models/routes/listing'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { within } from '#rules/whole-number'
 import type { OutsideName } from '#rules/wire/outside'
-import { oc2SearchOpts130 } from '#tools/commands/output-and-limits'
 import { askSource, firstAnswer, type Looked, outside, type Source } from '#tools/outside/sources'
 import { cappedResults, type Query, readQuery, withHostFirst } from '#tools/search/results'
 
@@ -225,4 +225,20 @@ const signs: Readonly<Record<string, string>> = { amp: '&', lt: '<', gt: '>', qu
 
 function plain(markup: string): string {
   return markup.replace(/<[^<>]*>/g, '').replace(/&(amp|lt|gt|quot|#039|nbsp);/g, (_, name) => signs[name]!)
+}
+
+export function oc2SearchOpts130(
+  options: {
+    type?: unknown
+    livecrawl?: unknown
+    contextMaxCharacters?: unknown
+    context_max_characters?: unknown
+  } = {},
+): { type: 'auto' | 'fast' | 'deep'; livecrawl: 'fallback' | 'preferred' | 'off'; contextMaxCharacters: number } {
+  const { type, livecrawl, contextMaxCharacters, context_max_characters: alsoMost } = options
+  return {
+    type: type === 'fast' || type === 'deep' ? type : 'auto',
+    livecrawl: livecrawl === 'preferred' || livecrawl === 'off' ? livecrawl : 'fallback',
+    contextMaxCharacters: within(contextMaxCharacters ?? alsoMost, 10_000, 1000, 100_000),
+  }
 }

@@ -1,3 +1,4 @@
+import type { BuildJob } from '#builder/job-record'
 import { isRecord } from '#core/readers'
 import { stretches } from '#rules/answers/fences'
 import { safely, textOf } from '#rules/text'
@@ -136,4 +137,9 @@ export function explicitFilesOf96(request: string): string[] {
     if (!isPhantom(path) && !named.has(key)) named.set(key, path)
   }
   return [...named.values()].slice(0, mostNamed)
+}
+
+/** All files of a build, also those that are only planned. */
+export function allPaths({ files = {}, manifest = [] }: BuildJob): string[] {
+  return [...new Set([...manifest.map(({ path }) => path), ...Object.keys(files)])]
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { cleanManifest35, explicitFilesOf96, type Manifest, parseBuildManifest } from '#models/files-in-reply'
+import { cleanManifest35, explicitFilesOf96, type Manifest, parseBuildManifest } from '#builder/files-in-plan'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 const page = { path: 'index.html', desc: 'page' }
