@@ -120,6 +120,18 @@ test.each<[string, string, object, string[]]>([
   for (const line of lines) expect(output).toContain(line)
 })
 
+test('who wants a hundred hears that fifty come at once, and of fewer nothing of the kind', async () => {
+  changeConnector('github', { state: 'connected' })
+  const releases = { service: 'github', op: 'listReleases', params: { owner: 'ann', repo: 'lakes', per_page: 100 } }
+  const told = async (count: number) => {
+    result = Array.from({ length: count }, (_, index) => ({ title: `v${index}` }))
+    return (await readFromService(releases, run)).output
+  }
+  expect(await told(50)).toContain('[These are the first 50: no more come at once.]')
+  expect(JSON.stringify(sent.mock.lastCall)).toMatch(/per_page\W+50\b/)
+  expect(await told(3)).not.toContain('come at once')
+})
+
 test('a file cannot have the mail read, and what was read stays with the chosen model', async () => {
   state.chats.c1 = newChat('Lakes', { id: 'c1', fileTainted: true })
   result = { count: 3 }

@@ -5,7 +5,8 @@ import { settingGroup, textRow } from '#kit/setting-rows'
 import { LV_BASE102 } from '#relay/deployment'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { isRecord, recordOf } from '#rules/record'
-import { dayChange, hasCloudBrowser } from '#settings/cloud-browser'
+import { DAY_MS } from '#rules/time/calendar'
+import { hasCloudBrowser } from '#settings/cloud-browser'
 
 const patience = 10_000
 /** What the browser allows in a day, in seconds. */
@@ -106,4 +107,10 @@ const missing = (text: string) => html`<p class="row setting-missing">${text}</p
 
 function shown(amount: unknown): string {
   return Number.isFinite(amount) ? (amount as number).toLocaleString('en-GB') : '—'
+}
+
+/** What is counted by day begins anew at midnight in Greenwich: at three in the morning in Nairobi. */
+export function dayChange(now: number = Date.now()): string {
+  const midnight = Math.ceil(now / DAY_MS) * DAY_MS
+  return new Date(midnight).toLocaleTimeString('en-GB', { hour: '2-digit', minute: '2-digit' })
 }

@@ -8,8 +8,8 @@ import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { OWN_SERVER } from '#rules/wire/models-by-service'
-import { dayChange, hasCloudBrowser } from '#settings/cloud-browser'
-import { acceptBudgets163, acceptUsage163 } from '#settings/limits-screen'
+import { hasCloudBrowser } from '#settings/cloud-browser'
+import { acceptBudgets163, acceptUsage163, dayChange } from '#settings/limits-screen'
 
 const patience = 10_000
 const longestDays = 30
