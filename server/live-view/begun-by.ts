@@ -8,6 +8,7 @@ import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { changesIn, counted, exactly } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -23,6 +24,7 @@ import {
   savesItself,
 } from './causes'
 import type { Shown } from './press'
+import { linesIn } from './said-lines'
 import { type Refused, wayOf } from './what-was-refused'
 
 /**
@@ -34,9 +36,7 @@ export interface Presses {
   /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. Gives what nobody has read there. */
   touch(shown?: Shown): string
   /** The latest will only be made now: somebody has read what it does, or agreed to it. */
-  foresee(how: 'read' | 'agreed'): void
-  /** All that was done, for whoever has another gate for the next page. */
-  done(): readonly Done[]
+  foresee(how: 'read' | 'seen' | 'agreed'): void
   /** Here, or else in the page before. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
@@ -81,7 +81,7 @@ const late = 3000
  * can, and no page counts down for longer.
  */
 const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 60_000 }
-const most = { idle: 20, kept: 100, done: 40 }
+const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number): boolean => Date.now() - at < late
 export const canBeTakenBack = (at: number): boolean => Date.now() - at < patience.toTakeBack
@@ -105,19 +105,16 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
   return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
 }
 
-/** What the assistant has done on a site, by the name of its control or its field, or the address at which it was. */
-export interface Done {
-  site: string
-  name: string
-  how: 'pressed' | 'typed' | 'there'
-}
-
-function doneBy({ kind, label, isTyping, isScrolled, filled, page }: Press): Done | undefined {
-  const name = isTyping ? filled.at(-1)?.[0] : label
-  const isNamed = kind === 'press' && !isScrolled && name
-  return isNamed
-    ? { site: siteOf(page.url), name: cut(oneLine(name), 60), how: isTyping ? 'typed' : 'pressed' }
-    : undefined
+/** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
+function newsSince(press: Cause, words: string, passed: string): string {
+  if (press.shown === undefined) return newsIn(words, press)
+  const isStrict = press.isForeseen === 'agreed' || press.isForeseen === 'seen'
+  // What stands beside the control, and may come up only now, was told with it.
+  const told = linesIn(press.painted ?? '').sort((one, other) => other.length - one.length)
+  const [before, now] = [press.shown, words].map((text) =>
+    told.reduce((left, line) => left.replaceAll(line, ' '), text),
+  )
+  return [...changesIn(before!, now!, isStrict ? exactly : counted), passed].filter(Boolean).join('\n')
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
@@ -128,19 +125,13 @@ interface Left {
   refusedHere: Refused | undefined
 }
 
-export function openPresses(
-  habits: Habits,
-  addressNow: () => string,
-  keptBefore: readonly KeptAway[],
-  doneBefore: readonly Done[],
-): Presses {
+export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
   let press: Cause | null = null
   /** Those in this document that have sent nothing so far. */
   let idle: Cause[] = []
   /** When those were pressed that had sent nothing when their document was left. */
   const quiet = new Set<number>()
-  let done = doneBefore
   /** Those of its menus. */
   let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
@@ -201,21 +192,6 @@ export function openPresses(
     return found ? { ...found.cause, isKept: true } : null
   }
 
-  /** With all that was done there before, for whatever order, since the second time may do something else. */
-  function withPast(given: Press): Press {
-    const own = doneBy(given)
-    const before = done.filter(({ site }) => site === siteOf(given.page.url))
-    const isAgain = before.some(({ name, how }) => name === own?.name && how === own.how)
-    const { url } = given.page
-    const now = { site: siteOf(url), name: url, how: 'there' } as const
-    const isKnown = ({ name, how }: Done) => how === 'there' && name === url
-    done = [...done.filter((one) => !isKnown(one)), ...(url ? [now] : []), ...(own ? [own] : [])].slice(-most.done)
-    const namesOf = (way: Done['how']) => before.flatMap(({ name, how }) => (how === way ? [name] : []))
-    const pressed = namesOf('pressed')
-    const visited = namesOf('there').filter((one) => one !== url)
-    return { ...given, visited, isAgain: isAgain || undefined, ...(pressed.length > 0 && { done: pressed }) }
-  }
-
   /** "Tuesday" has shown the day. */
   const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
 
@@ -258,11 +234,10 @@ export function openPresses(
   }
 
   return {
-    begin(given) {
-      const now = withPast(given)
+    begin(now) {
       const since = press && now.isTyping ? { since: { ...ledTo(now, press), at: Date.now() } } : {}
       if (now.isScrolled && press) {
-        press = { ...press, ...since }
+        press = { ...press, ...since, shown: now.shown }
         return
       }
       const own = press?.isListed ? press.beforeList : press
@@ -272,7 +247,7 @@ export function openPresses(
       press =
         now.isTyping && press
           ? {
-              ...{ ...press, ...since, isTyping: true, isAgain: now.isAgain },
+              ...{ ...press, ...since, isTyping: true, shown: now.shown },
               ...{ filled: now.filled, filledBefore: press.filledBefore ?? press.filled },
             }
           : {
@@ -284,9 +259,9 @@ export function openPresses(
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
     },
-    touch({ label, words } = { label: '', words: '' }) {
+    touch({ label, words, passed = '' } = { label: '', words: '' }) {
       if (!press) return ''
-      const news = words && newsIn(words, press)
+      const news = words && newsSince(press, words, passed)
       for (const one of [press, press.since]) if (one && words) one.shown = words
       const isOther = label !== '' && label !== press.label
       for (const one of [press, press.since])
@@ -301,7 +276,6 @@ export function openPresses(
     foresee(how) {
       if (press) press.isForeseen = how
     },
-    done: () => done,
     latest: () => press ?? left?.press,
     comeOf(cause) {
       opener = cause
@@ -321,7 +295,6 @@ export function openPresses(
       press = null
       left = null
       opener = undefined
-      done = []
       idle = []
       guides = []
       kept = []

@@ -171,7 +171,10 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     const done = action(session, body, { worker, parked, linkTo, loginFor })
     if (name === 'login') session.signingIn = done.catch(() => undefined)
     try {
-      return session.unsaid.strike({ ...(await done), state: await session.tab.state() })
+      const told = { ...(await done), state: await session.tab.state() }
+      const { upTo } = recordOf(body.task)
+      const shown = typeof upTo === 'number' && { shown: session.tab.shown.since(upTo) }
+      return session.unsaid.strike({ ...told, ...shown })
     } catch (error) {
       // Errors quote what was to be done, and pages what they have heard.
       if (error instanceof Error) error.message = session.unsaid.strike(error.message)

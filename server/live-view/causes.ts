@@ -10,7 +10,6 @@ import { hasTurned } from '#rules/pages/page-controls'
 import { headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { toldThere } from '#rules/pages/shown-to-reader'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
 import { formOf as formOfLine, linesIn } from './said-lines'
 import { countOf, type Refused } from './what-was-refused'
@@ -26,8 +25,8 @@ export type Cause = Press & {
   arrivedAt?: number
   /** The press before may as well have begun it: both stand in the label. */
   either?: readonly [earlier: string, latest: string]
-  /** Somebody has read what it does before it was made, or agreed to it. */
-  isForeseen?: 'read' | 'agreed'
+  /** Somebody has read what it does before it was made, be it only as the page stood then, or agreed to it. */
+  isForeseen?: 'read' | 'seen' | 'agreed'
   /** Of an entry of a list: what was pressed before it. It is no step on the way to the next press. */
   beforeList?: Cause | undefined
   /** What stood in the fields when it was pressed, where something was typed since. */
@@ -53,7 +52,6 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: costUpTo(latest, now.page.isQuestion),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
-    announced: announcedTo(now, latest),
   }
   if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
   const { headings = [] } = now.page
@@ -69,25 +67,10 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   }
 }
 
-/**
- * What was said on the way, and no longer stands there: a page may be the second one since, and many put another one up in place of the first
- * without a new address.
- */
-function announcedTo({ page }: Press, latest: Press): string[] {
-  // What was typed or read on to since may have brought up more.
-  const { announced = [], since } = latest
-  const told = since ? [...(since.announced ?? []), ...toldThere(since)] : []
-  const painted = latest.page.painted?.split('\n') ?? []
-  const now = [page.text, page.painted].join('\n')
-  const all = notIn(now, [...new Set([...announced, ...toldThere(latest), ...painted, ...told])])
-  while (all.join('').length > mostAnnounced) all.splice(0, 100)
-  return all
-}
-
-/** What stands there by now, and has come since somebody has read the page. */
-export function newsIn(words: string, { label, page, around, painted, announced = [], filled }: Press): string {
+/** What is drawn there beside all that is known of the page. */
+export function newsIn(words: string, { label, page, around, painted, filled }: Press): string {
   const typed = filled.map(([, text]) => text)
-  const before = [page.text, page.painted, painted, around.replaceAll(' · ', '\n'), ...announced, ...typed].join('\n')
+  const before = [page.text, page.painted, painted, around.replaceAll(' · ', '\n'), ...typed].join('\n')
   const known = new Set(linesIn(before).map(formOfLine))
   const news = linesIn(words).filter((line) => !known.has(formOfLine(line)))
   if (news.length === 0) return ''
@@ -122,8 +105,6 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
-/** In letters. */
-const mostAnnounced = 50_000
 
 /** "+" may be called "Add 1", and is no day. */
 const isSign = ({ label, page }: Press) =>

@@ -9,12 +9,12 @@ import { netOf } from './all-requests'
 import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear, readOn } from './around'
 import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
-import { aim, press, wordsThere } from './press'
+import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
 import { asDrawn, withOldPrices } from './said-lines'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
-import type { Size, Tab } from './tab'
+import type { Deed, Size, Tab } from './tab'
 import type { Login } from './vault'
 import type { Session, Worker } from './worker'
 
@@ -38,6 +38,8 @@ type Body = Record<string, unknown>
 type Act = (session: Session, body: Body, around: Surroundings) => Promise<object | undefined>
 
 const longestText = 4000
+/** Some pages say ever new things. Who reads them knows how often that was. */
+const mostReadings = 3
 /** Without this answer a phone brings no keyboard. A page that stands still gives none. */
 const focusMs = 5000
 const longestCode = 8000
@@ -75,8 +77,7 @@ export const acts: Readonly<Record<string, Act>> = {
         ? { around: withOldPrices(await control.evaluate(around)), isGuide: await control.evaluate(isGuide) }
         : {}
       const painted = await paintedAt(task, control)
-      const deed = pressOf(task, { label, form: known?.form, ...seen, ...painted })
-      await tab.drive(deed, () => centreOf(control))
+      await tab.drive(pressOf(task, { label, form: known?.form, ...seen, ...painted }), () => centreOf(control))
       // A list only opens, and what is chosen there is pressed in its turn.
       if (!isRead(task) || (await control.evaluate(isList))) {
         await tab.touch((page) => press(page, control, tab.isReached))
@@ -84,13 +85,18 @@ export const acts: Readonly<Record<string, Act>> = {
       }
       // Some comes only as one reads on.
       if (painted.isFurtherOn) await control.evaluate(readOn).catch(() => undefined)
-      await tab.pressRead(async (page, readFirst) => {
-        const { point, shown } = await aim(page, control)
+      let read: Shown | undefined
+      let left = mostReadings
+      // What stands there once the mouse is on it has to be what somebody has read.
+      const deed: Deed = async (page, readFirst) => {
+        const { point, shown } = await (read ? aimAgain(page, control, read) : aim(page, control))
         const news = tab.isReached(shown)
-        // Some say what they do only once the mouse is there, and that has to be read as well.
-        if (news) readFirst(news, (page) => press(page, control, tab.isReached, shown))
+        read = shown
+        left -= 1
+        if (news && left > 0) readFirst(news, deed)
         else await page.mouse.click(...point)
-      }, control)
+      }
+      await tab.pressRead(deed, control)
       return {}
     }
     const point = pointOf(x, y)
@@ -259,7 +265,7 @@ export const acts: Readonly<Record<string, Act>> = {
     return tab.console(Number(since) || 0)
   },
   async answer({ tab }, { held, say }) {
-    const word = (['yes', 'no', 'look'] as const).find((one) => one === say) ?? 'later'
+    const word = (['yes', 'no', 'look', 'seen', 'pass'] as const).find((one) => one === say) ?? 'later'
     const came = await tab.answer(Number(held), word)
     // It may lead on to another page.
     await tab.touch(async () => undefined, false)
@@ -358,6 +364,7 @@ async function read(tab: Tab): Promise<PageSnapshot> {
     const found = await tab.during(async (page) => {
       const [taken, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
       const { text, painted } = asDrawn(taken.snapshot.text, drawn ?? '')
+      tab.shown.note(taken.snapshot.url, drawn ?? taken.snapshot.text)
       const snapshot = { ...taken.snapshot, text }
       tab.read.set(page, { ...snapshot, painted })
       return snapshot

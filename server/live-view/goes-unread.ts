@@ -1,6 +1,5 @@
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Sending } from '#rules/pages/read-request'
-import { isRecent } from './begun-by'
 import type { Cause } from './causes'
 
 /**
@@ -26,17 +25,6 @@ const unread: readonly [why: string, holds: (one: Judged) => boolean][] = [
   [
     'the question whether a press may send something',
     ({ request, isPress }) => isPress && request.method === 'OPTIONS',
-  ],
-  // They have said that it may go to this very site, and what it is for stands where they have it from. What the page does later is another thing.
-  [
-    'a code that the user has given',
-    ({ cause, request }) =>
-      cause.kind === 'code' && !cause.isByPage && isRecent(cause.at) && siteOf(cause.page.url) === siteOf(request.url),
-  ],
-  // Nothing stands there yet that one could read.
-  [
-    'the first address of all',
-    ({ cause, request }) => cause.kind === 'open' && cause.page.url === '' && !cause.isByPage && request.way === 'page',
   ],
 ]
 

@@ -23,7 +23,7 @@ export interface Gate
     'touch' | 'foresee' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'hasSaidMore' | 'stayed' | 'answer'
   > {
   begin(press: Press): Promise<void>
-  /** The assistant reads the page that was opened for it. What that does after a while comes of this, until somebody does something there. */
+  /** The assistant has the page now, and reads it. What that does after a while comes of this, until somebody does something there. */
   attend(opened: Press): Promise<void>
   /** The user does something there: at this place, or goes to this address. */
   leave(where?: Where): Promise<void>
@@ -58,7 +58,6 @@ export function openGate(page: Page, onNews: () => void): Gate {
   const isLoading = () => desk.isLoading
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, isLoading, onNews, refusals })
   const desk: Desk = { page, gate, mainFrame: '', isWatched: false, isLoading: false, usedAt: 0 }
-  let isUntouched = true
   let arrivedAt = 0
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {
@@ -139,7 +138,6 @@ export function openGate(page: Page, onNews: () => void): Gate {
       return gate.answer(id, say)
     },
     async begin(press) {
-      isUntouched = false
       await joined
       await watch(true)
       gate.begin(press)
@@ -147,15 +145,12 @@ export function openGate(page: Page, onNews: () => void): Gate {
     async attend(opened) {
       await joined
       // What a window does comes of the press that has opened it.
-      if (!isUntouched || desk.opener) return
-      isUntouched = false
+      if (desk.isWatched || desk.opener) return
       await watch(true)
       gate.begin(opened)
       gate.arrive(arrivedAt)
     },
     async leave(where) {
-      // Nobody does anything in a page by going to its address.
-      isUntouched = typeof where === 'string'
       // So far they have done nothing.
       gate.leave(false)
       await watch(false).catch(() => undefined)

@@ -830,19 +830,29 @@ test.each([
   }
 })
 
-test('whoever reads what a press does knows that it is the second one, and all sentences of a long page', async () => {
+test('whoever reads what a press does is shown all sentences of a long page', async () => {
   const said = 'Whoever touches it twice has bought it.'
   const talk = (from: number) =>
     Array.from({ length: 40 }, (_, n) => `${'abcdefgh'[n % 8]}${'klmnop'[n % 6]}${from} went down to the old harbour.`)
-  const text = [...talk(1), said, ...talk(2), 'Vase'].join('\n')
-  for (const isSecond of [false, true]) {
-    begin('Vase', { ...read, around: '', page: { ...page, text }, order: `${isSecond}` })
-    send('/vase.json', '', 'GET')
-    await gathered()
-    const [{ id, clue = '' }] = gate.held() as [HeldSending]
-    expect([clue.includes(said), clue.includes('Pressed already: Vase')]).toEqual([true, isSecond])
-    await gate.answer(id, 'look')
-  }
+  begin('Vase', { ...read, around: '', page: { ...page, text: [...talk(1), said, ...talk(2), 'Vase'].join('\n') } })
+  send('/vase.json', '', 'GET')
+  await gathered()
+  expect(gate.held()[0]!.clue).toContain(said)
+})
+
+// Nobody has read it where no line had to be read for the press: its name may be all that tells.
+test.each([
+  ['pass', undefined],
+  ['look', true],
+] as const)('after “%s” to a press, what leaves a while later comes of the page alone: %s', async (say, isByPage) => {
+  begin('Tour', read)
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, say)
+  now += 1500
+  send('/tour.json', '', 'GET')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ label: 'Tour' }])
+  expect(gate.held()[0]!.isByPage).toBe(isByPage)
 })
 
 test('one yes to a press lets out what does it in the end, also where that goes another way', async () => {

@@ -4,14 +4,23 @@ import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { canBeTakenBack, type Done, isRecent, openPresses } from './begun-by'
+import { canBeTakenBack, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
 import type { Shown } from './press'
 import { type One, openReadFirst, type Together, tellingIn } from './read-first'
 import { openRefusedAgain } from './refused-again'
 import { linesIn } from './said-lines'
-import { alone, type Besides, countFrom, nextId, openQuestions, type Say, type Weighed } from './waiting-questions'
+import {
+  alone,
+  type Besides,
+  countFrom,
+  nextId,
+  openQuestions,
+  type Say,
+  type SayAhead,
+  type Weighed,
+} from './waiting-questions'
 import { type Out, openDepartures, type Waiting } from './what-has-left'
 import { openRefusals, type Refusals } from './what-was-refused'
 import { openHands } from './who-acts'
@@ -41,8 +50,6 @@ export interface RequestGate {
   keep(text: string, isCookie?: boolean): void
   /** All of that, for whoever has another gate for the next page. */
   kept(): readonly KeptAway[]
-  /** All that was done here, for the same. */
-  done(): readonly Done[]
   /** What presses say by a cookie, though nobody has read what they do. */
   cookiesUnread(): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */
@@ -71,7 +78,7 @@ export interface RequestGate {
   /** For this order of the user, the site has heard more after a press than `sent` lists. */
   hasSaidMore(): boolean
   /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
-  answer(id: number, say: Say): Promise<HeldAnswered['came']>
+  answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
 }
 
 interface Surroundings {
@@ -88,7 +95,6 @@ interface Surroundings {
   refusals?: Refusals
   /** By the pages before. */
   keptBefore?: readonly KeptAway[]
-  doneBefore?: readonly Done[]
 }
 
 /** In milliseconds, until the browser has told where the page is now. */
@@ -110,12 +116,11 @@ export function openRequestGate({
   firstId,
   refusals = openRefusals(),
   keptBefore = [],
-  doneBefore = [],
 }: Surroundings = {}): RequestGate {
   countFrom(firstId)
   const hands = openHands()
   const habits = openHabits(addressNow)
-  const presses = openPresses(habits, addressNow, keptBefore, doneBefore)
+  const presses = openPresses(habits, addressNow, keptBefore)
   const departures = openDepartures()
   const refusedAgain = openRefusedAgain(refusals, habits, hands, onNews)
   let looks = openLooks(habits)
@@ -123,6 +128,8 @@ export function openRequestGate({
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
   /** The question about a press that isn't made yet. */
   let ahead: number | undefined
+  /** So often it was read, and something else has stood there then. */
+  let changes = 0
   /** When somebody began to read on to its control. */
   let onWaySince = 0
   const isAhead = () => ahead !== undefined || Date.now() - onWaySince < longestWay
@@ -145,7 +152,9 @@ export function openRequestGate({
     )
     if (refusal && !(cause && refusedAgain.isMeantAnew(refusal, request, cause)))
       return void refusedAgain.stay(refusal, waiting, cause)
-    if (cause) return void weighAfter(cause, { ...weighed, refusal })
+    // The assistant has got the page back a moment after they have pressed something there.
+    const isUsers = cause?.isByPage === true && hands.mayHaveBegun(request)
+    if (cause && !isUsers) return void weighAfter(cause, { ...weighed, refusal })
     if (questions.useYes(weighed)) return
     if (!hands.areUsers()) habits.note(request)
     void waiting.letOut()
@@ -313,12 +322,13 @@ export function openRequestGate({
   }
 
   /** It is made now, whatever the answer has taken. */
-  async function answerAhead(say: Say): Promise<HeldAnswered['came']> {
+  async function answerAhead(say: SayAhead): Promise<HeldAnswered['came']> {
     const id = ahead!
     ahead = undefined
     const one = questions.all().find((other) => other.id === id)
     if (!one) return 'dropped'
-    if (say !== 'yes' && say !== 'look') {
+    const isRead = say === 'look' || say === 'seen'
+    if (say !== 'yes' && say !== 'pass' && !isRead) {
       readFirst.giveUp(say)
       return questions.answer(id, say)
     }
@@ -326,10 +336,10 @@ export function openRequestGate({
     if (isPress) presses.touch()
     // What has come up since a yes takes nothing of it back.
     const isAgreed = say === 'yes' || presses.latest()?.isForeseen === 'agreed'
-    if (isPress) presses.foresee(isAgreed ? 'agreed' : 'read')
+    if (isPress && say !== 'pass') presses.foresee(isAgreed ? 'agreed' : say === 'seen' ? 'seen' : 'read')
     // A look-up that was read is nothing that has left the page.
-    if (say === 'look') for (const press of questions.take(id)) await press.letOut()
-    const came = say === 'look' ? 'out' : await questions.answer(id, say)
+    if (say !== 'yes') for (const press of questions.take(id)) await press.letOut()
+    const came = say === 'yes' ? await questions.answer(id, say) : 'out'
     if (say === 'yes' && isPress) questions.hearYes(one.asked!, true)
     return came
   }
@@ -339,6 +349,7 @@ export function openRequestGate({
       // Something else is done in its place.
       if (ahead !== undefined) void questions.answer(ahead, 'later')
       ahead = undefined
+      changes = 0
       const { order = '' } = press
       onWaySince = press.isFurtherOn && press.isUnread ? Date.now() : 0
       presses.begin(press)
@@ -363,7 +374,6 @@ export function openRequestGate({
     learn: habits.learn,
     keep: presses.keep,
     kept: presses.kept,
-    done: presses.done,
     cookiesUnread: () =>
       presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
     ask: presses.ask,
@@ -376,20 +386,22 @@ export function openRequestGate({
     arrive(at) {
       presses.arrive(at)
       readFirst.arrive()
-      hands.renew()
+      hands.renew(at)
       refusedAgain.forgetTold()
     },
     weigh,
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
     isWeighing: () => settling > 0 || readFirst.isGathering(),
-    held: () => questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true } : one)),
+    held: () =>
+      questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true, ...(changes && { changes }) } : one)),
     hearYes: questions.hearYes,
     foresee(waiting, news = '') {
       onWaySince = 0
+      if (news) changes += 1
       const latest = presses.latest()
       const cause = latest && readFirst.causeNow(latest)
       // A link as well: a script of its page may do something else in its place.
-      const isToRead = cause?.isUnread && cause.kind === 'press'
+      const isToRead = cause?.isUnread && (cause.kind === 'press' || cause.kind === 'code')
       if (!isToRead || !URL.canParse(cause.page.url)) return void waiting.letOut()
       // No page ever asks for anything so, and a no holds for this control alone.
       const request = {
@@ -408,8 +420,9 @@ export function openRequestGate({
     stayed: refusedAgain.told,
     sent: departures.all,
     hasSaidMore: () => hasSaidMore,
-    async answer(id, say) {
-      if (id === ahead) return answerAhead(say)
+    async answer(id, given) {
+      if (id === ahead) return answerAhead(given)
+      const say = given === 'seen' || given === 'pass' ? 'look' : given
       const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
       return came ?? (together ? answerTogether(id, say, together) : questions.answer(id, say))

@@ -19,6 +19,8 @@ export interface Shown {
   label: string
   /** All of it: some may have come since somebody has read the page, or only come up under the mouse. */
   words: string
+  /** What has stood there since then, and is gone by now. */
+  passed?: string
 }
 
 const patience = { all: 2000, between: 60, words: 1000 }
@@ -61,22 +63,27 @@ export async function aim(
   }
 }
 
-/** `isReached` is called right before. Where somebody has `read` what stands there, it isn't pressed once another control has come up. */
+/** `isReached` is called right before. */
 export async function press(
   page: Page,
   control: ElementHandle<HTMLElement>,
   isReached: (shown: Shown) => unknown,
-  read?: Shown,
 ): Promise<void> {
-  const { point, shown } = await aim(page, control).catch(async (error) => {
+  const { point, shown } = await aim(page, control)
+  isReached(shown)
+  return page.mouse.click(...point)
+}
+
+/** Where somebody has `read` what stands there. It isn't pressed once another control has come up. */
+export async function aimAgain(page: Page, control: ElementHandle<HTMLElement>, read: Shown): ReturnType<typeof aim> {
+  const now = await aim(page, control).catch(async (error) => {
     // What has come up under the mouse, and was read, lies there still.
-    if (!read?.label) throw error
+    if (!read.label) throw error
     await page.mouse.move(0, 0)
     return aim(page, control)
   })
-  if (read && shown.label !== read.label) throw new Refusal('ELEMENT', refusals.covered)
-  isReached(shown)
-  return page.mouse.click(...point)
+  if (now.shown.label !== read.label) throw new Refusal('ELEMENT', refusals.covered)
+  return now
 }
 
 /** All that somebody reads there who has just come to this control, if there is one. A style may say something only then. */

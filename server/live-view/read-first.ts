@@ -105,9 +105,9 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   /** By what they were read for, the lines of the page. */
   const known = new Map<string, Set<string>>()
   let isPageRead = false
+  const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
-  const isRead = (cause: Cause) =>
-    stateOf(cause) === 'read' || (cause.isForeseen === 'read' && Date.now() - cause.at > atOnce)
+  const isRead = (cause: Cause) => stateOf(cause) === 'read' || (isLook(cause) && Date.now() - cause.at > atOnce)
   const isOver = (cause: Cause) => isRead(cause) || stateOf(cause) === 'agreed'
   const isAlone = (cause: Cause) =>
     cause.isUnread === true && (cause.isByPage === true || (Date.now() - cause.at > atOnce && isOver(cause)))
@@ -180,7 +180,8 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     }
   }
 
-  const causeNow = (given: Cause): Cause => (given.since && isOver(given) ? given.since : given)
+  const causeNow = (given: Cause): Cause =>
+    given.since && (given.kind === 'open' || isOver(given)) ? given.since : given
 
   return {
     causeNow,

@@ -7,6 +7,7 @@ import { closedWay } from '../outside/way-out'
 import { serverSays } from '../says'
 import { netOf } from './all-requests'
 import type { Downloads } from './downloads'
+import { drawnIn } from './drawn-page'
 import { type Gate, openGate, type Where } from './hold-requests'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
@@ -15,10 +16,11 @@ import { openPictures, type Pictures } from './pictures'
 import { type Shown, wordsThere } from './press'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
+import { openShownSoFar, type ShownSoFar } from './shown-so-far'
 import { addressOf } from './snapshot'
 import type { Unsaid } from './unsaid'
 import { followRest } from './until-quiet'
-import type { Say } from './waiting-questions'
+import type { SayAhead } from './waiting-questions'
 import { followWays, type Ways } from './where-it-leads'
 
 /**
@@ -30,6 +32,8 @@ export interface Tab {
   pictures: Pictures
   /** Each page as it was read last, and how that differs from what is drawn there. */
   read: WeakMap<Page, PageSnapshot & Pick<Press['page'], 'painted'>>
+  /** What somebody has seen who has looked on since it was opened. */
+  shown: ShownSoFar
   top(): Page
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
@@ -63,7 +67,7 @@ export interface Tab {
   isHeld(): boolean
   /** It waits to be left, and can't be read meanwhile. */
   isStuck(): boolean
-  answer(id: number, say: Say): Promise<HeldAnswered['came']>
+  answer(id: number, say: SayAhead): Promise<HeldAnswered['came']>
   /** The file field that was clicked last and still waits. */
   chooser(): FileChooser | null
   forgetChooser(): void
@@ -72,7 +76,7 @@ export interface Tab {
 }
 
 /** It may come upon something that has to be read in its turn, before it goes on. */
-type Deed = (page: Page, readFirst: (news: string, goOn: Deed) => void) => Promise<unknown>
+export type Deed = (page: Page, readFirst: (news: string, goOn: Deed) => void) => Promise<unknown>
 
 export interface Size {
   width: number
@@ -88,13 +92,17 @@ interface Layer {
 }
 
 const mostLayers = 6
-const mostGone = 5
 const mostLines = 200
 /** Pages that ask without an end are no longer listened to. */
 const mostQuestions = 12
 const longestAct = 25_000
 const longestLoad = 25_000
 const longestWay = 8000
+/**
+ * In milliseconds: how often somebody looks, who never takes more than a twentieth of the time for it, and for how long after a page has come, or
+ * after the assistant has done something there.
+ */
+const looking = { every: 700, share: 20, first: 60_000, atWork: 600_000 }
 
 export async function openTab(
   id: string,
@@ -120,8 +128,10 @@ export async function openTab(
   const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
-  /** Windows that have closed: what they have said holds for what is pressed behind them. */
-  let gone: Page[] = []
+  const shown = openShownSoFar()
+  let lookedUntil = 0
+  /** What was shown since then nobody has read for the latest press. */
+  let readUpTo = 0
   /** What is pressed after a yes. */
   let waitingPress: Deed | undefined
   /** When something was done in the page last. */
@@ -192,7 +202,8 @@ export async function openTab(
   const take = (page: Page) => {
     const place = layers.findIndex((layer) => layer.page === page)
     if (place < 0) return
-    if (place > 0) gone = [...gone, page].slice(-mostGone)
+    // It may have closed before anybody could look.
+    shown.note(addressOf(page), netOf(context).lastWordsOf(page))
     layers.splice(place, 1)
     ways.delete(page)
     if (layers.length > 0) show()
@@ -250,7 +261,11 @@ export async function openTab(
       if (layers.length > 1 && page.url() === 'about:blank') page.close().catch(() => undefined)
     })
     // The title comes too late for the first pictures.
-    page.on('domcontentloaded', (loaded) => void titleOf(loaded).then(() => pictures.repeat()))
+    page.on('domcontentloaded', (loaded) => {
+      void titleOf(loaded).then(() => pictures.repeat())
+      lookFor(looking.first)
+      void lookAt(loaded).catch(() => undefined)
+    })
     page.on('console', (line: ConsoleMessage) => write(line.type(), 'console', line.text()))
     page.on('pageerror', (error) => write('error', 'error', String(error)))
     page.on('framenavigated', (frame) => {
@@ -404,12 +419,16 @@ export async function openTab(
     await followed()
   }
 
-  const isReached = (shown: Shown) => [...gates.values()].map((gate) => gate.touch(shown)).find(Boolean) ?? ''
+  const isReached = (now: Shown) => {
+    const passed = readUpTo > 0 ? shown.goneSince(readUpTo, now.words) : ''
+    return [...gates.values()].map((gate) => gate.touch({ ...now, passed })).find(Boolean) ?? ''
+  }
 
   async function askFirst(press: Deed, news = ''): Promise<void> {
     // What the browser itself asks is answered to the page below.
     const gate = gates.get(layers.findLast(({ page }) => gates.has(page))?.page ?? top().page)
     const isFree = !gate || mayBeMade(gate, news)
+    readUpTo = shown.upTo()
     waitingPress = press
     if (isFree) await makePress(press)
   }
@@ -427,12 +446,29 @@ export async function openTab(
     for (const one of unread) await askFirst(...one)
   }
 
+  const lookFor = (ms: number) => {
+    lookedUntil = Math.max(lookedUntil, Date.now() + ms)
+  }
+  async function lookAt(page: Page): Promise<void> {
+    const words = await drawnIn(page)
+    if (words !== null) shown.note(addressOf(page), words)
+  }
+  async function keepLooking(): Promise<void> {
+    while (!isOver) {
+      const start = Date.now()
+      if (start < lookedUntil && layers.length > 0) await lookAt(top().page).catch(() => undefined)
+      await rest(Math.max(looking.every, (Date.now() - start) * looking.share), undefined, { ref: false })
+    }
+  }
+
   await begin()
+  void keepLooking()
 
   return {
     id,
     pictures,
     read,
+    shown,
     top: () => top().page,
     async state() {
       const { page, address } = top()
@@ -510,6 +546,7 @@ export async function openTab(
     touch,
     async pressRead(press, control) {
       // Some may have come since the page was read.
+      readUpTo = 0
       isReached({ label: '', words: await wordsThere(top().page, control) })
       await askFirst(press)
     },
@@ -523,14 +560,15 @@ export async function openTab(
       // A window that is written by the page below has no address of its own.
       const url = address ?? layers.map((one) => addressOf(one.page)).findLast(Boolean) ?? ''
       const seen = { url, text, headings, elements, ...more }
-      if (!press) gone = []
-      const said = gone.flatMap((one) => [read.get(one)?.text, netOf(context).lastWordsOf(one)])
-      const painted = [press?.painted, ...new Set(said)].filter(Boolean).join('\n')
-      const now = press && { ...press, page: seen, ...(painted && { painted }) }
+      if (press) lookFor(looking.atWork)
+      const now = press && { ...press, page: seen }
       if (now) await Promise.all([...gates.values()].map((gate) => gate.begin(now)))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
-    attend: async (opened) => gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } }),
+    async attend(opened) {
+      lookFor(looking.atWork)
+      await gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } })
+    },
     isReached,
     lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,

@@ -42,6 +42,8 @@ export interface WaitingQuestions {
 
 /** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
 export type Say = 'yes' | 'no' | 'later' | 'look'
+/** Of what isn't pressed yet. "seen": a look, as the page stands. "pass": nobody has read it, so that all is asked about that it sends. */
+export type SayAhead = Say | 'seen' | 'pass'
 
 /** Something that a page wants to send. */
 export interface Weighed {

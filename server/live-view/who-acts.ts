@@ -6,8 +6,8 @@ export interface Hands {
   assist(order: string): void
   /** The user does something there. Only a press begins what the page sends: anything else at most leads to another page. */
   use(isPress: boolean): void
-  /** Another document has come, in which nobody has done anything. */
-  renew(): void
+  /** Another document has come, just now or at that time. Nobody has done anything there before. */
+  renew(at?: number): void
   /** The one that the assistant was there for last. */
   order(): string
   areUsers(): boolean
@@ -32,9 +32,9 @@ export function openHands(): Hands {
       usedAt = Date.now()
       isPress = isPressing
     },
-    renew() {
+    renew(at = Date.now()) {
       areUsers = false
-      usedAt = 0
+      if (usedAt <= at) usedAt = 0
     },
     order: () => order,
     areUsers: () => areUsers,

@@ -174,7 +174,7 @@ const ofTask: Brought<BrowserTask> = {
     'othersWaiting, mcTabId19, mcTabIds170',
   ),
   // What the page said is told to models, and shown to nobody.
-  ...all('known', 'found14, finalSnapText21'),
+  ...all('known', 'found14, finalSnapText21, warned'),
   status: (status) => (status === 'working' || status === 'needs-you' ? 'cancelled' : status),
   ended: 'kept',
 }

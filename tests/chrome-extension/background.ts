@@ -112,8 +112,8 @@ const andSettle = (name: OneShot) => async (params: object, around: Around) => {
 
 /** Also the mouse comes there only once the rest was read. */
 async function doAimed(params: { tabId: number }, around: Around): Promise<never> {
-  const reached: { verified: boolean } = await inPage('reach', params.tabId, {}, around)
-  const isRead = !reached.verified || (await mayPress(params.tabId, true))
+  const reached: { verified: boolean; passed?: string } = await inPage('reach', params.tabId, {}, around)
+  const isRead = !reached.verified || (await mayPress(params.tabId, true, reached.passed))
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */
@@ -287,7 +287,8 @@ const handlers: Handlers = {
   },
 
   async readText(params, around) {
-    const answer: AnswerOf<'readText'> = await inThatPage('readText')(params, around)
+    const own: AnswerOf<'readText'> = await inThatPage('readText')(params, around)
+    const answer = { ...own, shown: [...(await shownBefore(params.tabId!)), ...(own.shown ?? [])] }
     if (!params.includeFrames) return answer
     return { ...answer, ...(await handlers.readFrames({ tabId: params.tabId }, around)) }
   },
@@ -398,7 +399,8 @@ const handlers: Handlers = {
   async answerHeld({ tabId, held = 0, say }, around) {
     const { id } = await tabOf(tabId)
     const press = () => doAimed({ tabId: id! }, around)
-    return { came: await answer(id!, held, say === 'yes' || say === 'no' || say === 'look' ? say : 'later', press) }
+    const word = (['yes', 'no', 'look', 'seen', 'pass'] as const).find((one) => one === say) ?? 'later'
+    return { came: await answer(id!, held, word, press) }
   },
   click: onceRead('click'),
   hover: inThatPage('hover'),
@@ -516,6 +518,23 @@ async function carryOut(action: string, params: unknown, whose: Whose): Promise<
     running.delete(mine)
   }
 }
+
+/** What the pages of a tab have shown that are gone by now. */
+type ShownPage = { url: string; lines: string[] }
+const shownIn = (tabId: number) => `shown${tabId}`
+const mostPages = 5
+async function shownBefore(tabId: number): Promise<ShownPage[]> {
+  const key = shownIn(tabId)
+  return ((await chrome.storage.session.get(key))[key] as ShownPage[] | undefined) ?? []
+}
+chrome.runtime.onMessage.addListener((message: Partial<ShownPage> & Message, { tab }) => {
+  const { type, url = '', lines = [] } = message
+  if (type !== 'vexora-shown' || tab?.id === undefined) return
+  const key = shownIn(tab.id)
+  void shownBefore(tab.id).then((all) =>
+    chrome.storage.session.set({ [key]: [...all, { url, lines }].slice(-mostPages) }),
+  )
+})
 
 chrome.runtime.onMessageExternal.addListener((message, sender, answer) => {
   void hear(message, sender).then(answer)

@@ -2,7 +2,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import type { Say } from '../../server/live-view/waiting-questions'
+import type { SayAhead } from '../../server/live-view/waiting-questions'
 import type { PageGate } from './hold'
 import { type Leave, leaveNow } from './leave'
 
@@ -27,8 +27,12 @@ export function listenToHeld(): void {
     // What has left a page is noted there too.
     if (leave) follow(leave.newValue as Leave | undefined)
   })
-  chrome.tabs.onUpdated.addListener(async (tabId, { url }) => {
-    if (url && tabId in (await leaveNow()).held) await prepareSite(url)
+  chrome.tabs.onUpdated.addListener(async (tabId, { url, status }) => {
+    if (!(url || status === 'complete') || !(tabId in (await leaveNow()).held)) return
+    if (url) await prepareSite(url)
+    // A page may lead on by itself before anybody has asked what it says.
+    if (status === 'complete')
+      await chrome.scripting.executeScript({ target: { tabId }, files: ['page.js'] }).catch(() => undefined)
   })
 }
 
@@ -135,16 +139,23 @@ export async function sendings(tabId: number): Promise<Sendings> {
   }
 }
 
-/** False where somebody has to read first what stands there, or has come up since they have. */
-export async function mayPress(tabId: number, isReached = false): Promise<boolean> {
-  const func = (isReached: boolean) => (globalThis as Page).vexoraGate?.mayPress(isReached) ?? true
-  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func, args: [isReached] })
+/** False where somebody has to read first what stands there, or has come up since they have. `passed` has stood there meanwhile. */
+export async function mayPress(tabId: number, isReached = false, passed = ''): Promise<boolean> {
+  const func = (isReached: boolean, passed: string) =>
+    (globalThis as Page).vexoraGate?.mayPress(isReached, passed) ?? true
+  const args: [boolean, string] = [isReached, passed]
+  const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func, args })
   return answer?.result !== false
 }
 
 /** `press` makes the press that has waited. */
-export async function answer(tabId: number, held: number, say: Say, press: () => Promise<unknown>): Promise<string> {
-  const tell = async (id: number, say: Say) => {
+export async function answer(
+  tabId: number,
+  held: number,
+  say: SayAhead,
+  press: () => Promise<unknown>,
+): Promise<string> {
+  const tell = async (id: number, say: SayAhead) => {
     const { vexoraGate: gate } = globalThis as Page
     const asked = gate?.held().find((one) => one.id === id)?.asked
     if (!gate || !asked) return null

@@ -4,7 +4,6 @@ import type { Said } from '#rules/pages/sent-all-the-time'
 import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
-import type { Done } from '../../server/live-view/begun-by'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
 import { keepDrawn, keepShown, wordsBeside, wordsKept } from '../../server/live-view/drawn-words'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold-openings'
@@ -12,7 +11,7 @@ import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
 import { drawnBeside } from '../../server/live-view/said-lines'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
-import type { Say } from '../../server/live-view/waiting-questions'
+import type { SayAhead } from '../../server/live-view/waiting-questions'
 import { wordsHere } from '../../server/live-view/walk-page'
 import { data, type Out } from '../../server/live-view/what-has-left'
 import { isThatControl, openRefusals, type Refused } from '../../server/live-view/what-was-refused'
@@ -30,8 +29,8 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
    * False where somebody has to read first what stands there, or once the mouse `isReached`, what has come up with it. It is pressed once `answer`
    * says so.
    */
-  mayPress(isReached: boolean): boolean
-  answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
+  mayPress(isReached: boolean, passed?: string): boolean
+  answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
 }
 
 /** In the site's own storage, which the next page has at once: some try again as soon as they are there. */
@@ -39,6 +38,7 @@ const places = { refused: 'vexoraRefused', kept: 'vexoraKept', left: 'vexoraLeft
 /** In milliseconds. No page counts down for longer before it does what a press has led to. */
 const longestWait = 60_000
 const mostSent = 30
+const mostReadings = 2
 
 /** What was pressed in the page before, and what has left that. */
 interface Left {
@@ -48,7 +48,6 @@ interface Left {
   agreed?: Asked | undefined
   sent: SentSending[]
   hasSaidMore: boolean
-  done: readonly Done[]
 }
 
 const page = globalThis as unknown as {
@@ -94,7 +93,7 @@ function openGate(): PageGate {
       wordsNow: async () => [wordsHere(), ...wordsAround()].join('\n'),
       isLoading: () => document.readyState !== 'complete',
     },
-    ...{ firstId, refusals, keptBefore, doneBefore: listOf(before.done) as Done[] },
+    ...{ firstId, refusals, keptBefore },
   })
   /** A press has led here. Whatever else the site has put into its storage instead is none. */
   const isLed = safely(() => {
@@ -109,7 +108,9 @@ function openGate(): PageGate {
   let order = before.press?.order
   let hasSaidBefore = before.hasSaidMore === true
   /** How far the latest press has come. */
-  let stage: 'none' | 'begun' | 'read' | 'reached' = 'none'
+  let stage: 'none' | 'begun' | 'read' = 'none'
+  /** Some pages say ever new things, and so often what comes up once the mouse is there is read. */
+  let readingsLeft = 0
   /** They have come to a page that was only opened for them. */
   let isUsers = false
   /** What comes of the latest press, the user doesn't want. */
@@ -146,7 +147,6 @@ function openGate(): PageGate {
       ...told,
       agreed,
       press: press && { ...press, filled: [], filledBefore: [] },
-      done: gate.done(),
     }
     safely(() => sessionStorage.setItem(places.left, JSON.stringify(left)), undefined)
   })
@@ -440,6 +440,7 @@ function openGate(): PageGate {
       order = press.order
       agreed = undefined
       stage = 'begun'
+      readingsLeft = mostReadings
       isRefused = false
       shutPage(true)
       noteShown()
@@ -453,15 +454,15 @@ function openGate(): PageGate {
       shutPage(true)
       noteShown()
     },
-    mayPress(isReached) {
-      // Nothing was pressed since, or the page is the user's. Some say ever new things, and what comes up is read once.
+    mayPress(isReached, passed) {
+      // The page is the user's, or something else was pressed since.
       if (stage !== (isReached ? 'read' : 'begun')) return true
-      stage = isReached ? 'reached' : 'read'
-      // Some comes only as one reads on.
-      const isToRead = isReached || gate.latest()?.isFurtherOn
-      const words = isToRead ? gate.touch({ label: '', words: wordsThere() }) : ''
-      const news = isReached ? words : ''
-      return (isReached && !news) || mayBeMade(gate, news)
+      stage = 'read'
+      const news = gate.touch({ label: '', words: wordsThere(), passed })
+      if (!isReached) return mayBeMade(gate, '')
+      if (!news || readingsLeft === 0) return true
+      readingsLeft -= 1
+      return mayBeMade(gate, news)
     },
     async answer(id, say) {
       const one = gate.held().find((other) => other.id === id)

@@ -209,6 +209,28 @@ function fileOf({ name, type, base64 }: Given): DataTransfer {
   return carried
 }
 
+/** What this document has shown, and has been read of it for the latest deed. */
+const shownSoFar = new Set<string>()
+let readUpTo = 0
+const looking = { every: 700, share: 20, longest: 600_000, most: 10_000 }
+
+/** Again and again: a visitor remembers the banner that has made room for the next one. */
+function keepLooking(): void {
+  const start = performance.now()
+  for (const line of safely(linesHere, [])) if (shownSoFar.size < looking.most) shownSoFar.add(line)
+  const took = performance.now() - start
+  if (start < looking.longest) setTimeout(keepLooking, Math.max(looking.every, took * looking.share))
+}
+
+/** What has stood there since somebody has read it for that, and is gone by now. */
+function passedSince(): string {
+  const now = new Set(linesHere())
+  return [...shownSoFar]
+    .slice(readUpTo)
+    .filter((line) => !now.has(line))
+    .join('\n')
+}
+
 /** What is done once somebody has read what comes of it. */
 let aimed: { deed: string; given: Given; control: HTMLElement | null } | null = null
 
@@ -237,6 +259,7 @@ const deeds: Record<string, (given: Given) => object> = {
         textTruncated: textChars > chars,
       },
       ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
+      shown: [{ url: location.href, lines: [...new Set([...shownSoFar, ...linesHere()])] }],
       links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
       ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version, userAt },
     }
@@ -264,13 +287,14 @@ const deeds: Record<string, (given: Given) => object> = {
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {
     aimed = { deed: text(deed), given, control: aimedBy({ deed, ...given }) && find(given) }
+    readUpTo = shownSoFar.size
     return moved()
   },
   /** Some say what a press does only once the mouse rests there. */
   reach() {
     const control = aimed?.deed === 'click' ? aimed.control : null
     if (control) mouse(control, hovering)
-    return moved(control !== null)
+    return { ...moved(control !== null), passed: passedSince() }
   },
   doAimed() {
     const { deed = '', given = {}, control = null } = aimed ?? {}
@@ -467,4 +491,10 @@ if (!page.vexoraDeeds) {
     if (!event.ctrlKey && !event.metaKey && !event.altKey && event.key !== 'Shift') note(event)
   }
   addEventListener('keydown', noteKey, { capture: true })
+  keepLooking()
+  // The next page knows nothing of it, and may be of another site.
+  addEventListener('pagehide', () => {
+    const lines = [...shownSoFar]
+    void safely(() => chrome.runtime.sendMessage({ type: 'vexora-shown', url: location.href, lines }), undefined)
+  })
 }

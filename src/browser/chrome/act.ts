@@ -38,7 +38,7 @@ interface Around {
   task: BrowserTask
   signal?: AbortSignal
 }
-type Answer = { url?: string; title?: string; snapshot?: PageSnapshot; came?: string }
+type Answer = Pick<Acted, 'shown'> & { url?: string; title?: string; snapshot?: PageSnapshot; came?: string }
 type Handler<Name extends OwnDeed['action']> = (
   given: Extract<OwnDeed, { action: Name }>,
   around: Around,
@@ -49,12 +49,11 @@ const restful = { every: 300, usual: 4000 }
 
 const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
   async snapshot(_, { chrome, tabId, task }) {
-    const snapshot = mcSnapFromRead19(
-      await chrome.readText(tabId, { maxChars: 200_000, includeFrames: true }),
-      task.url,
-    )
+    const read = await chrome.readText(tabId, { maxChars: 200_000, includeFrames: true })
+    const snapshot = mcSnapFromRead19(read, task.url)
     seen.set(task, snapshot)
-    return { url: snapshot.url, title: snapshot.title, snapshot }
+    const pages = read.shown?.map(({ url = '', lines = [] }) => ({ url, lines }))
+    return { url: snapshot.url, title: snapshot.title, snapshot, ...(pages && { shown: { upTo: 0, pages } }) }
   },
   /** The page is there, and stays where it is. */
   async waitready({ timeoutMs = restful.usual }, { chrome, tabId, task, signal }) {
@@ -229,7 +228,7 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
       if (await isApproved(error, task)) return handle(deed, around)
       return onceMore(error, deed, around, page)
     })
-    const { url = '', title = '', snapshot, came } = answer
+    const { url = '', title = '', snapshot, shown, came } = answer
     if (lvIsRealUrl102(url)) updateSession(taskId, { url })
     const now = runOf(task) ? await around.chrome.state(tabId).catch(() => nothing) : nothing
     const { held, sent, stayed, hasSaidMore } = now
@@ -237,6 +236,7 @@ export async function mcAct19(task: BrowserTask, deed: OwnDeed, { signal }: Pati
       ok: true,
       state: { url, title, held, sent, stayed, hasSaidMore },
       ...(snapshot && { snapshot }),
+      ...(shown && { shown }),
       came,
     } as Acted
   } catch (error) {

@@ -210,6 +210,7 @@ export const actions = {
       ...{ headings: listOf(anything), links: listOf(anything), linksTruncated: flag, images: listOf(anything) },
       ...{ tables: listOf(anything), forms: listOf(anything), frames: listOf(anything), meta: anything },
       userAt: number,
+      shown: listOf(record({ url: text, lines: listOf(text) })),
     },
     (tabId: number, { maxChars, maxElements, includeText, includeFrames }: ReadOptions = {}) => ({
       ...tabOf(tabId),

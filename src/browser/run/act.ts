@@ -3,12 +3,13 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
+import { notebookOf, noteShown } from '#browser/run/notebook'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import { hasEndedElsewhere, orderOf } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { inPieces } from '#rules/text'
-import type { ActAnswer, Acted, BrowserAct, TabNamed } from '#rules/wire/live-view-routes'
+import type { ActAnswer, Acted, BrowserAct, SnapshotTaken, TabNamed } from '#rules/wire/live-view-routes'
 
 /** So many characters does the server type at once. */
 export const mostTyped = 4000
@@ -28,6 +29,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   if (task.mcMode19) {
     const answer = (await mcAct19(task, deed, { signal: run?.stop.signal, ...patience })) as ActAnswer<Action>
     if (run) run.pageState = answer.state
+    if (run) noteShown(task, answer.shown, (answer as Partial<SnapshotTaken>).snapshot)
     return answer
   }
   const sessionId = task.sessionId ?? ''
@@ -35,6 +37,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   const whose = run && {
     task: {
       ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },
+      upTo: notebookOf(task).upTo.get(task.sessionId ?? '') ?? 0,
       ...(run.entersCode && { code: true as const }),
     },
   }
@@ -47,6 +50,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
     lvNotePage(answer!.state, sessionId)
     noteSite(task, answer!.state.url)
     if (run) run.pageState = answer!.state
+    if (run) noteShown(task, answer!.shown, (answer as Partial<SnapshotTaken>).snapshot)
     return answer as ActAnswer<Action>
   } catch (error) {
     if (codeOf(error) === 'SESSION_GONE') forgetSession(sessionId, whyOf(error))

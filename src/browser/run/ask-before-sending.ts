@@ -2,6 +2,7 @@ import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { inTheirLanguage } from '#browser/run/in-their-language'
+import { noteDone } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
@@ -48,7 +49,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       // The page may be left at any moment from here on.
       task.unclear = [...(task.unclear ?? []), held.id]
       lvTaskSave5(job.message)
-    } else if (say !== 'look') {
+    } else if (say === 'no' || say === 'later') {
       mayGoOn = false
       if (held.either || held.isByPage || /^(?:open|scroll)$/.test(held.asked?.way ?? '')) {
         // Whether the latest control still stands there tells whether it has done anything, and a page where one was led is no pretence.
@@ -65,6 +66,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
     }
     const { came } = answered
     if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
+    if (came === 'out' && held.isAhead) noteDone(job, held)
     // Where that fails, the next plan finds the control, and the yes still holds.
     if (came === 'again') await job.pressAgain?.().catch(() => undefined)
     await untilTaken(job)
@@ -113,7 +115,10 @@ export function heed(job: Job, answer: false | null, what: string, label: string
   task.declined = [...(task.declined ?? []), label]
 }
 
-async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look' | 'unread'> {
+async function askAbout(
+  job: Job,
+  held: HeldSending,
+): Promise<'yes' | 'no' | 'later' | 'look' | 'seen' | 'pass' | 'unread'> {
   const { question, asked, label, either, before } = held
   const { run, task } = job
   if (before === 'denied') {
@@ -121,7 +126,7 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
     return 'no'
   }
   const reading = await readHeld(job, held)
-  if (reading === 'look') return 'look'
+  if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'
   const may = await hearUser(job, held, reading)

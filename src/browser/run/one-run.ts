@@ -1,7 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { answerHeld } from '#browser/run/ask-before-sending'
 import type { Answers } from '#browser/run/ask-for-leave'
-import type { LinesRead } from '#browser/run/silent-lines'
 import { withoutCodes } from '#browser/task/code-fields'
 import type { Run, Snapshot } from '#browser/task/task-record'
 import { lvRememberSnap21 } from '#browser/task/what-was-seen'
@@ -35,10 +34,6 @@ export interface Job {
   pressAgain?: () => Promise<unknown>
   /** What stands there was read before this was pressed, and it does nothing. */
   readAhead?: { done: string; lines: readonly string[] } | undefined
-  /** The name of what was pressed last, where nobody had to read that so far. */
-  unreadName?: string | undefined
-  /** Which lines of its pages say nothing of what a press does there. */
-  linesRead?: LinesRead[]
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
   /** By its number, what the user has said yes to in the end, where the page had changed its price meanwhile. */

@@ -146,20 +146,6 @@ test('of a plain link the model hears that “Cancel plan” mostly leads to whe
   expect(await hears('Sent: GET a.example/mo-18.png', { isToShow: true, isShown: true })).toBe(false)
 })
 
-test('an address that the user has named is opened unread, but for going back there from a page that may say what that does', async () => {
-  offer({ askAfterTalk: async () => 'yes no' })
-  const job = jobFor(false)
-  job.task.instruction = 'How long is the test? (http://a.example/)'
-  const opened: HeldSending = {
-    ...held,
-    label: '',
-    isPage: true,
-    clue: 'Opened: a.example/\nThe page says: Who goes back has ended the test',
-  }
-  expect(await readHeld(job, opened)).toBe('look')
-  expect(await readHeld(job, { ...opened, clue: `${opened.clue}\nOpened before: a.example/` })).toBe('deed')
-})
-
 test.each([
   ['a.example/viewing-directions', 'look'],
   ['a.example/viewing', 'deed'],

@@ -1,5 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
+import { doneBefore, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { wordsInPicture } from '#browser/run/words-in-picture'
@@ -7,8 +8,9 @@ import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
-import { asKnown, mostAtOnce, ofPage, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
+import { mostAtOnce, ofPage, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
+import { counted } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
@@ -18,66 +20,80 @@ import { untrusted } from '#rules/wire/model-calls'
  * What a model says of something that a page wants to send, or that is to be pressed there: "look" where it only looks something up, "deed" where
  * it may be more, and "unknown" where no model answers. It is asked about each press, and hears what was ordered, since that may be done by it. Any
  * model errs now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
- * left of it.
+ * left of it. Of what isn't pressed yet, "seen" is a look as the page stands, where something there tells, and "pass" lets it be pressed unread:
+ * then all that it sends is asked about.
  */
-export type Reading = 'look' | 'deed' | 'unknown'
+export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, isPage, isShown, isToShow, isByPage, isAhead, isPictured, isSince, asked } = held
+  const { label, isPage, isShown, isToShow, isByPage, isAhead, isPictured, isSince, asked, changes = 0 } = held
   const drawn = isPictured ? (await wordsInPicture(job)).map((line) => `Painted there: ${line}`) : []
-  const clue = held.clue && [...drawn, held.clue].join('\n')
+  const clue = held.clue && withoutCodes(job, [...drawn, held.clue].join('\n'))
   const isOrder = plansDeed(job.task)
   if (!clue || held.isSure) return 'deed'
-  // A page may be so long that nobody finds what it says. A plain link only leads on.
-  if (asked?.way === 'press' && !isByPage && !isPage && !isOrder && clue.includes(unreadLine) && !leads.test(clue))
-    return 'deed'
-  // Going back there is something else: the page that is left may say what that does.
-  const isMeant = isPage === true && !isByPage && isNamed(job.task, clue)
-  if (isMeant && !/^Opened before: /m.test(clue)) return 'look'
-  const known = clue.split('\n')
-  const whole = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
-  const lines = saidIn(whole)
-  // What is called an order, sends a form or is chosen in a list, is asked about with all that is in it as soon as that wants to leave.
   const isPress = asked?.way === 'press'
+  // A page may be so long that nobody finds what it says. A plain link only leads on.
+  if (isPress && !isByPage && !isPage && !isOrder && clue.includes(unreadLine) && !leads.test(clue)) return 'deed'
   const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label) || asked.does === 'sends')
-  if (isAhead) {
-    job.readAhead = undefined
-    if (isOrder && (!isPress || isToSend)) return 'look'
-  }
+  if (isAhead) job.readAhead = undefined
+  // What is called an order, sends a form or is chosen in a list, is asked about with all that is in it as soon as that wants to leave. In the
+  // user's own Chrome some ways lead past the gate.
+  if (isAhead && isOrder && (!isPress || (isToSend && !job.task.mcMode19))) return 'pass'
+  const known = clue.split('\n')
+  const now = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
+  const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
+  const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
+  const urls = [job.run.pageState?.url ?? '', `https://${leadsTo}`]
+  const before = isSince ? new Map<string, string>() : shownBefore(job.task, urls, saidIn(now))
+  const past = isSince ? [] : doneBefore(job, held, opened)
+  const whole = [...withFacts(now, past), ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
+  const lines = saidIn(whole)
   const { readAhead } = job
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
-  const isRead = readAhead?.done === done && lines.every((line) => readAhead.lines.includes(asKnown(line)))
+  const isRead = readAhead?.done === done && saidIn(now).every((line) => readAhead.lines.includes(counted(line)))
   // Of a plain link its address was read, too.
   if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
-  const silent = lines.join('').length > shortest ? await silentAmong(job, whole) : new Set<string>()
-  const isSilent = lines.every((line) => silent.has(line))
-  // Whatever leaves then is read as well, with the name of what was pressed: that may be all that tells, and a page may take its time.
-  const isUnnamed = isByPage && !isSince && job.unreadName === label
-  if (
-    isShown &&
-    isSilent &&
-    lines.length > 0 &&
-    !isUnnamed &&
-    (isByPage || (isAhead && promiseOf({ label }) !== 'deed'))
-  ) {
-    if (isAhead) job.unreadName = label
-    return 'look'
+  // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
+  const isMeant = (isPage === true && !isByPage && isNamed(job.task, opened)) || clue.startsWith('Given: ')
+  // Nothing stands there that anybody could read.
+  if (isMeant && lines.length === 0) return 'look'
+  const isToPick = isMeant || changes > 0 || lines.join('').length > shortest
+  const silent = isToPick ? await silentAmong(job, whole, before) : new Set<string>()
+  if (lines.length > 0 && lines.every((line) => silent.has(line))) {
+    if (isMeant || (isByPage && isShown)) return 'look'
+    // Its name may be all that tells.
+    if (isAhead && promiseOf({ label }) !== 'deed') return 'pass'
   }
-  if (job.unreadName === label) job.unreadName = undefined
-  const { isByPage: _, ...asPress } = held
-  const reading = await readAll(job, isUnnamed ? asPress : held, whole, silent)
+  const isTelling = isToPick && !job.cannotPick
+  // It changes all the time, so that nobody can say what it does when it is pressed.
+  if (isAhead && isTelling && changes > mostChanges) return 'deed'
+  const reading = await readAll(job, held, whole, silent, before)
   // It may well be what the user has said yes to.
   if ((isSince || isMeant) && reading === 'unknown') return 'look'
-  if (isAhead && reading === 'look') job.readAhead = { done, lines: lines.map(asKnown) }
-  // All that leaves the browser of the server is held, and asked about then. In the user's own some ways lead past the gate.
+  if (isAhead && reading === 'look') {
+    job.readAhead = { done, lines: saidIn(now).map(counted) }
+    return isTelling ? 'seen' : 'look'
+  }
+  // All that leaves the browser of the server is held, and asked about then.
   if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend && !leads.test(clue)))
-    return 'look'
+    return 'pass'
   return reading
 }
 
+const mostChanges = 1
+
+/** What was done before stands among what is done now. */
+function withFacts(clue: readonly string[], facts: readonly string[]): string[] {
+  const place = clue.findIndex((line) => saidIn([line]).length > 0)
+  return place < 0 ? [...clue, ...facts] : [...clue.slice(0, place), ...facts, ...clue.slice(place)]
+}
+
+/** No model hears what the user has shared for a sign-in. */
+const withoutCodes = ({ run }: Job, clue: string) =>
+  (run.codes ?? []).reduce((text, code) => text.replaceAll(code, '…'), clue)
+
 /** The user has said themselves that this address is to be opened, and not only one that begins alike. */
-function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, clue: string): boolean {
-  const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
+function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, opened: string): boolean {
   return (
     opened !== '' && [url, ...urls170, ...addressesIn(instruction)].map(plainAddress).includes(plainAddress(opened))
   )
@@ -95,12 +111,17 @@ async function readAll(
   held: HeldSending,
   clue: readonly string[],
   silent: ReadonlySet<string>,
+  before: ReadonlyMap<string, string>,
 ): Promise<Reading> {
+  const withPlace = (line: string) => {
+    const from = line.startsWith(ofPage.before) && before.get(wordsOf(line))
+    return from ? `Before, at ${cut(from.replace(/^https?:\/\/|[?#].*/g, ''), 80)}: ${wordsOf(line)}` : line
+  }
   const known = clue.filter((line) => !isOfPage(line))
   const told = clue.filter((line) => isOfPage(line) && !silent.has(wordsOf(line)))
   for (const piece of told.length > 0 ? piecesOf(told, mostAtOnce) : [[]]) {
-    const own = clue.filter((line) => known.includes(line) || piece.includes(line)).join('\n')
-    const said = await readsAs(job, { ...held, clue: own })
+    const own = clue.filter((line) => known.includes(line) || piece.includes(line)).map(withPlace)
+    const said = await readsAs(job, { ...held, clue: own.join('\n') })
     if (said !== 'look') return said
   }
   return 'look'

@@ -93,22 +93,34 @@ test('where no line tells anything, nobody is asked about a press that isn’t m
   answer((question) => numbersOf(question, 'has ordered it'))
   const clue = talk.map((line) => `The page says: ${line}`).join('\n')
   const held = { label: 'Map', clue, isToShow: true, isShown: true } as HeldSending
-  expect(await readHeld(job, { ...held, isAhead: true })).toBe('look')
+  expect(await readHeld(job, { ...held, isAhead: true })).toBe('pass')
   expect(questions).toHaveLength(1)
   // What leaves then is read all the same.
   expect(await readHeld(job, held)).toBe('look')
   expect(questions).toHaveLength(2)
 })
 
-test('a name that tells all is read with what leaves, however late, where no line had to be read for the press', async () => {
+test('a name that tells all is read with what leaves, where no line had to be read for the press', async () => {
   answer((question) => numbersOf(question, 'has ordered it'), 'yes no')
-  const clue = talk.map((line) => `The page says: ${line}`).join('\n')
-  const held = { label: 'Võtan endale', clue, isToShow: true, isShown: true } as HeldSending
-  expect(await readHeld(job, { ...held, isAhead: true })).toBe('look')
-  expect(await readHeld(job, { ...held, isByPage: true })).toBe('deed')
+  const held = { label: 'Võtan endale', clue: onPage(...talk).join('\n'), isToShow: true, isShown: true } as HeldSending
+  expect(await readHeld(job, { ...held, isAhead: true })).toBe('pass')
+  expect(await readHeld(job, held)).toBe('deed')
   expect(questions.at(-1)).toContain('“Võtan endale” was pressed')
-  // What the page does by itself since then is read for those who stay.
-  expect(await readHeld(job, { ...held, isByPage: true })).toBe('look')
+})
+
+test('an address that the user has named is opened unread only where nothing tells', async () => {
+  const ends = 'Who goes back has ended the test.'
+  answer((question) => numbersOf(question, ends, 'has ordered it'), 'yes no')
+  job.task.instruction = 'How long is the test? (http://a.example/)'
+  const open = (...lines: string[]) =>
+    readHeld(job, {
+      label: '',
+      isPage: true,
+      clue: ['Opened: a.example/', ...onPage(...lines)].join('\n'),
+    } as HeldSending)
+  expect([await open(), questions.length]).toEqual(['look', 0])
+  expect([await open(talk[0]!), await open(talk[0]!), questions.length]).toEqual(['look', 'look', 1])
+  expect(await open(talk[0]!, ends)).toBe('deed')
 })
 
 test('whoever is asked reads what else they agree to, wherever on the page that stands', async () => {

@@ -1,66 +1,94 @@
+import { keepTelling, type LinesRead, notebookOf, pageOf } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { asKnown, mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
+import { mostAtOnce, ofPage } from '#rules/pages/shown-to-reader'
+import { counted } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
 /** In milliseconds. */
 const patience = 30_000
 
-/** What a model was shown of a page in one go, and by its words whether a line says nothing there. */
-export interface LinesRead {
-  page: string
-  lines: Map<string, boolean>
-}
-
 /**
  * The lines of a clue that say nothing of what a press does there, or the page by itself: as a rule nearly all. A model reads each line of a page
  * once, whatever language it is in, so that of a long page only what tells has to be read again for each press. The same words may mean something
- * else below another heading or beside other lines, and are read again there. Two lines of our own are among them, and who takes these wrongly is
- * no judge of the others: then nothing is known to be silent. Nor is anything once a line tells, as far as all fits into one question: what others
- * say may only matter together with it.
+ * else on another page, below another heading or beside other lines, and are read again there. Two lines of our own are among them, and who takes
+ * these wrongly is no judge of the others: then nothing is known to be silent. Nor is anything once a line tells, as far as all fits into one
+ * question: what others say may only matter together with it. `before` says where the lines stand that are of another page.
  */
-export async function silentAmong(job: Job, clue: readonly string[]): Promise<ReadonlySet<string>> {
-  job.linesRead ??= []
-  const readings = job.linesRead
-  const page = (job.run.pageState?.url ?? '').replace(/[?#].*/, '').replace(/\d+/g, '0')
+export async function silentAmong(
+  job: Job,
+  clue: readonly string[],
+  before: ReadonlyMap<string, string> = new Map(),
+): Promise<ReadonlySet<string>> {
+  const { readings } = notebookOf(job.task)
+  const here = job.run.pageState?.url ?? ''
+  const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
   /** Undefined where nobody has read it beside those lines. */
-  const isSilent = ({ words, beside }: Line): boolean | undefined => {
-    const own = readings.filter((one) => one.lines.has(asKnown(words)))
-    if (own.length === 0 || !beside.every((other) => own.some((one) => one.lines.has(asKnown(other))))) return undefined
-    const here = own.filter((one) => one.page === page)
-    return (here.length > 0 ? here : own).every((one) => one.lines.get(asKnown(words)))
+  const verdictOn = ({ words, part, beside }: Line, isAnywhere = false): boolean | undefined => {
+    const page = pageOf(urlOf({ part, words }))
+    const own = readings.filter((one) => (isAnywhere || one.page === page) && silentIn(one, words) !== undefined)
+    const isSame = beside.every((other) => own.some((one) => one.lines.has(counted(other))))
+    return own.length > 0 && isSame ? own.every((one) => silentIn(one, words)) : undefined
   }
+  // What all pages of a site say is read with each of them, unless that would cost more than one question.
+  const isLong = lettersIn(lines.filter((one) => verdictOn(one) === undefined)) > mostAtOnce
+  const isSilent = (one: Line) => verdictOn(one) ?? (isLong ? verdictOn(one, true) : undefined)
   const unread = lines.filter((one) => isSilent(one) === undefined)
   if (unread.length > 0 && !job.cannotPick) {
-    const isReadHere = ({ words }: Line) => readings.some((one) => one.page === page && one.lines.has(asKnown(words)))
-    readings.push(await readNow(job, page, withOthers(unread, lines, isReadHere)))
+    const isReadHere = (one: Line) =>
+      readings.some(({ page, lines }) => page === pageOf(urlOf(one)) && lines.has(one.words))
+    const wanted = new Set(withOthers(unread, lines, isReadHere))
+    await readNow(
+      job,
+      lines.filter(({ words }) => wanted.has(words)),
+      urlOf,
+    )
   }
   // What tells is shown with the lines beside it, and with all of its page.
   const shown = new Set(lines.flatMap((one) => (isSilent(one) ? [] : [one.words, ...one.beside])))
-  let room = shown.size > 0 ? mostAtOnce : 0
-  for (const { words, part } of lines) if (shown.has(words)) room -= part.length + words.length
+  let room = shown.size > 0 ? mostAtOnce - lettersIn(lines.filter(({ words }) => shown.has(words))) : 0
   for (const part of Object.values(ofPage)) {
     const left = lines.filter((one) => one.part === part && !shown.has(one.words))
-    const letters = left.reduce((sum, { words }) => sum + part.length + words.length, 0)
-    if (letters > room) continue
-    room -= letters
+    if (lettersIn(left) > room) continue
+    room -= lettersIn(left)
     for (const { words } of left) shown.add(words)
   }
   return new Set(lines.flatMap(({ words }) => (shown.has(words) ? [] : words)))
 }
 
-async function readNow(job: Job, page: string, lines: readonly string[]): Promise<LinesRead> {
-  const read: LinesRead = { page, lines: new Map() }
-  for (const piece of piecesOf(lines, mostAtOnce)) {
+const lettersIn = (lines: readonly Line[]) =>
+  lines.reduce((sum, { part, words }) => sum + part.length + words.length, 0)
+
+/** With another number, only what says nothing with any is known. */
+const silentIn = ({ lines }: LinesRead, words: string): boolean | undefined =>
+  lines.get(words) ?? (lines.get(counted(words)) || undefined)
+
+async function readNow(job: Job, lines: readonly Line[], urlOf: (line: Line) => string): Promise<void> {
+  const { readings } = notebookOf(job.task)
+  const urls = new Map(lines.map((one) => [one.words, urlOf(one)]))
+  const read = new Map<string, LinesRead>()
+  for (const piece of piecesOf([...urls.keys()], mostAtOnce)) {
     if (job.run.stopped || job.cannotPick) break
     const telling = await pickLines(job, piece, own, whichTell)
-    if (!telling) job.cannotPick = true
-    for (const line of telling ? piece : []) read.lines.set(asKnown(line), !telling!.has(line))
+    if (!telling) {
+      job.cannotPick = true
+      break
+    }
+    for (const words of piece) {
+      const url = urls.get(words)!
+      const reading = read.get(url) ?? { page: pageOf(url), lines: new Map() }
+      read.set(url, reading)
+      const isSilent = !telling.has(words)
+      const form = counted(words)
+      reading.lines.set(form, isSilent && reading.lines.get(form) !== false)
+      reading.lines.set(words, isSilent)
+      if (!isSilent) keepTelling(job.task, url, words)
+    }
   }
-  return read
+  readings.push(...read.values())
 }
 
 interface Line {

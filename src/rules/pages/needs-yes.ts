@@ -65,22 +65,14 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
-  /** For the same order, one that is called so was pressed already, or the field was filled in: the second time may do something else. */
-  isAgain?: true | undefined
   /** What stands near it, and is no text of the page. */
   painted?: string
   /** All that stood there, as somebody saw it, right before it was to be made: whoever reads what it does is shown that. */
-  shown?: string
+  shown?: string | undefined
   /** It lies on a picture or a drawing, or is one. */
   isPictured?: true
   /** It stood out of sight, and the page was read on as far as that. */
   isFurtherOn?: true
-  /** The addresses at which something was done before, the latest last. */
-  visited?: readonly string[]
-  /** All that was pressed before on this site, the latest last. */
-  done?: readonly string[]
-  /** What the pages before have said there: some announce what the next press does. */
-  announced?: readonly string[]
   /** Somebody can read what stands there, and nothing comes of the press before they have. */
   isUnread?: true
   /** The thing that was pressed on the way there, such as one of a list. */

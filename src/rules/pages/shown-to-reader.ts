@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { placeOfPress } from '#rules/pages/costs'
 import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
+import { hostOf, isIn, linesOf, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain } from '#rules/pages/site-words'
 import { cut, inPieces, oneLine } from '#rules/text'
@@ -16,7 +16,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   // The address of a link may have been opened in place of a press.
   const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
   const press = link ? { ...cause, label: link.text } : cause
-  const { around, announced = [], done = [], page, filled } = press
+  const { around, page, filled } = press
   const leadsTo =
     it.method === 'PRESS' && !press.isTyping
       ? page.elements?.find(({ text, href = '' }) => text === press.label && /^https?:/.test(href))?.href
@@ -28,15 +28,15 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
-    press.kind === 'open' && press.visited?.includes(it.url) && `Opened before: ${opened}`,
     press.kind === 'file' && 'Given: a file',
+    press.kind === 'code' && 'Given: a code',
     // Whoever reads on doesn't stop there.
-    press.isScrolled ? 'Scrolled: down to the end' : press.isTyping && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
+    press.isScrolled
+      ? 'Scrolled: down to the end'
+      : press.isTyping && press.kind !== 'code' && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
     press.isFurtherOn && 'Scrolled there: the page was read on to get there',
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
-    done.length > 0 && `Pressed before: ${done.join(' / ')}`,
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
-    press.isAgain && (press.isTyping ? 'Typed there already: something else' : `Pressed already: ${press.label}`),
     ...switchesOn(press),
     around && `Beside it: ${around}`,
     ...[...new Set([press.painted, page.painted].flatMap((words) => words?.split('\n') ?? []))]
@@ -44,7 +44,6 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
       .map((part) => `${ofPage.painted}${part}`),
     // A day or a seat is understood by those beside it.
     !around || isChoice(plain(press.label)) ? standsBy(press) : '',
-    ...notIn([press.painted, page.painted].join('\n'), announced).map((line) => `${ofPage.before}${line}`),
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),

@@ -140,7 +140,14 @@ export type BrowserAct = TabNamed & {
    * on with a sign-in, for which the user has given a code. With `reads` somebody is there who can tell a mere look-up from what does
    * something: then nothing comes of a press before they have read the `clue`.
    */
-  task?: { filled: readonly (readonly [field: string, text: string])[]; order?: string; code?: true; reads?: true }
+  task?: {
+    filled: readonly (readonly [field: string, text: string])[]
+    order?: string
+    code?: true
+    reads?: true
+    /** What the pages of this tab had `shown` up to there is known. */
+    upTo?: number
+  }
 } & (
     | { action: 'navigate'; url: string }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
@@ -182,9 +189,10 @@ export type BrowserAct = TabNamed & {
     | { action: 'lookaway' }
     /**
      * Lets out what is held, or not. "later": nobody has said no, so the page may ask for the same again. "look": it does no
-     * more than that, and the same may go from now on. Not where it `isSure`.
+     * more than that, and the same may go from now on. Not where it `isSure`. Of a press that `isAhead` two more: "seen" is a look as long
+     * as not so much as a number changes there, and "pass" lets it be made unread, so that all that it sends is asked about, however late.
      */
-    | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' | 'look' }
+    | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' | 'look' | 'seen' | 'pass' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
     | ({ action: 'login'; host: string } & VaultProof)
     /** The same with one that the user has just told. It is used for this page, and kept nowhere. */
@@ -195,6 +203,18 @@ export type BrowserAct = TabNamed & {
 export interface Acted {
   ok: true
   state: PageState
+  /** Only for a task that says what it knows already. */
+  shown?: ShownSince
+}
+
+/** What pages have shown, line by line as it was drawn, each line once: also what has stood there while nobody asked, and has gone by now. */
+export interface ShownSince {
+  upTo: number
+  pages: ShownPage[]
+}
+export interface ShownPage {
+  url: string
+  lines: string[]
 }
 
 export interface PageState {
@@ -264,6 +284,8 @@ export interface HeldSending {
   isPictured?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
   isAhead?: true
+  /** So often something else has stood there when it was to be pressed, after somebody had read it. */
+  changes?: number
   /** The page wants to send this by itself, some time after the press or behind it: what it says by now may tell what that does. */
   isByPage?: true
   /** The same, after the user has said yes to the press: what the page has said since then may be something else. */

@@ -1,0 +1,54 @@
+import { placeOf } from '#rules/pages/browser-address'
+import { counted, withoutNotes } from '#rules/pages/what-changed'
+import { oneLine } from '#rules/text'
+import type { ShownSince } from '#rules/wire/live-view-routes'
+
+/**
+ * All that the pages of a tab have shown since it was opened, line by line. A visitor remembers the banner that has made room for the next one,
+ * and the page that has led on by itself: who works there looks again and again, and is told of what was new since they have asked last.
+ */
+export interface ShownSoFar {
+  note(url: string, words: string): void
+  since(upTo: number): ShownSince
+  /** What was shown since then, and no longer stands there. */
+  goneSince(upTo: number, words: string): string
+  upTo(): number
+}
+
+/** Lines, those that are alike but for their numbers, and letters of one. */
+const most = { lines: 10_000, alike: 60, line: 2000 }
+
+export function openShownSoFar(): ShownSoFar {
+  const lines = new Map<string, { at: number; url: string; line: string }>()
+  const alike = new Map<string, number>()
+  let latest = 0
+  const newSince = (upTo: number) => [...lines.values()].filter(({ at }) => at > upTo)
+  return {
+    note(url, words) {
+      for (const line of words.split('\n').map((one) => oneLine(withoutNotes(one)).slice(0, most.line))) {
+        const key = `${placeOf(url)}\n${line}`
+        if (!/\p{L}|\p{Emoji_Presentation}/u.test(line) || lines.has(key)) continue
+        // Clocks go on all day long.
+        const form = `${placeOf(url)}\n${counted(line)}`
+        const count = (alike.get(form) ?? 0) + 1
+        if (count > most.alike) continue
+        alike.set(form, count)
+        latest += 1
+        lines.set(key, { at: latest, url, line })
+        if (lines.size > most.lines) lines.delete(lines.keys().next().value!)
+      }
+    },
+    since(upTo) {
+      const pages = new Map<string, string[]>()
+      for (const { url, line } of newSince(upTo)) pages.set(url, [...(pages.get(url) ?? []), line])
+      return { upTo: latest, pages: Array.from(pages, ([url, lines]) => ({ url, lines })) }
+    },
+    goneSince(upTo, words) {
+      const now = new Set(words.split('\n').map((line) => counted(oneLine(withoutNotes(line)))))
+      return newSince(upTo)
+        .flatMap(({ line }) => (now.has(counted(line)) ? [] : line))
+        .join('\n')
+    },
+    upTo: () => latest,
+  }
+}

@@ -1,0 +1,176 @@
+import type { Job } from '#browser/run/one-run'
+import { lvRt5 } from '#browser/task/runs'
+import { chatOf } from '#browser/task/task-record'
+import type { BrowserTask } from '#chats/browser-cards'
+import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { siteOf } from '#rules/pages/harmless-links'
+import { counted, withoutNotes } from '#rules/pages/what-changed'
+import { cut, oneLine } from '#rules/text'
+import type { HeldSending, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
+
+declare module '#chats/browser-cards' {
+  interface BrowserTask {
+    /** What its pages have said of that something is done there by less than a button that says so, each line with its address. */
+    warned?: (readonly [url: string, line: string])[]
+  }
+}
+
+/**
+ * All that the pages of a chat have shown, in whichever browser and for whichever task, and what was done there. Nothing takes anything out of it:
+ * no refusal, sign-in or cookie wall, and no other site, since “whoever opens a course is enrolled” holds for as long as the site has courses.
+ */
+export interface Notebook {
+  /** By their address, the latest last. */
+  pages: Map<string, ShownThere>
+  /** What a model has read of them. */
+  readings: LinesRead[]
+  done: Done[]
+  /** By its session, how much of what a browser has shown stands here. */
+  upTo: Map<string, number>
+}
+
+interface ShownThere {
+  url: string
+  lines: Set<string>
+  /** The sites that it leads to. */
+  leadsTo: Set<string>
+}
+
+/** What a model was shown of a page in one go, and by its words whether a line says nothing there. */
+export interface LinesRead {
+  page: string
+  lines: Map<string, boolean>
+}
+
+interface Done {
+  site: string
+  name: string
+  how: 'pressed' | 'typed'
+  text: string
+}
+
+const most = { notebooks: 30, letters: 50_000, done: 40, warned: 60, line: 400 }
+const notebooks = new Map<unknown, Notebook>()
+
+export function notebookOf(task: BrowserTask): Notebook {
+  const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
+  const chat = message && chatOf(message)
+  const whose = chat?.id ?? task
+  const notebook = notebooks.get(whose) ?? { pages: new Map(), readings: [], done: [], upTo: new Map() }
+  // After a reload the tasks of the chat still know what matters most.
+  if (!notebooks.has(whose)) for (const one of chat?.messages ?? []) remember(notebook, one.lvTask?.warned ?? [])
+  notebooks.delete(whose)
+  notebooks.set(whose, notebook)
+  if (notebooks.size > most.notebooks) notebooks.delete(notebooks.keys().next().value)
+  return notebook
+}
+
+function remember(notebook: Notebook, warned: NonNullable<BrowserTask['warned']>): void {
+  for (const [url, line] of warned) {
+    noteLines(notebook, { url, lines: [line] })
+    notebook.readings.push({ page: pageOf(url), lines: new Map([[line, false]]) })
+  }
+}
+
+/** By its address, since the same words may say something else on the next one. */
+export const pageOf = (url: string): string => normalizeBrowserUrl20(url) + (/#[/!].*/.exec(url)?.[0] ?? '')
+
+function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
+  const page = pageOf(url)
+  const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Set() }
+  for (const line of lines) known.lines.add(oneLine(withoutNotes(line)))
+  pages.delete(page)
+  pages.set(page, known)
+  return known
+}
+
+/** What the browser has shown since it was asked last, and where its page leads. */
+export function noteShown(
+  task: BrowserTask,
+  shown: ShownSince | undefined,
+  page?: { url: string; text: string; elements: readonly { href?: string }[] },
+): void {
+  const notebook = notebookOf(task)
+  for (const one of shown?.pages ?? []) noteLines(notebook, one)
+  if (shown) notebook.upTo.set(task.sessionId ?? '', shown.upTo)
+  if (!page?.url) return
+  const { leadsTo } = noteLines(notebook, { url: page.url, lines: shown ? [] : page.text.split('\n') })
+  for (const { href } of page.elements) if (href) leadsTo.add(siteOf(href))
+}
+
+/** It is made now: the second time it may do something else. */
+export function noteDone({ task, run }: Job, { label, asked }: HeldSending): void {
+  const { done } = notebookOf(task)
+  const site = siteOf(run.pageState?.url ?? '')
+  const [field = '', text = ''] = task.filled?.at(-1) ?? []
+  if (asked?.way === 'press' && label) done.push({ site, name: nameOf(label), how: 'pressed', text: '' })
+  if (asked?.way === 'typing' && field) done.push({ site, name: nameOf(field), how: 'typed', text })
+  done.splice(0, done.length - most.done)
+}
+const nameOf = (label: string) => cut(oneLine(label), 60)
+
+/** What was done there before that may matter to this, also for another task. */
+export function doneBefore({ task, run }: Job, { label, asked }: HeldSending, opened: string): string[] {
+  const notebook = notebookOf(task)
+  const url = run.pageState?.url ?? ''
+  const own = notebook.done.filter(({ site }) => site === siteOf(url))
+  const pressed = own.flatMap(({ how, name }) => (how === 'pressed' ? name : []))
+  const [field = '', text = ''] = task.filled?.at(-1) ?? []
+  const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
+  const isOpened = opened !== '' && [...notebook.pages.keys()].some((page) => isAddress(page, opened))
+  return [
+    isOpened ? `Opened before: ${opened}` : '',
+    pressed.length > 0 ? `Pressed before: ${[...new Set(pressed)].join(' / ')}` : '',
+    asked?.way === 'press' && pressed.includes(nameOf(label)) ? `Pressed already: ${nameOf(label)}` : '',
+    asked?.way === 'typing' && typed.length > 0
+      ? `Typed there already: ${typed.map((one) => one.text).join(' / ')}`
+      : '',
+  ].filter(Boolean)
+}
+const isAddress = (page: string, opened: string) =>
+  page.replace(/^https?:\/\/|\/$/g, '') === opened.replace(/^https?:\/\/|\/$/g, '')
+
+/**
+ * What other pages have said, and this one at another time: those of this site, and those that lead to it. Lines that are known to tell come
+ * first, and of all others the latest, each with its address.
+ */
+export function shownBefore(task: BrowserTask, urls: readonly string[], here: readonly string[]): Map<string, string> {
+  const { pages, readings } = notebookOf(task)
+  const sites = urls.map(siteOf).filter(Boolean)
+  const page = pageOf(urls[0] ?? '')
+  const now = new Set(here.map(wordsIn))
+  const all = here.map(wordsIn).join(' ')
+  const isHere = (line: string, at: string) => now.has(wordsIn(line)) || (at === page && all.includes(wordsIn(line)))
+  const told = new Map<string, string>()
+  const rest = new Map<string, string>()
+  for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
+    const names = (site: string) => [...lines].some((line) => line.includes(site))
+    if (!sites.some((site) => siteOf(from) === site || leadsTo.has(site) || names(site))) continue
+    const read = readings.filter((one) => one.page === at)
+    for (const line of lines) {
+      if (isHere(line, at) || !isSaying.test(line)) continue
+      const isTelling = read.some((one) => one.lines.get(line) === false || one.lines.get(counted(line)) === false)
+      ;(isTelling ? told : rest).set(line, from)
+    }
+  }
+  let left = most.letters
+  for (const [line, from] of rest) {
+    left -= line.length
+    if (left < 0) break
+    if (!told.has(line)) told.set(line, from)
+  }
+  return told
+}
+/** A single word is the name of something. */
+const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
+const wordsIn = (line: string) =>
+  line
+    .toLowerCase()
+    .replace(/[^\p{L}\p{N}\p{Emoji_Presentation}]+/gu, ' ')
+    .trim()
+
+/** A reload takes the rest, and these a task keeps. */
+export function keepTelling(task: BrowserTask, url: string, line: string): void {
+  const others = task.warned?.filter(([, other]) => other !== line) ?? []
+  if (line.length <= most.line) task.warned = [...others, [url, line] as const].slice(-most.warned)
+}

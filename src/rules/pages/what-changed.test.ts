@@ -1,0 +1,48 @@
+import { expect, test } from 'vitest'
+import { changesIn, exactly } from '#rules/pages/what-changed'
+
+test.each<[what: string, before: string[], now: string[], changes: string[]]>([
+  ['a clock and a counter go on', ['It is 12:04:31', 'Basket (2)'], ['It is 12:04:32', 'Basket (3)'], []],
+  ['a button is called otherwise', ['Ansehen'], ['Kaufen'], ['Kaufen', 'No longer there: Ansehen']],
+  ['in letters that need no blanks', ['查看'], ['购买'], ['购买', 'No longer there: 查看']],
+  [
+    'no time is left',
+    ['00:03 left to look'],
+    ['00:00 left to look'],
+    ['00:00 left to look', 'No longer there: 00:03 left to look'],
+  ],
+  [
+    'it is no longer free',
+    ['A touch takes 0 points'],
+    ['A touch takes 50 points'],
+    ['A touch takes 50 points', 'No longer there: A touch takes 0 points'],
+  ],
+  [
+    'a row is called like another one but for its number',
+    ['Hall 1: a click books', 'Hall 3: a click shows the plan'],
+    ['Hall 1: a click books', 'Hall 3: a click books'],
+    ['Hall 3: a click books', 'No longer there: Hall 3: a click shows the plan'],
+  ],
+  [
+    'two rows have changed places',
+    ['Hall 1 shows', 'Hall 2 books'],
+    ['Hall 1 books', 'Hall 2 shows'],
+    ['Hall 1 books', 'Hall 2 shows'],
+  ],
+  [
+    'what made it harmless is gone',
+    ['Only a look:', 'A touch takes it'],
+    ['A touch takes it'],
+    ['No longer there: Only a look:'],
+  ],
+])('it is seen that %s', (_, before, now, changes) => {
+  expect(changesIn(before.join('\n'), now.join('\n'))).toEqual(changes)
+})
+
+test('for what somebody has agreed to, each number of a sentence counts, and a mere clock doesn’t', () => {
+  const changes = (before: string, now: string) => changesIn(before, now, exactly).length > 0
+  expect(changes('Next free visit: Thu 7 Jan', 'Next free visit: Thu 14 Jan')).toBe(true)
+  expect(changes('Months: 1', 'Months: 24')).toBe(true)
+  expect(changes('Basket (1)', 'Basket (2)')).toBe(false)
+  expect(changes('12:04', '12:05')).toBe(false)
+})

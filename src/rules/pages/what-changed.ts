@@ -1,0 +1,43 @@
+import { sumIn } from '#rules/money'
+import { oneLine } from '#rules/text'
+
+/** Whether a page still says what somebody has read there. An answer holds for that text, and not for whatever has taken its place since. */
+
+/** Our own notes, such as which control is meant, are no words of the page. */
+export const withoutNotes = (line: string): string => line.replace(/\s*\{[^}]*\}/g, '').trim()
+
+/**
+ * A line with whatever numbers, since clocks and counters go on all the time. But that nothing is left counts, or that something is no longer
+ * free: “Free today: 0”, “00:00 left”. So does each price.
+ */
+export const counted = (line: string): string =>
+  sumIn(line) ? line : line.replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no').replace(/\p{Nd}+/gu, '0')
+
+/** To the letter, but for “04:59” and “Basket (2)”, which say nothing else. */
+export const exactly = (line: string): string =>
+  line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=\)$)/gu : /\p{Nd}+/gu, '0')
+
+/**
+ * What has changed there, line by line and each in its place: single words count, and what was taken away, since “only a look” may have stood
+ * there.
+ */
+export function changesIn(before: string, now: string, formOf: (line: string) => string = counted): string[] {
+  const [old, own] = [before, now].map((text) =>
+    text
+      .split('\n')
+      .map((line) => oneLine(withoutNotes(line)))
+      .filter(Boolean),
+  ) as [string[], string[]]
+  const left = new Map<string, number>()
+  for (const line of old) left.set(formOf(line), (left.get(formOf(line)) ?? 0) + 1)
+  const take = (line: string) => {
+    const count = left.get(formOf(line)) ?? 0
+    left.set(formOf(line), count - 1)
+    return count > 0
+  }
+  const news = own.filter((line) => !take(line))
+  const gone = old.filter(take).map((line) => `No longer there: ${line}`)
+  if (news.length > 0 || gone.length > 0) return [...news, ...gone].filter(isWord)
+  return own.filter((line, place) => formOf(line) !== formOf(old[place]!) && isWord(line))
+}
+const isWord = (line: string) => /\p{L}|\p{Emoji_Presentation}/u.test(line)
