@@ -1,5 +1,6 @@
 import { connectorCall } from '#connectors/ask-service'
 import { errLine114 } from '#connectors/failure-in-words'
+import { fileForDrive } from '#connectors/file-for-drive'
 import { connState76 } from '#connectors/records'
 import { isStop } from '#core/guard'
 import { dataUrlOf } from '#files/data-url'
@@ -9,7 +10,6 @@ import { notify20 } from '#kit/notices'
 import { canShareFile } from '#kit/share-sheet'
 import type { At } from '#library/what-can-be-done'
 import { fileInStore, showStoredFile } from '#memory/stored-file'
-import { base64Of } from '#rules/media/base64'
 
 const gone = 'That file is no longer saved here.'
 const tell = (text: string) => void notify20('action', text)
@@ -28,14 +28,10 @@ const share = withFile(async (file) => {
   await navigator.share({ files: [file] }).catch((error) => !isStop(error) && tell('It could not be shared just now.'))
 })
 
-/** In bytes: in letters, more is no single request. */
-const mostForDrive = 10_000_000
-
 const saveToDrive = withFile(async (file) => {
-  if (file.size > mostForDrive) return tell('That file is over the 10 MB cap for a Drive upload.')
-  const content = base64Of(new Uint8Array(await file.arrayBuffer()))
-  const sent = { name: file.name, mimeType: file.type || 'application/octet-stream', content, encoding: 'base64' }
-  const answer = await connectorCall('gdrive', 'uploadFile', sent)
+  const sent = await fileForDrive(file)
+  if (!sent) return tell('That file is over the 10 MB cap for a Drive upload.')
+  const answer = await connectorCall('gdrive', 'uploadFile', { name: file.name, ...sent })
   tell(answer.ok ? 'Saved to Google Drive.' : `Google Drive: ${errLine114(answer)}`)
 })
 

@@ -3,6 +3,7 @@ import { earlierFile } from '#connectors/changes/earlier-file-meant'
 import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
+import { fileForDrive } from '#connectors/file-for-drive'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -11,9 +12,6 @@ const fileOf = ({ values }: Write) => textOf(values.id ?? values.fileId)
 
 const placeOf = ({ values }: Write) => (values.folder ? `Drive · folder ${values.folder}` : 'Drive')
 
-/** As one JSON message it may not be larger. */
-const largest = 10_000_000
-
 async function prepareUpload(write: Write): Promise<string | undefined> {
   const unclear = await takeFile(write)
   if (unclear) return unclear
@@ -21,9 +19,9 @@ async function prepareUpload(write: Write): Promise<string | undefined> {
   const attached = attachedTo(write)
   const text = textOf(values.content)
   if (attached && !text) {
-    if (attached.size > largest) return 'That file is over the 10 MB cap for a Drive upload — send a smaller one.'
-    Object.assign(values, { content: await base64Of(attached), encoding: 'base64' })
-    values.mimeType ||= attached.type || 'application/octet-stream'
+    const sent = await fileForDrive(attached)
+    if (!sent) return 'That file is over the 10 MB cap for a Drive upload — send a smaller one.'
+    Object.assign(values, { ...sent, mimeType: values.mimeType || sent.mimeType })
   }
   if (!values.content) return noContents
   values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
