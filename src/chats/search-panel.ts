@@ -2,7 +2,16 @@ import { renderChatList } from '#chats/chat-list'
 import { openMessageById103 } from '#chats/go-to-message'
 import { railPanelChats175 } from '#chats/listed-chats'
 import { chatsSays } from '#chats/says'
-import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
+import {
+  chatHits,
+  chatSearch,
+  countHits,
+  type Hit,
+  mostShown,
+  prepareSearch,
+  setChatSearch,
+  titleHolds,
+} from '#chats/search'
 import { openChat } from '#core/state'
 import { allChats, areAllWhole } from '#core/whole-chats'
 import { announce } from '#kit/announce'
@@ -63,6 +72,7 @@ function searchChats(text: string, show: () => void): void {
   byId('chatSearchClear74').classList.toggle('hidden', !chatSearch())
   renderChatList()
   show()
+  if (chatHits().uncounted.length > 0) void countHits().then((isCounted) => isCounted && show())
   clearTimeout(telling)
   if (searched) telling = setTimeout(tellCount, untilTold)
 }
@@ -94,9 +104,10 @@ function renderChatSearch74(): void {
   paintLongList(byId('chatSearchResults'), rows, chatSearch())
 }
 
-function* results(hits: Hit[], count: number): Generator<KeyedRow> {
-  if (count === 0) return
-  const told = chatsSays(openChat())(count > mostShown ? 'found.shown' : 'found.count', { count, shown: mostShown })
+function* results(hits: Hit[], found: number): Generator<KeyedRow> {
+  if (found === 0) return
+  const count = chatHits().uncounted.length > 0 ? `${found}+` : found
+  const told = chatsSays(openChat())(found > mostShown ? 'found.shown' : 'found.count', { count, shown: mostShown })
   yield ['head', html`<p class="section-head">${told}</p>`]
   for (const [place, hit] of hits.slice(0, mostShown).entries()) yield [`hit ${place}`, hitRow(hit)]
 }

@@ -68,6 +68,20 @@ test('of many, the newest are shown', () => {
   expect(found().slice(0, 2)).toEqual(['45 results — showing 30', 'acat 44'])
 })
 
+test('of very many, the newest are there at once, and all are counted right after', async () => {
+  addChat('old', ['cat', 'dog', 'cat'])
+  addChat(
+    'new',
+    Array.from({ length: 2001 }, (_, place) => `cat ${place}`),
+  )
+  search('cat')
+  expect(found().slice(0, 2)).toEqual(['2001+ results — showing 30', 'newcat 2000'])
+  await expect.poll(() => found()[0]).toBe('2003 results — showing 30')
+  search('cat 7')
+  search('dog')
+  expect(found()).toEqual(['1 result', 'olddog'])
+})
+
 test('titles come first, archived chats are found, and what is hidden is not', () => {
   addChat('My cat', ['cat'], { archived: true })
   addChat('Dog', ['no', 'the cat'])

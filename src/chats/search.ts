@@ -1,4 +1,5 @@
 import { messageKey } from '#chats/message'
+import { nextQuietTurn } from '#core/next-turn'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { savedChats } from '#core/temporary'
@@ -27,14 +28,14 @@ export interface Hits {
   /** The newest ones alone, as many as are shown. */
   messages: Hit[]
   messageCount: number
-  /** The newest message of each chat in which there is one. */
-  latest: Hit[]
+  /** What these chats hold is still to be counted. It is older than the messages above. */
+  uncounted: Chat[]
 }
 
 export const mostShown = 30
 
 let query = ''
-let hits: Hits = { titles: [], messages: [], messageCount: 0, latest: [] }
+let hits: Hits = { titles: [], messages: [], messageCount: 0, uncounted: [] }
 
 /** What is searched for; empty when no search is on. */
 export function chatSearch(): string {
@@ -46,9 +47,28 @@ export function chatHits(): Hits {
   return hits
 }
 
+/** In messages, for each letter: what is shown is found first, and with more of them `countHits` goes on. */
+const mostAtOnce = 2000
+
 export function setChatSearch(text: string): void {
   query = text.trim().toLowerCase()
-  hits = findHits(query)
+  hits = findHits(query, mostAtOnce)
+}
+
+/** In milliseconds: how long it may hold up the page. */
+const slice = 4
+
+/** True once all are counted, and false where something else is searched for by then. */
+export async function countHits(): Promise<boolean> {
+  const counted = hits
+  const words = searchWords(query)
+  while (counted.uncounted.length > 0) {
+    await nextQuietTurn()
+    if (hits !== counted) return false
+    for (const end = performance.now() + slice; counted.uncounted.length > 0 && performance.now() < end; )
+      counted.messageCount += holding(counted.uncounted.pop()!, words).length
+  }
+  return true
 }
 
 /** The lists follow each letter that is typed, wherever it stands in a title. */
@@ -57,44 +77,56 @@ export function titleHolds(chat: Chat): boolean {
 }
 
 /** Every chat that lasts is searched, the archived ones too. Both lists are newest first. */
-export function findHits(text: string): Hits {
-  const messages: Hit[] = []
-  let messageCount = 0
-  const chats = findChats(text, (chat, held) => {
-    messageCount += held.length
+export function findHits(text: string, atOnce: number = Number.POSITIVE_INFINITY): Hits {
+  const words = searchWords(text)
+  const { titles, others } = byTitle(words)
+  const found: Hits = { titles, messages: [], messageCount: 0, uncounted: [] }
+  const { messages } = found
+  const isOlder = (time: number) => messages.length === mostShown && time <= messages.at(-1)!.time
+  const chats = others.map((chat) => ({ chat, time: timeOf(chat, chat.messages.at(-1)) })).sort(newestFirst)
+  let looked = 0
+  for (const [place, { chat, time }] of chats.entries()) {
+    if (looked > atOnce && isOlder(time)) {
+      found.uncounted = chats.slice(place).map(({ chat }) => chat)
+      break
+    }
+    looked += chat.messages.length
+    const held = holding(chat, words)
+    found.messageCount += held.length
     // The newest first, so that a long chat is left at once when none of its messages is new enough.
     for (const form of backwards(held)) {
       const hit = hitOf(chat, form)
-      const { time } = hit
-      if (messages.length === mostShown && time <= messages.at(-1)!.time) break
-      const place = messages.findLastIndex((other) => other.time >= time) + 1
+      if (isOlder(hit.time)) break
+      const place = messages.findLastIndex((other) => other.time >= hit.time) + 1
       messages.splice(place, 0, hit)
       messages.length = Math.min(messages.length, mostShown)
     }
-  })
-  return { ...chats, messages, messageCount }
+  }
+  return found
 }
 
 /** Each chat once, by its title or by the newest message: a few rows need no more. */
-export function findChats(
-  text: string,
-  also?: (chat: Chat, held: readonly Form[]) => void,
-): Pick<Hits, 'titles' | 'latest'> {
+export function findChats(text: string): { titles: Hit[]; latest: Hit[] } {
   const words = searchWords(text)
-  const found: Pick<Hits, 'titles' | 'latest'> = { titles: [], latest: [] }
+  const { titles, others } = byTitle(words)
+  const latest = others.flatMap((chat) => {
+    // Whoever wants no more needn't wait until the older ones are looked through.
+    const newest = formsOf(chat, words).findLast((one) => holdsWords(one.form, words) && isInView(one))
+    return newest ? hitOf(chat, newest) : []
+  })
+  return { titles, latest: latest.sort(newestFirst) }
+}
+
+/** Those whose title holds the words, the newest first, and those in which they may have been said. */
+function byTitle(words: readonly SearchWord[]): { titles: Hit[]; others: Chat[] } {
+  const found: { titles: Hit[]; others: Chat[] } = { titles: [], others: [] }
   if (words.length === 0) return found
   for (const chat of savedChats()) {
-    if (holdsWords(searchForm(chat.title ?? ''), words)) {
+    if (holdsWords(searchForm(chat.title ?? ''), words))
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
-      continue
-    }
-    const held = also ? holding(chat, words).filter(isInView) : newestHolding(chat, words)
-    if (held.length === 0) continue
-    found.latest.push(hitOf(chat, held.at(-1)!))
-    also?.(chat, held)
+    else found.others.push(chat)
   }
   found.titles.sort(newestFirst)
-  found.latest.sort(newestFirst)
   return found
 }
 
@@ -102,8 +134,10 @@ const isInView = ({ message }: Form) => isSearchable103(message)
 
 const hitOf = (chat: Chat, { message, text }: Form): Hit => ({
   ...{ chat, text, messageId: messageKey(message) },
-  time: message.ts || chat.updated || 0,
+  time: timeOf(chat, message),
 })
+
+const timeOf = (chat: Chat, message?: Message) => message?.ts || chat.updated || 0
 
 /** The system's own chat is found by a part of its name. */
 export function mainChatMatches(chat: Chat | undefined): boolean {
@@ -148,13 +182,7 @@ function holding(chat: Chat, words: readonly SearchWord[]): Form[] {
   })
   const found = changed.length > 0 ? before.forms.filter(({ form }) => holdsWords(form, changed)) : before.forms
   forms.held = { words, forms: found }
-  return found
-}
-
-/** The newest alone: whoever wants no more needn't wait until the older ones are looked through. */
-function newestHolding(chat: Chat, words: readonly SearchWord[]): Form[] {
-  const newest = formsOf(chat, words).findLast((one) => holdsWords(one.form, words) && isInView(one))
-  return newest ? [newest] : []
+  return found.filter(isInView)
 }
 
 function narrows(words: readonly SearchWord[], before: readonly SearchWord[]): boolean {
@@ -205,6 +233,6 @@ function formsOf(chat: Chat, wanted: readonly SearchWord[] = []): Forms {
   return words !== undefined && wanted.length > 0 && !holdsWords(words, wanted) ? [] : forms
 }
 
-function newestFirst(a: Hit, b: Hit): number {
+function newestFirst(a: { time: number }, b: { time: number }): number {
   return b.time - a.time
 }
