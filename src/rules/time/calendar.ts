@@ -20,8 +20,17 @@ export interface ZoneParts extends WallTime {
 /** For what was stored before zones were. */
 export const DEFAULT_ZONE = 'Africa/Nairobi'
 
+let zoneNow: string | undefined
+
+/** To ask the platform takes longer than all that is reckoned with it, so what happens in one go asks once. A device travels. */
 export function deviceZone(): string {
-  return Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
+  if (!zoneNow) {
+    zoneNow = Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
+    queueMicrotask(() => {
+      zoneNow = undefined
+    })
+  }
+  return zoneNow
 }
 
 /** Browsers that hide where they are say UTC, and so do many servers: nobody is there. */
