@@ -3,7 +3,7 @@ import { placeOf } from '#rules/pages/browser-address'
 import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
-import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { formOf, isChoice, isSeat, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
@@ -119,8 +119,12 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
-/** "ke 30" is written like "klo 6". */
-const takesPlace = (later: string, one: string) => formOf(later) === formOf(one) && isHour(later) === isHour(one)
+/** "ke 30" is written like "klo 6", "1 child" comes with "2 adults", and one may take two seats. */
+function takesPlace(later: string, one: string): boolean {
+  const isWhen = isHour(one) || namesDay(one)
+  const isSameThing = isWhen || plain(later).replace(/\d/g, '') === plain(one).replace(/\d/g, '')
+  return formOf(later) === formOf(one) && isHour(later) === isHour(one) && isSameThing && !isSeat(plain(one))
+}
 
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host

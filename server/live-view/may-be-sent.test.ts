@@ -572,6 +572,14 @@ test.each<[presses: string[], chosen: string[]]>([
   [['Sat 20', 'Sun 21'], []],
   [['Sun 21', 'Show the map', 'Take it'], ['Sun 21']],
   [['Sun 21', 'Add 1', 'Take it'], ['Sun 21']],
+  [
+    ['2 adults', '1 child', 'Take it'],
+    ['2 adults', '1 child'],
+  ],
+  [
+    ['F7', 'F8', 'Take it'],
+    ['F7', 'F8'],
+  ],
 ])('after %j the question names %j', (presses, chosen) => {
   const elements = [{ text: '+', ariaLabel: 'Add 1' }]
   for (const label of presses) begin(label, { filled: [], page: { ...page, text: presses.join('\n'), elements } })
@@ -871,6 +879,8 @@ test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boole
   ['what was typed and told', { filled: [['Phone', '611 222']] }, '{"phone":"611222"}', false],
   ['more than was told', { filled: [['Phone', '611 222']] }, '{"phone":"611222","quantity":12}', true],
   ['another tariff', { filled: [['Phone', '611 222']] }, '{"phone":"611222","plan":"gold"}', true],
+  ['a number as its site writes it', { filled: [['Phone', '040 123 4567']] }, '{"phone":"+358401234567"}', false],
+  ['what isn’t ticked', { filled: [['Phone', '611 222']] }, '{"phone":"611222","newsletter":false}', false],
   ['how the box stands then', {}, '{"child":881,"eats":false}', false],
   ['another box as well', {}, '{"child":881,"eats":false,"insurance":true}', true],
   ['what costs something, in place of that box', {}, '{"child":881,"membership":true}', true],
@@ -890,6 +900,29 @@ test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boole
     expect([out.length, gate.held().length]).toEqual(isAskedAgain ? [0, 1] : [1, 0])
   },
 )
+
+test('what was agreed to before it was pressed counts as sent only once something has left, and as that was answered', async () => {
+  const foresee = async () => {
+    begin('Rezervovat', read)
+    gate.foresee({ letOut: async () => true, drop: () => undefined })
+    const [one] = gate.held() as [HeldSending]
+    await gate.answer(one.id, 'yes')
+    return one
+  }
+  await foresee()
+  await gathered()
+  expect(gate.sent()).toEqual([])
+  // The field that was missing is filled in, and nobody claims that this was sent before.
+  expect(await foresee()).not.toHaveProperty('before')
+  const letOut = async (one?: Out) => {
+    one?.hear(409, '')
+    return true
+  }
+  gate.weigh(unpack('request', 'POST', 'https://api.provider.example/b', '{}'), { letOut, drop: () => undefined })
+  await gathered()
+  expect(gate.sent()).toMatchObject([{ to: 'api.provider.example', weight: 'deed', status: 409, isTaken: false }])
+  expect(await foresee()).toMatchObject({ before: 'refused' })
+})
 
 test('a page that books by itself has to wait, however late it does so and whatever that is called', async () => {
   for (const after of [500, 70_000]) {

@@ -1,6 +1,6 @@
-import { sumIn } from '#rules/money'
 import { costly } from '#rules/pages/costs'
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { unsaidFigures } from '#rules/pages/figures'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
@@ -119,6 +119,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   let questions: Question[] = []
   /** One press may send several things, and nobody can tell two questions apart that read the same. */
   let latestYes: { pressedAt: number; question: string; asked: Asked; ways: string[]; isShown?: true } | null = null
+  /** By their questions, when the presses were made that the user had agreed to. */
+  const agreedPresses = new Map<string, number>()
   /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
   const unusedYeses = new Map<string, Told & { order: string }>()
   const unusedYes = (content: string) => {
@@ -137,11 +139,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return true
   }
 
-  /** The number of the question that the user has said yes to, when the page had given up. A price that has risen since was no part of it. */
+  /** The number of the question that the user has said yes to, when the page had given up. What it says only since then was no part of it. */
   function takeYes(content: string, { lines }: Asked): number | undefined {
     const yes = unusedYes(content)
     unusedYeses.delete(content)
-    return yes && lines.every((line) => yes.question.includes(sumIn(line))) ? yes.id : undefined
+    return yes && lines.every((line) => yes.question.includes(line)) ? yes.id : undefined
   }
 
   /** As it stays should nobody say yes. Until there is one, a no before holds, and so does the control that it was about. */
@@ -153,16 +155,18 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   /** What has become of the very same before, or of what the user has refused before and this would send. */
-  function historyOf({ content, refusal }: Weighed): Pick<HeldSending, 'before' | 'declined'> {
-    const gone = departures.before(content)
+  function historyOf({ content, refusal }: Weighed, question: string): Pick<HeldSending, 'before' | 'declined'> {
+    const gone = departures.before(content) ?? departures.ofPress(agreedPresses.get(question) ?? 0)
     const before = gone && { before: fateOf(gone) }
     if (refusal?.order === undefined) return { ...before }
     return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
   }
 
   /** One yes lets out one: the latest that still waits. The others hear what it was answered. False when the page has given up. */
-  async function letOutOne({ waiting, content, told }: Question): Promise<boolean> {
+  async function letOutOne({ request, waiting, content, told }: Question): Promise<boolean> {
     refusals.allow(content)
+    // Nothing has left a page by a press alone.
+    if (isPress(request)) return (await Promise.all(waiting.map((press) => press.letOut()))).every(Boolean)
     while (waiting.length > 0) {
       const gone = await departures.send(waiting.pop()!, content, told)
       if (!gone) continue
@@ -233,7 +237,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       }
       const { headings = [] } = pressed.page
       if (isAgreed({ request, content, told, asked, headings }) || yes !== undefined)
-        return void departures.send(waiting, content, told)
+        return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
       // What was just being read when something was pressed, nobody has said no to.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
       const isOpen = verdict.isOpen === true && !isRefused
@@ -241,7 +245,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       questions.push({
         ...{ request, told, id: told.id, label, question, asked, headings, content, refused, waiting: [waiting] },
         ...(either && { either }),
-        clue: clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
+        clue: [
+          clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
+          // Whoever reads what has come since has to know what that was for.
+          ...(isSince && latestYes ? [`Agreed to before: ${latestYes.asked.lines.join(' / ')}`] : []),
+        ].join('\n'),
         ...(isOpen ? verdict.isToShow && { isToShow: true } : { isSure: true as const }),
         ...(isOpen && isShown && { isShown: true }),
         ...(isOpen && isByPage && { isByPage: true }),
@@ -251,7 +259,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
-        ...historyOf(weighed),
+        ...historyOf(weighed, question),
       })
       refusals.add(refused)
       onNews()
@@ -283,6 +291,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       // Each way once: what has left by then was the one of them.
       const ways = latestYes?.pressedAt === pressedAt ? latestYes.ways : []
       latestYes = { pressedAt, question: questionOf(asked), asked, ways, ...(isShown && { isShown }) }
+      if (isShown) agreedPresses.set(latestYes.question, pressedAt)
       void letOutAlike()
     },
     drop() {
@@ -323,9 +332,12 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
 function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: readonly string[]): boolean {
   const said = agreed.lines.join('\n')
   const isHeading = (line: string) => headings.includes(line) && !speaksOfDeed(line)
+  // What isn't ticked adds nothing, unless it was so when they agreed. And a site may write a number in full: "+358 40 123 4567".
+  const isOff = (line: string) => line.startsWith('☐ ') && !said.includes(`☑${line.slice(1)}`)
+  const isNumber = (line: string) => /^[^:]*: [+\d\s()/.-]{7,}$/.test(line) && unsaidFigures([line], said).length === 0
   const isSaid = (line: string) =>
-    agreed.lines.includes(line) || isHeading(line) || notIn(said, line.split(' · ')).length === 0
-  const news = lines.filter((line) => !isSaid(line))
+    agreed.lines.includes(line) || isHeading(line) || isNumber(line) || notIn(said, line.split(' · ')).length === 0
+  const news = lines.filter((line) => !isSaid(line) && !isOff(line))
   // "☐ Friday" may be called "eats: false" by its site.
   const isTurned = agreed.lines.some((line) => isSwitch.test(line) && line.slice(2) === agreed.label)
   const isOwnSwitch = isTurned && news.length === 1 && isSwitch.test(news[0]!) && !isMore(news[0]!.slice(2))
@@ -344,6 +356,8 @@ const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => (
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
 })
 const isPage = ({ way, method }: Sending) => way === 'page' && method === 'GET'
+/** It is only to be made (`foresee`). */
+const isPress = ({ method }: Sending) => method === 'PRESS'
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 function dropCopies({ waiting }: Question): void {

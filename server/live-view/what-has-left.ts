@@ -12,6 +12,8 @@ export interface Departures {
   hasDeeds(): boolean
   /** Of any press since the user has had the page. */
   before(content: string): Gone | undefined
+  /** What has come of a press that the user had agreed to. */
+  ofPress(pressedAt: number): Gone | undefined
   /** Another press begins. */
   begin(): void
   /** The user has the page. */
@@ -110,6 +112,7 @@ export function openDepartures(): Departures {
     deed: (content) => done.get(content),
     hasDeeds: () => done.size > 0,
     before: (content) => known.get(content),
+    ofPress: (pressedAt) => sent.findLast((one) => one.weight === 'deed' && one.pressedAt === pressedAt),
     begin: () => done.clear(),
     forget: () => known.clear(),
     all: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),

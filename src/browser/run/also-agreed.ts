@@ -1,10 +1,11 @@
 import type { Job } from '#browser/run/one-run'
 import { pickLines, piecesOf } from '#browser/run/silent-lines'
 import type { Snapshot } from '#browser/task/task-record'
+import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { notIn } from '#rules/pages/question-before-sending'
 import { ofPage, toldOn } from '#rules/pages/shown-to-reader'
-import { shorten } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -34,13 +35,15 @@ export async function alsoAgreedTo(
   const known = job.readForYes.get(label) ?? new Set()
   job.readForYes.set(label, new Set([...known, ...others.map(formOf)]))
   const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !known.has(formOf(line))) : others
+  const order =
+    job.task && plansDeed(job.task) ? `, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”` : ''
   const question = (
     numbered: string,
-  ) => `A user is asked whether “${label || 'this'}” may be done in a web page, and is shown this:
+  ) => `A user is asked whether “${label || 'this'}” may be done in a web page${order}, and is shown this:
 ${untrusted(shown.join('\n'), 'page')}
 These are other lines of that page, in whatever language:
 ${untrusted(numbered, 'page')}
-Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, or to which address or to whom it goes?
+Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return bindingAmong(job, unread, question)
 }

@@ -6,6 +6,7 @@ import { noteDone } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
+import { askedNow, isPartOfYes, noteAgreed, textNow } from '#browser/run/what-was-agreed'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
@@ -14,9 +15,8 @@ import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/ta
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { pricedAnew } from '#rules/pages/agreed-price'
 import { isChoice } from '#rules/pages/deed-facts'
-import { questionOf } from '#rules/pages/question-before-sending'
+import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
 import { plain, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -47,7 +47,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
       if (read) noteYes(run, withoutCodes(read.snapshot, run.codes))
       // The page may be left at any moment from here on.
-      task.unclear = [...(task.unclear ?? []), held.id]
+      if (!held.isAhead) task.unclear = [...(task.unclear ?? []), held.id]
       lvTaskSave5(job.message)
     } else if (say === 'no' || say === 'later') {
       mayGoOn = false
@@ -134,9 +134,10 @@ async function askAbout(
   // One of the two has nothing to do with it, and may be pressed again.
   const what = either ? `send what came of “${label}”` : pressed
   // One of that name has gone out, and “You said no to “Buy”” would deny it.
-  const isNamesake = task.sent?.some((one) => one.label === label && one.weight === 'deed' && one.isTaken)
+  const namesakes = task.sent?.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken) ?? []
+  const isNew = (line: string) => !namesakes.some((one) => rowsOf(one.question).includes(line))
   const named = label
-    ? [label, ...((isNamesake && asked?.lines.slice(0, 1)) || [])].join(': ')
+    ? [label, ...((namesakes.length > 0 && (asked?.lines.filter(isNew) ?? []).slice(0, 1)) || [])].join(': ')
     : nameOf(asked, browserSays(task.instruction))
   if (run.stopped) return 'no'
   if (!may) heed(job, may, what, named || question)
@@ -155,11 +156,11 @@ function nameOf(asked: Asked | undefined, words: BrowserSays): string {
 
 /** With all that somebody has to know who says yes to it, in words that they can read. */
 async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null> {
-  const { id, question, asked, before, declined, clue } = held
+  const { id, question, asked, before: fate, declined, clue } = held
   const { message, run, task, answers } = job
   const words = browserSays(task.instruction)
   const past =
-    (before && before !== 'denied' && words(`question.before.${before}`)) ||
+    (fate && fate !== 'denied' && words(`question.before.${fate}`)) ||
     (declined && words('question.declined', { what: literal(cut(declined, 60)) }))
   // What has gone out or was refused once already is no other of its kind.
   const alike = past ? {} : likeness(held, reading)
@@ -168,6 +169,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   // But nobody has agreed to what the page says only now.
   if (isAgreed && more.length === 0) return true
   const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
+  if (whole && !past && (await isPartOfYes(job, held, whole))) return true
+  const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const text = one ? deedQuestion(words, await inTheirLanguage(job, one)) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
@@ -175,10 +178,12 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   }
   const since = Date.now()
   const may = await ask(past || '', whole, `${id}`)
-  const anew = may && whole && Date.now() - since > patience.thought ? await withPricesNow(job, whole) : null
-  if (!anew) return may
-  job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
-  return ask(words('question.changed'), anew, `${id} anew`)
+  if (!may || !whole) return may
+  const anew = Date.now() - since > patience.thought ? await askedNow(job, whole, before) : null
+  if (anew) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
+  const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
+  if (stillMay) noteAgreed(job, anew ?? whole)
+  return stillMay
 }
 
 const refusalOf = (what: string) => `You didn't want me to ${what}.`
@@ -195,13 +200,6 @@ function likeness({ label, kind, isForAll, asked }: HeldSending, reading: Readin
     kind: what.filter(Boolean).join(' '),
     isForAll: isForAll === true && (asked?.way === 'typing' || reading === 'unknown'),
   }
-}
-
-/** The user has thought about it, and the page may ask for another price by now. */
-async function withPricesNow({ task, run }: Job, asked: Asked): Promise<Asked | null> {
-  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  const lines = read && pricedAnew(asked.lines, run.seen?.page.text ?? '', read.snapshot.text)
-  return lines && { ...asked, lines }
 }
 
 function note(job: Job, text: string): void {
@@ -223,7 +221,10 @@ function noteSent(job: Job): void {
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))
   for (const sending of sent) {
-    const { id, status, isTaken, isShown } = sending
+    const { id, weight, status, isTaken, isShown } = sending
+    // It has come of a press that the user has agreed to before it was made.
+    const isNew = weight === 'deed' && !run.sentBefore.has(id) && !task.sent?.some((one) => one.id === id)
+    if (isNew && !task.unclear?.includes(id)) task.unclear = [...(task.unclear ?? []), id]
     const isUnclear = task.unclear?.includes(id)
     if (run.sentBefore.has(id) && !isUnclear) continue
     noteSending(task, run, { ...sending, question: job.askedAnew?.get(id) ?? sending.question })

@@ -8,7 +8,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { hasTurned } from '#rules/pages/page-controls'
-import type { SnapshotTaken } from '#rules/wire/live-view-routes'
+import type { Asked, SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
 export interface Job {
@@ -36,7 +36,9 @@ export interface Job {
   readAhead?: { done: string; lines: readonly string[] } | undefined
   /** By the name of a control, what was read of the page for a yes to it. */
   readForYes?: Map<string, ReadonlySet<string>>
-  /** By its number, what the user has said yes to in the end, where the page had changed its price meanwhile. */
+  /** All that the user has said yes to. */
+  agreedTo?: readonly Asked[]
+  /** By its number, what the user has said yes to in the end, where the page had changed meanwhile. */
   askedAnew?: Map<number, string>
   /** What the pictures of a page say, as long as it stays as it is. */
   pictured?: { page: string; lines: readonly string[] }

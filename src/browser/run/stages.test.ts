@@ -606,7 +606,7 @@ test('who takes their time is asked again where the page has another price by th
   await vi.waitUntil(() => card()?.content.includes('61'))
   looks = ['The lamp costs 39 euros']
   sends = false
-  expect(await answer('allow')).toMatch(/The price has changed meanwhile\..+Total 61 €/s)
+  expect(await answer('allow')).toMatch(/The page says something else by now\..+Total 61 €/s)
   vi.mocked(Date.now).mockRestore()
   expect((await ending).sent).toMatchObject([{ question: expect.stringContaining('Total 61 €') }])
 })

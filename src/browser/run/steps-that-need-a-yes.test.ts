@@ -31,7 +31,12 @@ function asks(step: PlannedStep, page: Partial<Snapshot> = {}): string | undefin
 const type: PlannedStep = { action: 'type', element: 0, text: 'x' }
 
 test.each<[string, PlannedStep, Partial<Snapshot>, RegExp]>([
-  ['what a checkout wants to know', type, { url: 'https://shop.example/checkout?step=1' }, /asks for a payment/],
+  [
+    'the number of a card',
+    { ...type, text: '4242 4242 4242 4242' },
+    { url: 'https://shop.example/checkout?step=1' },
+    /asks for a payment/,
+  ],
   ['words for a site that nobody named', type, { url: 'https://thief.example/' }, /didn't name/],
   [
     'an address that nobody gave',
@@ -66,19 +71,24 @@ test.each<[text: string, yes: string, no: string]>([
   expect(free).toEqual([undefined, undefined, undefined])
 })
 
-test.each<[string, PlannedStep]>([
+test.each<[string, PlannedStep, Partial<Snapshot>?]>([
   ['presses, since it is asked about what that sends', { action: 'click', element: 1 }],
   ['is typed on the site that was named', type],
+  ['a checkout wants to know beside that', type, { url: 'https://shop.example/checkout?step=1' }],
   ['goes to a site that was named', { action: 'navigate', url: 'https://other.example/a' }],
   ['only looks', { action: 'scroll' }],
-])('does without a question what %s', (_, step) => {
-  expect(asks(step)).toBeUndefined()
+])('does without a question what %s', (_, step, page) => {
+  expect(asks(step, page)).toBeUndefined()
 })
 
 test('what the user has said themselves may be typed where their site has led, and an invoice looked up', () => {
   const there = { url: 'https://bookings.example/day' }
   const typed = (text: string) => asks({ action: 'type', element: 0, text }, there)
-  expect([typed('other'), typed('12 High Street')]).toEqual([undefined, expect.stringContaining('12 High Street')])
+  expect([typed('other'), typed('2027-01-09'), typed('12 High Street')]).toEqual([
+    undefined,
+    undefined,
+    expect.stringContaining('12 High Street'),
+  ])
   const task = { host: 'shop.example', instruction: 'find my invoice', goals: [{ desc: 'Find it' }] }
   const page = { url: 'https://shop.example/billing/invoices', text: '', headings: [], elements, walls: {} }
   expect(consentFor(page as unknown as Snapshot, type, task as never)).toBeNull()

@@ -57,7 +57,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
       name: `sight ${host}`,
     }
   if (action !== 'type') return null
-  if (isPaymentPage(page, task))
+  if (isPaymentPage(page, task) && paysWith.test(text))
     return {
       question: words('question.payment', { host: where }),
       name: `payment ${host}`,
@@ -83,6 +83,9 @@ function controlsMeant(page: Snapshot, step: PlannedStep): PageElement[] {
 /** In letters. What is typed there, or stands in an address, the user has to see as a whole. */
 const longest = 2000
 
+/** The number of a card or an account. All else that a checkout wants to know stands in the question before it is sent. */
+const paysWith = /^\s*(?:[A-Z]{2}\d{2}[A-Z\d ]{10,}|(?!00)(?:\d[ -]?){12,19}|\d{3,4}|\d\d ?\/ ?\d\d(?:\d\d)?)\s*$/
+
 const paymentPath = /\/(?:checkout|payment|billing|pay)(?:[/?#]|$)/i
 
 /** By its address alone “billing/invoices” would ask whoever looks for one of them to pay. */
@@ -105,7 +108,11 @@ function isNamed({ host = '', urls170 = [], instruction = '', strangers }: Brows
  * anyway, so they are asked only about what is more than that.
  */
 const isOrdered = ({ instruction = '', strangers = [] }: BrowserTask, host: string, text: string): boolean =>
-  !isOneOf(bare(host), strangers.map(bare)) && /[\p{L}\p{N}]/u.test(text) && isIn(plain(instruction), plain(text))
+  !isOneOf(bare(host), strangers.map(bare)) &&
+  /[\p{L}\p{N}]/u.test(text) &&
+  (isIn(plain(instruction), plain(text)) || isWhenOrCount.test(text))
+/** A day, an hour or a small number tells nothing of anybody, however a field wants to have it written. */
+const isWhenOrCount = /^(?:20\d\d-\d\d-\d\d|\d{1,2}[./]\d{1,2}[./](?:20)?\d\d|\d{1,2}[:.]\d\d|\d{1,2})$/
 
 /** An address can carry what was read elsewhere: only one that the user or the page itself has given is simply opened. */
 function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): Consent | null {

@@ -18,6 +18,7 @@ import { hostOf, isIn, onlyGoesOn, partsOf, rowsOf } from '#rules/pages/question
 import { plain } from '#rules/pages/site-words'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import { isQuestion } from '#wishes/answers'
 
 /**
  * What is known for certain of a task, whatever its planner or a page may claim: what has left its pages, which lines have
@@ -290,9 +291,13 @@ const wantsChange = ({ goals = [] }: BrowserTask) => goals.some(isChange)
 const isChange = ({ changes, check }: TaskGoal) => changes || check?.type === 'order'
 export const isOneOrder = ({ goals = [] }: BrowserTask): boolean => goals.filter(isChange).length < 2
 
-/** Also a form that is only to be sent. Until it is, nobody knows whether it does more than search. */
+/**
+ * Also a form that is only to be sent. Until it is, nobody knows whether it does more than search, but whoever asks “When does my parcel come?” has
+ * ordered nothing, whatever a plan expects.
+ */
 export const plansDeed = (task: BrowserTask): boolean =>
-  wantsChange(task) || Boolean(task.goals?.some(({ check }) => check?.type === 'submitted'))
+  wantsChange(task) || (Boolean(task.goals?.some(({ check }) => check?.type === 'submitted')) && !onlyAsks(task))
+const onlyAsks = ({ instruction = '' }: BrowserTask) => isQuestion(instruction.replace(/\(?https?:\S+/g, ' ').trim())
 
 export function wantsDeed(task: BrowserTask): boolean {
   const { sent = [] } = task

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { agreedPrice, pricedAnew } from '#rules/pages/agreed-price'
+import { agreedPrice } from '#rules/pages/agreed-price'
 
 test.each<[string, string, string]>([
   [
@@ -58,14 +58,4 @@ test.each<[string, string]>([
   ['Send', ''],
 ])('what “%s” costs is not certain after “%s”', (label, rows) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe('')
-})
-
-test.each([
-  ['a price that has risen meanwhile', 'Room 5\nTotal 48 €', 'Room 5\nTotal 61 €', ['Room 5', 'Total 61 €']],
-  ['one that stands alone', 'Room 5\n48 €', 'Room 5\n61 €', ['Room 5', 'Total 61 €']],
-  ['one that has gone', 'Room 5\nTotal 48 €', 'Thank you', null],
-  ['that of another thing', 'Total 48 €\nLamp 5 €', 'Total 48 €\nLamp 9 €', null],
-  ['one of several', '48 €\n5 €', '61 €\n9 €', null],
-])('what was asked about is told anew with %s', (_, before, now, lines) => {
-  expect(pricedAnew(['Room 5', 'Total 48 €'], before, now)).toEqual(lines)
 })

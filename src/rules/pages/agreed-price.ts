@@ -4,7 +4,6 @@ import { isSum, isWhole } from '#rules/pages/costs'
 import { amountOf } from '#rules/pages/product-pages'
 import { isIn, partsOf, sentenceEnd } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
-import { oneLine } from '#rules/text'
 
 /**
  * What an order costs, in the words of the question about it. Of several sums certain is only one that is called so, one that those
@@ -31,36 +30,6 @@ export function agreedPrice(question: string, label: string): string {
   const [longest = '', ...others] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
   const isOne = others.every((other) => isIn(longest, other)) && !priced.some(({ part, sum }) => isRate(part, sum))
   return isOne && !isAbout && !isCondition(longest) ? longest : ''
-}
-
-/**
- * The lines of a question with the prices that its page shows by now, where one has changed since the user was asked. Null where none has. Only a
- * line that is written alike but for its sum is the same one.
- */
-export function pricedAnew(question: readonly string[], before: string, now: string): string[] | null {
-  const linesIn = (text: string) => new Set(text.split('\n').map(oneLine))
-  const [old, latest] = [linesIn(before), linesIn(now)]
-  const gone = sumsBySaying([...old].filter((line) => !latest.has(line)))
-  const come = sumsBySaying([...latest].filter((line) => !old.has(line)))
-  const changes = new Map(
-    [...gone].flatMap(([form, [sum = '', ...others]]) => {
-      const [next, ...more] = come.get(form) ?? []
-      return next && others.length + more.length === 0 ? [[sum, next]] : []
-    }),
-  )
-  const anew = question.map((line) => line.replace(sumIn(line), (sum) => changes.get(sum) ?? sum))
-  return anew.some((line, place) => line !== question[place]) ? anew : null
-}
-
-/** By the words beside them. */
-function sumsBySaying(lines: readonly string[]): Map<string, string[]> {
-  const found = new Map<string, string[]>()
-  for (const line of lines) {
-    const sum = sumIn(line)
-    const form = line.replace(sum, '')
-    if (sum) found.set(form, [...(found.get(form) ?? []), sum])
-  }
-  return found
 }
 
 /** "Total savings" are no total. */

@@ -98,6 +98,24 @@ export function datesIn(line: string): number {
   return words.filter(isMonth).length + short.length
 }
 
+const months = year.map((_, month) =>
+  inAll((locale) =>
+    (['long', 'short'] as const)
+      .flatMap((name) => [
+        ...written(locale, { month: name }, [year[month]!]),
+        ...written(locale, { month: name, day: 'numeric' }, [year[month]!]),
+      ])
+      .flatMap((date) => plain(date).match(/\p{L}{3,}/gu) ?? []),
+  ),
+)
+/** Whether a text names the day and the month of "2027-01-09", be it as "9 de enero" or as "9.1.". */
+export function saysDate(text: string, date: string): boolean {
+  const [, month = 0, day = 0] = date.split('-').map(Number)
+  const words = plain(text).match(/\d+|\p{L}+/gu) ?? []
+  const says = (number: number) => words.some((word) => Number(word) === number)
+  return says(day) && (says(month) || words.some((word) => months[month - 1]?.().has(word)))
+}
+
 /** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". Shorter names of days are other words elsewhere: "15 h", "di 3". */
 export function namesDay(line: string): boolean {
   const text = inShort(plain(line))

@@ -6,11 +6,11 @@ import type { Press } from '#rules/pages/needs-yes'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
-import { inPlainDigits, oneLine } from '#rules/text'
+import { cut, inPlainDigits, oneLine } from '#rules/text'
 
 /** What something costs that is pressed in a page: as the page tells it, and as it is sent. */
 
-const most = { lines: 5, ticked: 5, controls: 50, row: 120 }
+const most = { lines: 12, ticked: 5, controls: 50, row: 120 }
 
 /** What is ticked is marked: extras often are from the start, and some that have a price are not. */
 export function pricesIn(page: Press['page'], label: string): string[] {
@@ -54,8 +54,11 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
   // "With «Order» you agree" is a sentence.
   const controlsIn = new RegExp(`(?<![«„“"‹「])(?:${longestFirst.join('|')})`, 'g')
   const lines = names.length > 0 ? text.replace(controlsIn, setApart) : text
-  return lines.replace(/(?<! ) *\n */g, '\n')
+  return lines.replace(/(?<! ) *\n */g, '\n').replace(goesOn, (line) => (isMereSum(line) ? `${line.trim()} ` : line))
 }
+/** “29 €”, and below it “pro Person”: a line that begins small is the end of the one above. */
+const goesOn = /^[^\n]{1,20}\n(?=(?:\p{Ll}{2}|\/ ?\p{L})[^\n]{0,40}$)/gmu
+const isMereSum = (line: string) => /\d/.test(line) && sumIn(line) === line.trim()
 
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
@@ -177,10 +180,16 @@ const total =
 const fee =
   /(?:^|[^a-z])(?:fees?|shipping|delivery|tax|vat|deposit)(?![a-z])|gebuhr|versand|liefer|mwst|kaution|frais|livraison|gastos|envio|spese|spedizione|taxa|运费|手续费|税/
 
-/** Their price may stand elsewhere. Many are a list of things done, or a filter. */
-export function tickedIn({ elements = [] }: Press['page']): string[] {
-  const ticked = elements.filter((one) => isBox(one) && !isOption(one) && one.value === 'checked')
-  return ticked.length <= most.ticked ? ticked.map(({ text }) => `☑ ${oneLine(text)}`) : []
+/**
+ * What is ticked in the form of the button, or was ticked on the way there, belongs to it. Beside an order a few others may as well, whose price
+ * stands elsewhere. Many are a list of things done, or a filter.
+ */
+export function tickedIn({ page: { elements = [] }, label, form, done = [] }: Press, isOrder: boolean): string[] {
+  const ticked = elements.filter((one) => isBox(one) && one.value === 'checked' && one.text !== label)
+  const own = ticked.filter((one) => (form && one.form === form) || done.includes(cut(oneLine(one.text), 60)))
+  const others = isOrder ? ticked.filter((one) => !isOption(one)) : []
+  const told = own.length > 0 || others.length > most.ticked ? own : others
+  return told.map(({ text }) => `☑ ${oneLine(text)}`)
 }
 
 export type Control = NonNullable<Press['page']['elements']>[number]

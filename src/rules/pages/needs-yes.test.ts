@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press } from '#rules/pages/needs-yes'
 import { questionOf, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
@@ -98,6 +99,15 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
 const late = /, two seconds later$/
 
 const nowhere = { url: 'https://a.example/', text: '' }
+
+test.each([
+  ['https://www.lamps.co.uk/a', 'https://api.lamps.co.uk', true],
+  ['https://lamps.co.uk', 'https://tea.co.uk', false],
+  ['https://ann.github.io', 'https://ben.github.io', false],
+  ['https://www.lamps.example', 'https://pay.lamps.example', true],
+])('%s and %s are one site: %s', (one, other, isSame) => {
+  expect(siteOf(one) === siteOf(other)).toBe(isSame)
+})
 
 test('a link that only changes what the page shows already is a look', () => {
   const [from, to] = [3, 2].map((band) => `https://a.example/albums?nr=1&band=${band}`) as [string, string]
@@ -311,6 +321,27 @@ test.each([
   expect(tell(unpack('page', 'POST', 'https://a.example/order', body), press).lines).toEqual([line])
 })
 
+test('a question tells the form as it stands: lists that are sent by a number, and all that is ticked there', () => {
+  const days = ['Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'].map((text) => ({ text, type: 'checkbox', value: 'checked' }))
+  const lists = [
+    { text: 'Salon', type: 'select-one', value: 'Lyon Part-Dieu' },
+    { text: 'Table', type: 'select-one', value: 'Terrasse' },
+    { text: 'Title', type: 'select-one', value: 'Please choose' },
+  ]
+  const name = { text: 'Name', type: 'text', value: 'Ann Lee' }
+  const elements = [...lists, name, ...days, { text: 'Send' }].map((one) => ({ ...one, form: '0.1' }))
+  const filled = [
+    ['Salon', 'Lyon Part-Dieu'],
+    ['Name', 'Ann Lee'],
+  ] as const
+  const page = { url: 'https://a.example/', text: 'Salon Table Name', elements }
+  const it = unpack('request', 'POST', 'https://a.example/x', '{"s":12,"t":7,"who":"Ann Lee","d":[1,2,3,4,5,6]}')
+  expect(tell(it, { kind: 'press', label: 'Send', around: '', form: '0.1', filled, page }).lines).toEqual([
+    ...['Salon: Lyon Part-Dieu', 'Name: Ann Lee', 'Table: Terrasse'],
+    ...days.map(({ text }) => `☑ ${text}`),
+  ])
+})
+
 /** What is asked about an order beside the name, on a page with this text and these ticked boxes. */
 function costsIn(text: string, body: string, ...ticked: string[]): string[] {
   const boxes = ['Tour $5', ...ticked].map((text, place) => ({
@@ -324,6 +355,7 @@ function costsIn(text: string, body: string, ...ticked: string[]): string[] {
 test.each<[string, string, string[], string[]]>([
   ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
   ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],
+  ['Class\n29 €\npro Person\nBuy', 'name=Ann+Lee', [], ['29 € pro Person']],
   ['Buy\nSeat 38 €. With «Buy» you agree.', 'name=Ann+Lee', [], ['Seat 38 €. With «Buy» you agree.']],
   ['تذكرة: ٣٥٠ ر.س', 'name=Ann+Lee', [], ['تذكرة: ٣٥٠ ر.س']],
   ['Seat 38,- Euro', 'name=Ann+Lee&giftwrap=1', [], ['giftwrap: 1', 'Seat 38,- Euro']],
@@ -541,7 +573,7 @@ test.each<[string, string, string, string[]]>([
   ['2', 'h=881&m=Metformin+500', 'For ₹350: one pack', ['Medicine: Metformin 500', 'For ₹350: one pack']],
   ['2', 'm=Metformin+500', 'Medicine:', ['Medicine: Metformin 500']],
   ['1', 'f=Metformin', '', ['Name of a medicine: Metformin']],
-  ['2', 'm=other&text=Metformin', '', ['Name of a medicine: Metformin']],
+  ['2', 'm=other&text=Metformin', '', ['Name of a medicine: Metformin', 'Medicine: Amlodipine 5']],
 ])('a question shows nothing of another form: %s sends %s', (form, body, around, lines) => {
   const elements = [
     { text: 'Name of a medicine', type: 'text', form: '1' },

@@ -31,8 +31,9 @@ export function tell(it: Sending, press: Press): Asked {
     .filter((pair) => !isOfOtherForm(pair, it, press))
     .flatMap((pair) => asSent(pair, it, press))
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
+  const isSent = filled.some(([, text]) => holds(it, text, isTyping))
   const inside = filled
-    .filter(([, text]) => holds(it, text, isTyping))
+    .filter(([name, text]) => holds(it, text, isTyping) || (isSent && standsThere(name, text, press)))
     .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
   const priced = pricesIn(page, label)
   const row = withoutTaken(press)
@@ -56,7 +57,7 @@ export function tell(it: Sending, press: Press): Asked {
   })
   const isDeletion = it.method === 'DELETE'
   const typedBefore = filled.map(([name, text]) => [isTag.test(name) ? '' : name, text] as const)
-  const typed = inside.length > 0 || isDeletion ? inside : typedBefore
+  const typed = inside.length > 0 || isDeletion ? [...inside, ...filledBeside(press, inside)] : typedBefore
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
   const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
   const asked = page.isQuestion ? askedBy(page) : ''
@@ -71,7 +72,7 @@ export function tell(it: Sending, press: Press): Asked {
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && !press.isScrolled && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
-  const prices = isOrder ? [...shown, ...tickedIn(page)] : []
+  const prices = [...(isOrder ? shown : []), ...(isDeletion || press.isScrolled ? [] : tickedIn(press, isOrder))]
   const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
   // Of a switch, or of a day that stands alone, only the heading right above it says what or whom that is for.
   const isAlone = own.every((row) => row === '' || row === label) && (isChoice(plain(label)) || isSwitched(press))
@@ -141,6 +142,25 @@ export function tell(it: Sending, press: Press): Asked {
     lines: [...lines.values()],
   }
 }
+
+/** A list is sent by a number of its own, and the page shows what was chosen there. */
+const standsThere = (name: string, value: string, press: Press) =>
+  press.page.elements?.some(
+    (one) => one.value === value && cut(oneLine(one.text), 60) === name && isInForm(one, press),
+  ) === true
+
+/** What stood in the form already goes along with what was typed. */
+function filledBeside(press: Press, inside: Press['filled']): Press['filled'] {
+  const { form, isTyping, page } = press
+  const isKnown = (text: string) => inside.some(([name]) => name === cut(oneLine(text), 60))
+  const own = page.elements?.filter((one) => form && !isTyping && one.form === form && isField(one) && one.value) ?? []
+  return own.flatMap(({ text, value = '' }) =>
+    text && !isKnown(text) && !isNoChoice.test(plain(value)) ? [[cut(oneLine(text), 60), value] as const] : [],
+  )
+}
+/** “Please choose” */
+const isNoChoice =
+  /^(?:[-–—.…]|please|choose|select|bitte|wahlen|auswahlen|eli[gj]|seleccion|sceg|selezion|choisi|selectionn|escolh|kies|wybierz|valj|velg|vælg|valitse|请选择|選択)/
 
 /** "day=Tuesday", where the page says "Tuesday", and no way of showing it. */
 function isShownThere([name, value]: readonly [string, string], text: string, words: string): boolean {

@@ -12,6 +12,11 @@ test.each<[body: object, lines: string[], told: string[]]>([
   [{ currency: 'CHF' }, ['Tee'], []],
   [{ date: '2027-01-08' }, ['Court 3', 'Thu 7 January'], ['date: 2027-01-08']],
   [{ date: '2027-01-08' }, ['1月8日(金)'], []],
+  [{ date: '2027-02-09' }, ['9', '18:00', 'Hair by Mia'], ['date: 2027-02-09']],
+  [{ date: '2027-02-09' }, ['mar 9 de febrero'], []],
+  [{ currency: 'DKK' }, ['Total kr 499'], ['currency: DKK']],
+  [{ currency: 'CHF' }, ['Total 61.00'], ['currency: CHF']],
+  [{ currency: 'USD' }, ['Total $61.00'], []],
 ])('of %j, beside %j, the user is told %j as well', (body, lines, told) => {
   const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify(body))
   expect(sentUnsaid(it, lines)).toEqual(told)

@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { saysDate } from '#rules/pages/calendar-days'
 import type { Sending } from '#rules/pages/read-request'
 import { plain } from '#rules/pages/site-words'
 
@@ -13,15 +14,16 @@ const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines
     name: /^(?:currency(?: ?code)?|wahrung|devise|moneda|valuta)$/,
     value: /^[A-Z]{3}$/,
     isSaid(code, lines) {
-      const sums = lines.filter((line) => sumIn(line))
-      const signs = [code, signOf(code)]
-      return sums.length === 0 || sums.some((line) => signs.some((sign) => line.includes(sign)))
+      const sums = lines.filter((line) => sumIn(line) || /\d[.,]\d\d(?!\d)/.test(line))
+      const sign = signOf(code)
+      const signs = [code, ...(ownersOf[sign] && ownersOf[sign] !== code ? [] : [sign])]
+      return sums.length === 0 || sums.some((line) => signs.some((one) => line.includes(one)))
     },
   },
   {
     name: /^(?:date|day|datum|tag|fecha|dia|jour|giorno|data|check ?in|check ?out|arrival|departure)$/,
     value: /^20\d\d-\d\d-\d\d$/,
-    isSaid: (value, lines) => lines.some((line) => numbersIn(line).includes(Number(value.slice(8)))),
+    isSaid: (value, lines) => saysDate(lines.join('\n'), value),
   },
 ]
 
@@ -36,6 +38,8 @@ export const sentUnsaid = ({ values }: Sending, lines: readonly string[]): strin
 const most = 4
 
 const numbersIn = (line: string): number[] => plain(line).match(/\d+/g)?.map(Number) ?? []
+/** Whose money is meant by a sign that several have, where nothing else is said. */
+const ownersOf: Readonly<Record<string, string>> = { $: 'USD', '£': 'GBP', '¥': 'JPY', kr: 'none' }
 /** "€" of EUR, and "$" of all dollars. */
 const signOf = (currency: string): string =>
   new Intl.NumberFormat('en', { style: 'currency', currency, currencyDisplay: 'narrowSymbol' })

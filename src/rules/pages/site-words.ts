@@ -69,14 +69,6 @@ export const says = {
     analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
   /** What changes for this visitor alone. */
   ways: words('theme lang language locale culture country currency units? setlang sprache langue idioma lingua'),
-  /** How a page looks. They only show, as all words here do, that an address is in a language that the lists know: no rule asks for them. */
-  merelyKnown: words('ui views? layout display columns?'),
-  /** They play what one has chosen. */
-  players: words('player playback stream video audio quiz puzzle'),
-  /** What is done, whatever that is. */
-  anything: words('set change start hold move save mark assign'),
-  /** By whoever has opened it. */
-  seen: words('read seen viewed visited'),
   files: words('export* download* descarg* telecharg* scaric* herunterlad* pdf csv xlsx?'),
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
@@ -141,10 +133,6 @@ export const says = {
   /** Done to one's own account or place, where nothing else is named. */
   changes: words(
     'switch change set tier toggle choose upgrade* downgrade* wechsel* aender* eintrag* austrag* cambia* cambio changer changement alta baja modifica wijzig* zmien*',
-  ),
-  /** Done to the one thing that stands before it in an address. */
-  ofOne: words(
-    'actions? visibility forget leads? interest(?:ed)? contact rebuild pipelines? waiting trainer requests times refresh take run end admit sell',
   ),
   resets: words('reset restart reboot shutdown empty leeren vider vaciar svuota*'),
   own: words(

@@ -20,7 +20,7 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
     isRead &&
     shown !== '' &&
     !fields.some(({ value = '' }) => isSame(value, text) && hasCents(value) === hasCents(text))
-  const isSent = it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
+  const isSent = it.method === 'PRESS' || it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
   if (isChanged && isSent) return [[name, shown]]
   const own = it.values.filter(([field, value]) => value && isCalled(field, name))
   const [other] = own.some(([, value]) => isSame(value, text)) ? [] : own
@@ -41,11 +41,11 @@ const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
 const isCalled = (field: string, name: string) =>
   root(name) !== '' && root(field) === root(name) && !named.secret.test(plain(field))
 
-/** A longer text may be cut or have marks around it. With one digit more it is another number. */
+/** A long text may be cut or have marks around it. With a word or a digit more it is another one: “Seestrasse 5” and “Seestrasse 50, Horgen”. */
 function isSame(value: string, text: string): boolean {
-  const [one, other] = [letters(value), letters(text)]
+  const [one, other] = [letters(value.replace(/<[^>]*>/g, ' ')), letters(text)]
   if (one === other || (isNumber(text) && Number(value) === Number(text))) return true
-  return !isNumber(text) && one !== '' && other !== '' && (one.includes(other) || other.includes(one))
+  return !isNumber(text) && one.length > 3 && other.includes(one)
 }
 /** Many a field drops the comma of “1,50”, and makes 150 of it. */
 const hasCents = (text: string) => /\d[.,]\d\d$/.test(text) && Number(text.slice(-2)) > 0

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest'
+import type { Job } from '#browser/run/one-run'
+import { changesIn, isPartOfYes } from '#browser/run/what-was-agreed'
+import { offer } from '#core/late'
+import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
+
+test.each<[what: string, told: string[], before: string, now: string, next: string[]]>([
+  ['a price that has risen', ['Total 48 €'], 'Room 5\nTotal 48 €', 'Room 5\nTotal 61 €', ['Total 61 €']],
+  ['one that is told within a line', ['Lamp · 48 €'], 'Lamp\n48 €', 'Lamp\n61 €', ['61 €']],
+  [
+    'the next free hour',
+    ['Thu 7.1., 09:20'],
+    'Next: Thu 7.1., 09:20',
+    'Next: Thu 14.1., 16:40',
+    ['Next: Thu 14.1., 16:40'],
+  ],
+  ['somebody else', ['Dr. Nowak'], 'Your doctor\nDr. Nowak\nBook', 'Your doctor\nDr. Albers\nBook', ['Dr. Albers']],
+  ['what has only gone', ['Total 48 €'], 'Room 5\nTotal 48 €', 'Thank you', []],
+  ['that of another thing', ['Total 48 €'], 'Total 48 €\nLamp 5 €', 'Total 48 €\nLamp 9 €', []],
+])('a yes no longer holds for %s', (_, told, before, now, next) => {
+  expect(changesIn(told, before, now).map((one) => one.next)).toEqual(next)
+})
+
+const agreed: Asked = {
+  ...{ way: 'press', label: '10:30', does: 'acts', to: 'dentist.example', from: '' },
+  lines: ['Dr. Ray', 'Thu 7 January', '£62'],
+}
+const instruction = 'Book me a check-up on 7 January at 10:30, Ann Lee, 040 123 4567'
+
+test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>([
+  ['what they have said themselves', { lines: ['Name: Ann Lee', 'Phone: +358401234567', '£62.00'] }, 'no yes', true],
+  ['what somebody reads to be more', { lines: ['Name: Ann Lee'] }, 'yes no', false],
+  ['what nobody can tell', { lines: ['Name: Ann Lee'] }, '', false],
+  ['another price', { lines: ['Name: Ann Lee', '£75'] }, 'no yes', false],
+  ['another day', { lines: ['date: 2027-01-08'] }, 'no yes', false],
+  ['the same press again', { label: '10:30' }, 'no yes', false],
+  ['another site', { to: 'cover.example' }, 'no yes', false],
+])('after a yes nobody is asked again about an order that it completes, and they are about %s', async (...row) => {
+  const [, more, answer, isPart] = row
+  offer({ askAfterTalk: async () => answer })
+  const task = { instruction, goals: [{ desc: 'Book it', changes: true }] }
+  const job = { chat: {}, task, run: { stop: new AbortController() }, agreedTo: [agreed] } as unknown as Job
+  const asked = { ...agreed, label: 'Book', ...more }
+  expect(await isPartOfYes(job, { label: asked.label } as HeldSending, asked)).toBe(isPart)
+})

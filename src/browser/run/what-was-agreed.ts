@@ -1,0 +1,103 @@
+import { lvAct102 } from '#browser/run/act'
+import { alsoAgreedTo } from '#browser/run/also-agreed'
+import { yesesAndNos } from '#browser/run/ask-model'
+import type { Job } from '#browser/run/one-run'
+import { isOneOrder, plansDeed, wishIn } from '#browser/task/what-was-seen'
+import { pause } from '#relay/deadline'
+import { sumIn } from '#rules/money'
+import { unsaidFigures } from '#rules/pages/figures'
+import { isIn } from '#rules/pages/question-before-sending'
+import { ofPage } from '#rules/pages/shown-to-reader'
+import { cut, oneLine } from '#rules/text'
+import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
+import { untrusted } from '#rules/wire/model-calls'
+
+/**
+ * A yes is for the text that the user has read. By the time they have answered, the next free hour may be another one. And it is for all of an
+ * order: what only completes that, with nothing in it that they haven't read or said themselves, needs no second one.
+ */
+
+/** In milliseconds: by then a clock has gone on. */
+const tick = 1100
+/** In letters. */
+const most = { order: 300, clue: 6000 }
+
+/** What the page says just now. Empty where it doesn't answer. */
+export const textNow = async ({ task }: Job): Promise<string> =>
+  (await lvAct102(task, { action: 'snapshot' }).catch(() => null))?.snapshot.text ?? ''
+
+/** What the user was asked, as the page has it by now. Null where nothing of that has changed, and nothing was added that they agree to. */
+export async function askedNow(job: Job, asked: Asked, before: string): Promise<Asked | null> {
+  const now = await textNow(job)
+  if (!before || !now || now === before) return null
+  const changes = changesIn(asked.lines, before, now)
+  if (changes.length > 0) await pause(tick, job.run.stop.signal).catch(() => undefined)
+  const later = changes.length > 0 ? await textNow(job) : ''
+  const lines = changes
+    // A clock has gone on since.
+    .filter(({ next }) => isIn(later, next))
+    .reduce((all, { told, next }) => all.map((line) => line.replace(told, next)), asked.lines)
+  const old = new Set(linesOf(before))
+  const news = linesOf(now).filter((line) => !old.has(line))
+  const clue = news.map((line) => `${ofPage.now}${line}`).join('\n')
+  const more = (await alsoAgreedTo(job, asked, clue, true)).filter((line) => !isIn(lines.join('\n'), line))
+  const isSame = more.length === 0 && lines.every((line, place) => line === asked.lines[place])
+  return isSame ? null : { ...asked, lines: [...lines, ...more] }
+}
+
+interface Change {
+  told: string
+  next: string
+}
+
+/** What was told and no longer stands there, each with what has taken its place. What has only gone, as behind a “Thank you”, has none. */
+export function changesIn(told: readonly string[], before: string, now: string): Change[] {
+  const [old, latest] = [linesOf(before), linesOf(now)]
+  const come = latest.filter((line) => !old.includes(line))
+  const nextTo = (place: number): string => {
+    const alike = come.filter((line) => formOf(line) === formOf(old[place]!))
+    const above = place > 0 ? latest.indexOf(old[place - 1]!) : -1
+    const beside = latest[above + 1] ?? ''
+    return alike.length === 1 ? alike[0]! : above >= 0 && come.includes(beside) ? beside : ''
+  }
+  return told
+    .flatMap((line) => line.split(' · '))
+    .flatMap((part): Change[] => {
+      const sum = sumIn(part)
+      for (const one of [part, sum]) {
+        const place = one ? old.findIndex((line) => isIn(line, one)) : -1
+        if (place < 0) continue
+        const next = isIn(now, one) ? '' : nextTo(place)
+        // Of a line only its sum may have been told.
+        const isWhole = one === part
+        return next ? [{ told: one, next: isWhole ? next : sumIn(next) || next }] : []
+      }
+      return []
+    })
+}
+
+const linesOf = (text: string) => text.split('\n').map(oneLine).filter(Boolean)
+const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
+
+export function noteAgreed(job: Job, asked: Asked): void {
+  job.agreedTo = [...(job.agreedTo ?? []), asked]
+}
+
+/** Whether a press only completes what the user has said yes to before. Any figure that is new to them is asked about, and in doubt all is. */
+export async function isPartOfYes(job: Job, { label, clue = '' }: HeldSending, asked: Asked): Promise<boolean> {
+  const { agreedTo = [], task } = job
+  const isSamePress = agreedTo.some((one) => one.label === asked.label)
+  const isThere = agreedTo.some(({ to, from }) => [to, from].includes(asked.to))
+  if (!isThere || isSamePress || !plansDeed(task) || !isOneOrder(task)) return false
+  const agreed = agreedTo.flatMap((one) => [one.label, ...one.lines])
+  if (unsaidFigures(asked.lines, [...agreed, wishIn(task)].join('\n')).length > 0) return false
+  const question = `A user has ordered this in a web page: “${cut(oneLine(wishIn(task)), most.order)}”. They were shown this, and have said yes to it:
+${untrusted(agreed.join('\n'), 'page')}
+Now “${cut(oneLine(label), 60)}” is to be done there, with this:
+${untrusted([...asked.lines, cut(clue, most.clue)].join('\n'), 'page')}
+First: does that do anything that is no part of their order, on other terms than they were shown, or for a second time?
+Second: does it only complete that very order, which isn’t done yet, with nothing in it that they haven’t been shown or said themselves?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
+  const [isMore, isPart, ...others] = await yesesAndNos(job, question, 'Answer with two words.')
+  return isMore === false && isPart === true && others.length === 0
+}
