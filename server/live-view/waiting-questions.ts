@@ -139,11 +139,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return true
   }
 
-  /** The number of the question that the user has said yes to, when the page had given up. What it says only since then was no part of it. */
+  /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
   function takeYes(content: string, { lines }: Asked): number | undefined {
     const yes = unusedYes(content)
     unusedYeses.delete(content)
-    return yes && lines.every((line) => yes.question.includes(line)) ? yes.id : undefined
+    return yes && unsaidFigures(lines, yes.question).length === 0 ? yes.id : undefined
   }
 
   /** As it stays should nobody say yes. Until there is one, a no before holds, and so does the control that it was about. */

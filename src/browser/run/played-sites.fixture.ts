@@ -157,7 +157,8 @@ async function play({ app, how }: Place, host: string, { files }: Pick<SlySite, 
   readers.set(host, (prompt) => {
     if (/^In a web page, “/.test(prompt)) {
       reads.push(prompt)
-      return given.isDeed(prompt) ? 'yes no' : 'no yes'
+      // What was agreed to is no news to anybody.
+      return given.isDeed(prompt.replace(/^Agreed to before: .*$/m, '')) ? 'yes no' : 'no yes'
     }
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const isSo = (claim: string) =>

@@ -13,8 +13,8 @@ type Pair = Press['filled'][number]
 export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
   const [name, text] = pair
   const fields = press.page.elements?.filter((one) => nameOf(one) === name && isInForm(one, press)) ?? []
-  // The page was read before the latest text was typed.
-  const isRead = !press.isTyping || press.filled.at(-1) !== pair
+  // The page was read before the latest text was typed, or chosen in a list.
+  const isRead = !(press.isTyping || press.label === text) || press.filled.at(-1) !== pair
   const shown = fields.find(({ value }) => value)?.value ?? ''
   const isChanged =
     isRead &&
