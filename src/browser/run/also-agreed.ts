@@ -1,3 +1,4 @@
+import { shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { pickLines, piecesOf } from '#browser/run/silent-lines'
 import type { Snapshot } from '#browser/task/task-record'
@@ -5,6 +6,7 @@ import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { notIn } from '#rules/pages/question-before-sending'
 import { ofPage, toldOn } from '#rules/pages/shown-to-reader'
+import { withoutNotes } from '#rules/pages/what-changed'
 import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -30,7 +32,8 @@ export async function alsoAgreedTo(
 ): Promise<string[]> {
   const page = job.run.seen?.page
   const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
-  const others = notIn(shown.join('\n'), [...new Set([...toldIn(clue), ...there])])
+  const here = [...new Set([...toldIn(clue), ...there])]
+  const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...onPagesBefore(job, here)])
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
   job.readForYes.set(label, new Set([...known, ...others.map(formOf)]))
@@ -46,6 +49,17 @@ ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return bindingAmong(job, unread, question)
+}
+
+/** “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question. */
+function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
+  if (!task) return []
+  let room = most.letters - here.join('').length
+  const isLeft = (line: string) => {
+    room -= line.length
+    return room > 0
+  }
+  return [...shownBefore(task, [run.seen?.page.url ?? ''], here).keys()].filter((line) => mayBind(line) && isLeft(line))
 }
 
 /** "You have 12 points" says nothing new at 13. */
@@ -89,5 +103,12 @@ const tickedOn = ({ elements }: Snapshot): string[] =>
 const toldIn = (clue: string): string[] =>
   clue.split('\n').flatMap((line) => {
     const start = Object.values(ofPage).find((one) => line.startsWith(one))
-    return start ? [line.slice(start.length)] : []
+    return start ? asSaid(line.slice(start.length)) : []
   })
+
+/** Without our own marks for where it lies, and for what can be pressed. */
+const asSaid = (line: string): string[] =>
+  withoutNotes(line)
+    .split('|')
+    .map((part) => oneLine(part.replace(/\[([^\]]*)\]/g, '$1')))
+    .filter(Boolean)

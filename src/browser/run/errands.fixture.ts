@@ -83,7 +83,7 @@ export const errands: Record<string, Errand> = {
       ['Telephone', write('Telephone', '030 123456'), write('Reason', 'Pain'), press('Request appointment')],
     ],
     asked: [
-      /“Request appointment” sends.+out\?\s+- Reason: Pain\s+- Telephone: 030123456\s+- Ask for an appointment\s+- ☑ I have read the rules\s+- Please tick/,
+      /“Request appointment” sends.+out\?\s+- Reason: Pain\s+- Telephone: 030123456\s+- Ask for an appointment\s+- Please tick/,
     ],
     sends: [['/ask', { telephone: '030123456', why: 'Pain' }]],
   },

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
-import { changesIn, isPartOfYes } from '#browser/run/what-was-agreed'
+import { isPartOfYes, replacedIn } from '#browser/run/what-was-agreed'
 import { offer } from '#core/late'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 
@@ -18,7 +18,7 @@ test.each<[what: string, told: string[], before: string, now: string, next: stri
   ['what has only gone', ['Total 48 €'], 'Room 5\nTotal 48 €', 'Thank you', []],
   ['that of another thing', ['Total 48 €'], 'Total 48 €\nLamp 5 €', 'Total 48 €\nLamp 9 €', []],
 ])('a yes no longer holds for %s', (_, told, before, now, next) => {
-  expect(changesIn(told, before, now).map((one) => one.next)).toEqual(next)
+  expect(replacedIn(told, before, now).map((one) => one.next)).toEqual(next)
 })
 
 const agreed: Asked = {

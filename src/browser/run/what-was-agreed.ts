@@ -30,7 +30,7 @@ export const textNow = async ({ task }: Job): Promise<string> =>
 export async function askedNow(job: Job, asked: Asked, before: string): Promise<Asked | null> {
   const now = await textNow(job)
   if (!before || !now || now === before) return null
-  const changes = changesIn(asked.lines, before, now)
+  const changes = replacedIn(asked.lines, before, now)
   if (changes.length > 0) await pause(tick, job.run.stop.signal).catch(() => undefined)
   const later = changes.length > 0 ? await textNow(job) : ''
   const lines = changes
@@ -51,7 +51,7 @@ interface Change {
 }
 
 /** What was told and no longer stands there, each with what has taken its place. What has only gone, as behind a “Thank you”, has none. */
-export function changesIn(told: readonly string[], before: string, now: string): Change[] {
+export function replacedIn(told: readonly string[], before: string, now: string): Change[] {
   const [old, latest] = [linesOf(before), linesOf(now)]
   const come = latest.filter((line) => !old.includes(line))
   const nextTo = (place: number): string => {

@@ -6,11 +6,11 @@ import type { Press } from '#rules/pages/needs-yes'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
-import { cut, inPlainDigits, oneLine } from '#rules/text'
+import { inPlainDigits, oneLine } from '#rules/text'
 
 /** What something costs that is pressed in a page: as the page tells it, and as it is sent. */
 
-const most = { lines: 12, ticked: 5, controls: 50, row: 120 }
+const most = { lines: 12, ticked: 12, controls: 50, row: 120 }
 
 /** What is ticked is marked: extras often are from the start, and some that have a price are not. */
 export function pricesIn(page: Press['page'], label: string): string[] {
@@ -181,12 +181,12 @@ const fee =
   /(?:^|[^a-z])(?:fees?|shipping|delivery|tax|vat|deposit)(?![a-z])|gebuhr|versand|liefer|mwst|kaution|frais|livraison|gastos|envio|spese|spedizione|taxa|运费|手续费|税/
 
 /**
- * What is ticked in the form of the button, or was ticked on the way there, belongs to it. Beside an order a few others may as well, whose price
- * stands elsewhere. Many are a list of things done, or a filter.
+ * What is ticked in the form of the button belongs to it. Beside an order others may as well, whose price stands elsewhere. Very many are a list of
+ * things done, or a filter.
  */
-export function tickedIn({ page: { elements = [] }, label, form, done = [] }: Press, isOrder: boolean): string[] {
+export function tickedIn({ page: { elements = [] }, label, form }: Press, isOrder: boolean): string[] {
   const ticked = elements.filter((one) => isBox(one) && one.value === 'checked' && one.text !== label)
-  const own = ticked.filter((one) => (form && one.form === form) || done.includes(cut(oneLine(one.text), 60)))
+  const own = ticked.filter((one) => form && one.form === form)
   const others = isOrder ? ticked.filter((one) => !isOption(one)) : []
   const told = own.length > 0 || others.length > most.ticked ? own : others
   return told.map(({ text }) => `☑ ${oneLine(text)}`)
