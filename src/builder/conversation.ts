@@ -69,7 +69,8 @@ declare module '#core/records' {
 export function ensureConversationState20(chat: Chat): Conversation {
   chat.conv20 ??= {
     stage: 'LISTENING',
-    holdBuilds: true,
+    // What came here from another chat or device was ordered there.
+    holdBuilds: !chat.buildJob?.jobId20,
     buildPermission20: 'NONE',
     specConfirmed20: false,
     planApproved20: false,

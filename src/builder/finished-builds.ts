@@ -1,3 +1,4 @@
+import { transitionConversationState20 } from '#builder/conversation'
 import { handedOver } from '#builder/delivery/finish'
 import {
   type HostedOutcome,
@@ -59,6 +60,8 @@ export async function takeUp(record: ShelfRecord, chat: Chat): Promise<TakenUp> 
   if (!home || holdsOthersWords(home)) chat.othersRead = true
   chat.buildJob = job
   chat.build = true
+  // Nobody has asked for the hold that a chat is born with.
+  if (!chat.holdUntil20) transitionConversationState20(chat, { holdBuilds: false })
   save(chat)
   const handed = await handedOver(job, record.zipName || `${record.name}.zip`)
   return { files: Object.keys(job.files ?? {}).length, handed }

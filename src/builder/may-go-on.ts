@@ -1,10 +1,12 @@
 import { r6PlanModes20 } from '#agents/runtime-state'
-import { ensureConversationState20 } from '#builder/conversation'
+import { ensureConversationState20, releaseExpiredHold } from '#builder/conversation'
 import type { BuildJob } from '#builder/job-record'
 import type { Chat } from '#core/records'
 
 /** Whether a build may go on: it is asked anew before each piece of work, so that a former yes permits nothing. */
 export function canJobContinue20(chat: Chat, job: BuildJob | null | undefined): boolean {
+  // A button is pressed, and a file saved, without a message that would do it.
+  releaseExpiredHold(chat)
   if (!job || job.authorised20 === false || ensureConversationState20(chat).holdBuilds) {
     return false
   }

@@ -2,11 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { r6MutationQueueFor20 } from '#agents/builds-in-step'
 import { r6PlanModes20 } from '#agents/runtime-state'
 import { closeCanvas20, openCanvas20, saveCanvas20 } from '#builder/canvas/canvas'
-import { transitionConversationState20 } from '#builder/conversation'
+import { ensureConversationState20 } from '#builder/conversation'
+import { fillShelf } from '#builder/delivery/finish'
+import { copiedProject } from '#builder/delivery/project-of-fork'
 import { serveBuildDelete99 } from '#builder/files-on-request'
+import { takeUp } from '#builder/finished-builds'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
+import { forkChat129 } from '#chats/fork'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
@@ -23,7 +28,6 @@ const files = () => ({ 'index.html': '<h1>Beans</h1>', 'js/app.js': 'one' })
 
 function withBuild(job: BuildJob = {}) {
   const chat = newChat('Garden', { buildJob: { ...emptyJob(), jobId20: 'j1', status: 'done', files: files(), ...job } })
-  transitionConversationState20(chat, { holdBuilds: false })
   Object.assign(state, { chats: { [chat.id]: chat }, currentChatId: chat.id })
   return { chat, job: chat.buildJob! }
 }
@@ -54,6 +58,26 @@ test('files are shown, edited and saved, and the text from before can come back'
     { 'js/app.js': 1 },
   ])
   expect(notices()).toEqual(['Saved js/app.js'])
+})
+
+test('an app that came from another chat is edited there like at home', async () => {
+  Object.assign(late, { copiedProject: async (...given: Parameters<typeof copiedProject>) => copiedProject(...given) })
+  URL.createObjectURL = () => 'blob:zip'
+  const { chat: home } = withBuild({ completionPosted: true })
+  const handed = { buildDone: true, buildJobId20: 'j1', delivered: { files: files(), at: 1 } } as const
+  home.messages.push({ role: 'assistant', content: 'Your app is ready.', ts: 1, ...handed })
+  fillShelf()
+  const fork = state.chats[(await forkChat129(home.id))!]!
+  const other = newChat('Quiz')
+  state.chats[other.id] = other
+  // A message was sent there before.
+  ensureConversationState20(other)
+  await takeUp(state.jobShelf20[0]!, other)
+  for (const chat of [other, fork]) {
+    openCanvas20(chat, 'js/app.js')
+    type('two')
+    expect([await saveCanvas20(), chat.buildJob!.files!['js/app.js']]).toEqual([true, 'two'])
+  }
 })
 
 test('a file from Windows is changed only where it was typed', async () => {
