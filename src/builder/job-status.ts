@@ -24,7 +24,8 @@ export function isUntold({ status, completionPosted, ready75 }: BuildJob): boole
 /** A run is to follow, also when the page is reloaded before it begins. */
 export function letBegin(job: BuildJob): void {
   setJobStatus20(job, 'idle')
-  Object.assign(job, { ready75: null, runToken83: 0, stop: false, stopped: false } satisfies BuildJob)
+  const anew = { ready75: null, runToken83: 0, stop: false, stopped: false, hiddenFromChat20: false }
+  Object.assign(job, anew satisfies BuildJob)
 }
 
 /** The user is to look at the chat again when its build comes here. */

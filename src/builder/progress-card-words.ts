@@ -52,6 +52,15 @@ export interface Bar {
 export const isActive = (job: BuildJob): boolean =>
   isRunning(job) || job.status === 'done' || waitsToBegin(job) || job.autoRepairPending81 === true
 
+/** While a build is made, or waits for its user. What came of it is told by a message. */
+export function hasCard(job: BuildJob): boolean {
+  const { status = 'idle', manifest = [], notice } = job
+  if (job.hiddenFromChat20) return false
+  if (isActive(job)) return status !== 'done' || !job.completionPosted
+  const waits = status === 'paused' || (status === 'error' && manifest.length === 0) || Boolean(notice)
+  return waits && !job.panelDismissed
+}
+
 /** The card as one line. */
 export function barOf(job: BuildJob, words: BuilderSays = builderSays(null)): Bar {
   const { done, total } = countsOf(job)

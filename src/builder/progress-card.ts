@@ -2,7 +2,16 @@ import { builderSays } from '#builder/says'
 import './progress-card.late.css'
 import { startBuildTicker, stopBuildTicker } from '#builder/activity'
 import type { BuildJob } from '#builder/job-record'
-import { barOf, countsOf, isActive, isRunning, troubleRows, waitReason, workRows } from '#builder/progress-card-words'
+import {
+  barOf,
+  countsOf,
+  hasCard,
+  isActive,
+  isRunning,
+  troubleRows,
+  waitReason,
+  workRows,
+} from '#builder/progress-card-words'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -38,19 +47,10 @@ export function renderBuildPanel(): void {
     return
   }
   const { buildJob: job } = chat
-  if (!job || !isShown(job)) return void findId('buildPanel')?.remove()
+  if (!job || !hasCard(job)) return void findId('buildPanel')?.remove()
   if (!isActive(job)) job.finishedAt ||= Date.now()
   show(list, cardHtml(chat, job, opened.get(nameOf(chat)) ?? false))
   if (isRunning(job)) startBuildTicker(chat.id)
-}
-
-/** While a build is made, or waits for its user. What came of it is told by a message. */
-function isShown(job: BuildJob): boolean {
-  const { status = 'idle', manifest = [], notice } = job
-  if (job.hiddenFromChat20) return false
-  if (isActive(job)) return status !== 'done' || !job.completionPosted
-  const waits = status === 'paused' || (status === 'error' && manifest.length === 0) || Boolean(notice)
-  return waits && !job.panelDismissed
 }
 
 /** It stays behind the messages, and the focus in it. */

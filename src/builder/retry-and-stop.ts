@@ -11,9 +11,10 @@ import { buildHold75 } from '#builder/hold-builds'
 import type { JobCommand } from '#builder/job-orders'
 import type { BuildJob } from '#builder/job-record'
 import { canRetry20, failRecord20, letBegin, retryablePaths20, setJobStatus20 } from '#builder/job-status'
-import { isBuilding } from '#builder/lock'
+import { isAtWork, isBuilding } from '#builder/lock'
 import { canJobContinue20 } from '#builder/may-go-on'
-import { buildRunPass } from '#builder/run-build'
+import { hasCard } from '#builder/progress-card-words'
+import { buildRunPass, buildStop } from '#builder/run-build'
 import { builderSays } from '#builder/says'
 import { r6FlowFor20 } from '#builder/sent-while-building'
 import { stopBuildPart116 } from '#builder/stop-part'
@@ -38,22 +39,28 @@ export async function handleJobCommand20(command: JobCommand, chat: Chat): Promi
 async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise<string> {
   const isRunning = isInFlightJobStatus1(job.status)
   const words = builderSays(chat)
+  const mayNot = () => (canJobContinue20(chat, job) ? null : (buildHold75(chat) ?? words('stage.isOver')))
   switch (command.kind) {
     case 'retry': {
-      if (isRunning) return words('stage.isAtWork')
-      if (canRetry20(job))
-        return retryJob20(chat.id) ? words('stage.tries') : (buildHold75(chat) ?? words('stage.isOver'))
+      const hindrance = isRunning ? words('stage.isAtWork') : mayNot()
+      if (hindrance) return hindrance
+      if (canRetry20(job)) return words(retryJob20(chat.id) ? 'stage.tries' : 'stage.isAtWork')
       letBegin(job)
       void buildRunPass(chat.id)
       return words('stage.tries')
     }
-    case 'continue':
+    case 'continue': {
       transitionConversationState20(chat, { holdBuilds: false })
       delete chat.holdUntil20
-      Object.assign(job, { stop: false, stopped: false, notice: '' } satisfies BuildJob)
+      const hindrance = mayNot()
+      if (hindrance) return hindrance
+      const anew = { stop: false, stopped: false, notice: '', hiddenFromChat20: false }
+      Object.assign(job, anew satisfies BuildJob)
       void buildRunPass(chat.id)
-      return builderSays(chat)('goesOn')
+      return words('goesOn')
+    }
     case 'abandon':
+      if (isAtWork(chat)) buildStop(chat.id)
       job.hiddenFromChat20 = true
       clearBuildFailure75(job)
       jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
@@ -64,7 +71,7 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
       return words('stage.outOfSight')
     case 'reopen':
       Object.assign(job, { panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
-      return words('stage.hereAgain')
+      return words(hasCard(job) ? 'stage.hereAgain' : 'stage.noCard')
     case 'stop-part': {
       const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
       return ok

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall } from '#builder/ask-model'
 import { seedTreeBuild } from '#builder/builds-with-plan'
 import { r6ParkedPark20 } from '#builder/changes-of-build'
+import { setBuildHold20 } from '#builder/hold-builds'
 import { jobCommand20 } from '#builder/job-orders'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
@@ -238,6 +239,29 @@ test.each(['stopped', 'not answered'])('a change that was %s is made when the bu
   }
   await vi.waitFor(() => expect([job.status, job.files]).toEqual(['done', project.files]))
   await ended()
+})
+
+test('"Try again" and "continue" promise nothing that can\'t begin, and a hold ends by the clock', async () => {
+  Object.assign(job, { status: 'gate-blocked', hiddenFromChat20: true })
+  setBuildHold20(chat, true)
+  await handleJobCommand20({ kind: 'retry' }, chat)
+  expect([job.status, said()]).toEqual(['gate-blocked', [expect.stringMatching(/^Holding — nothing builds/)]])
+  chat.holdUntil20 = Date.now() - 1
+  await handleJobCommand20({ kind: 'retry' }, chat)
+  await vi.waitFor(() => expect(job.status).toBe('done'))
+  expect([said()[1], job.hiddenFromChat20]).toEqual(['Trying it again.', false])
+  await ended()
+  Object.assign(job, { status: 'paused', authorised20: false })
+  for (const kind of ['retry', 'continue'] as const) await handleJobCommand20({ kind }, chat)
+  expect([job.status, said().slice(2)]).toEqual(['paused', Array(2).fill(expect.stringMatching(/can no longer go on/))])
+})
+
+test('"Show the card" says so where there is none any more', async () => {
+  for (const status of ['paused', 'gate-blocked'] as const) {
+    job.status = status
+    await handleJobCommand20({ kind: 'reopen' }, chat)
+  }
+  expect(said()).toEqual(['Here it is again.', expect.stringMatching(/^It has no card any more\./)])
 })
 
 test.each([

@@ -99,14 +99,18 @@ test('what is said right after the yes waits too, while the code for the build i
   expect(openChat()!.buildJob!.status).toBe('done')
 })
 
-test('"stop" ends a build at once, without asking the model that is busy with it', async () => {
+test.each([
+  ['Stop, please', /^Stopped that job/],
+  ['Forget it', /^All right, I leave it at that/],
+])('"%s" ends a build at once, without asking the model that is busy with it', async (text, answer) => {
   const { id, goOn } = await building()
   const { length } = around.models.asked
-  expect((await around.say('Stop, please', id)).content).toMatch(/^Stopped that job/)
+  await around.say(text, id)
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toMatch(answer))
   expect(around.models.asked).toHaveLength(length)
   goOn()
   await vi.waitFor(() => expect(isBuilding(openChat()!)).toBe(false))
-  expect(openChat()!.buildJob!.status).toBe('paused')
+  expect(openChat()!.buildJob).toMatchObject({ status: 'paused', files: {} })
 })
 
 test('what was said before another plan is for the app that was being built, and a question outlasts a dropped build', async () => {
