@@ -1,8 +1,8 @@
 import { r6OutboxFor20 } from '#agents/builds-in-step'
 import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
-import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
-import { completionDetails, completionText } from '#builder/delivery/message'
+import { type HostedOutcome, hasMoved, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
+import { completionDetails, completionText, ledTo } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { storyOf } from '#builder/delivery/story'
@@ -18,6 +18,7 @@ import { builderSays } from '#builder/says'
 import { drainBuildQueue144 } from '#builder/start-next-build'
 import { scopeGate98 } from '#builder/which-files'
 import { type Answer, appendChatMessage20 } from '#chats/message'
+import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -136,13 +137,17 @@ const deliveredOf = ({ files, binaryFiles116: binary, finishedAt, zipBase: base 
   at: finishedAt || Date.now(),
 })
 
-/** The same without a word, for what the user has changed by hand. */
+/** The same without a word, unless others have to get a new link, for what the user has changed by hand. */
 export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
   const message = chat.messages.findLast(({ buildDone }) => buildDone)
   if (!message || !job.completionPosted) return
   message.delivered = deliveredOf(job)
   save(chat)
-  if (job.hosted75) await publishHosted75(chat, job)
+  const hosted = job.hosted75 && (await publishHosted75(chat, job))
+  if (hasMoved(hosted)) {
+    message.content = ledTo(chat, message.content, hosted?.workerUrl || hosted?.nodeUrl || '')
+    await postAssistant20(chat, builderSays(chat)('result.moved'))
+  }
   putOnShelf(chat, job, job.hosted75 ?? null, message.zipName ?? '')
   save(chat)
   await bringPlacesUp(chat, job)

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { deliverBuild } from '#builder/delivery/finish'
+import { deliverBuild, keepBuildUp } from '#builder/delivery/finish'
 import { hostedLines75, publishHosted75, teardownHosted116 } from '#builder/delivery/hosted-page'
 import { takeRestOffline } from '#builder/delivery/hosted-requests'
 import { publishBuild, takeUp, unpublish } from '#builder/finished-builds'
@@ -141,6 +141,24 @@ test('no server that merely stands in a record hears of this device', async () =
     await teardownHosted116(newChat('c'), { jobId20: 'j1', hosted75: { hostedId: null, nodeId: 'x', nodeBase75 } })
   }
   expect(asked).toEqual([])
+})
+
+test('whoever has passed on the link of an app hears when it leads nowhere any more', async () => {
+  const chat = newChat('c')
+  const job: BuildJob = { ...garden(), status: 'done', manifest: [{ path: 'index.html' }] }
+  Object.assign(chat, { buildJob: job })
+  state.chats[chat.id] = chat
+  const told = async () => (await deliverBuild(chat, job, { said: 'Done.' }))!.content
+  const moved = 'The online link changed — use the new link above.'
+  expect([await told(), await told()].join()).not.toContain(moved)
+  // The second copy stays where it is, and hardly anybody has that link.
+  refuse = (line) => (line === 'PUT relay' ? Response.json({ ok: false }, { status: 404 }) : undefined)
+  expect(await told()).toContain(moved)
+  const message = chat.messages.at(-1)!
+  const before = job.hosted75!.workerUrl!
+  await keepBuildUp(chat, job)
+  expect(chat.messages.at(-1)!.content).toBe(moved)
+  expect([message.content.includes(before), message.content.includes(job.hosted75!.workerUrl!)]).toEqual([false, true])
 })
 
 test('a build that was taken offline stays so when it changes, until it is put online again, also without its chat', async () => {

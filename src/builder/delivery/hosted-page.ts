@@ -34,7 +34,7 @@ export interface HostedOutcome {
     | 'no-html'
   /** There was a copy before. */
   republished: boolean
-  /** A copy has kept its address. */
+  /** Whoever was given the link finds the page there still. */
   sameUrl: boolean
   /** A server has refused to change its copy, so it was given a new one. */
   putFallback: boolean
@@ -111,8 +111,7 @@ async function publish(job: BuildJob, before: HostedOutcome | null, outcome: Hos
   /** At its former address, else at a new one. */
   const put = async (base: string, formerId: string | null | undefined): Promise<Hosted> => {
     const changed = formerId ? await hostedPut75(base, formerId, page) : null
-    if (changed?.ok) outcome.sameUrl = true
-    else if (changed) outcome.putFallback = true
+    if (changed?.ok === false) outcome.putFallback = true
     return changed?.ok ? changed : hostedPost75(base, page)
   }
   const worker = await put(RELAY65, before?.hostedId)
@@ -140,6 +139,8 @@ function noteOf(status: HostedOutcome['status'], worker: string, node: string): 
 async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promise<void> {
   const { hostedId, nodeId, nodeBase75, workerUrl, nodeUrl } = before
   outcome.republished = Boolean(hostedId || nodeId)
+  // People pass on the first of the two links.
+  outcome.sameUrl = hostedId ? hostedId === outcome.hostedId : nodeId === outcome.nodeId
   if (hostedId && hostedId !== outcome.hostedId) {
     await takeOffline({ kind: 'page', base: RELAY65, id: hostedId, url: workerUrl ?? '' })
   }
@@ -147,6 +148,9 @@ async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promis
     await takeOffline({ kind: 'page', base: nodeBase75, id: nodeId, url: nodeUrl ?? '' })
   }
 }
+
+/** The former link of a page leads nowhere any more, and others may have it. */
+export const hasMoved = (outcome?: HostedOutcome | null): boolean => outcome?.republished === true && !outcome.sameUrl
 
 /** What there is to say of the copies of a page, beside the one link that everybody gets. */
 export function hostedLines75(
