@@ -2,6 +2,7 @@ import { listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 
 const longestDiff = 6000
+const mostNamed = 100
 
 /** "Fix the oven — Ann, 2026-01-02T03:04:05Z — abcdef1" */
 export function commitLine({ sha, commit, message }: Record<string, unknown>): string {
@@ -13,14 +14,18 @@ export function commitLine({ sha, commit, message }: Record<string, unknown>): s
     .join(' — ')
 }
 
-/** With its message and what it has changed, as far as there is room. */
+/** With its message and what it has changed. Where that is long, all files are named before the lines of the first ones. */
 export function wholeCommit(told: Record<string, unknown>): string {
   const { commit, files } = told
   const changed = listOf(files).map((file) => {
     const { filename, status, additions, deletions, patch } = recordOf(file)
-    return `${filename} (${status}, +${additions} −${deletions})\n${textOf(patch)}`
+    return { name: `${filename} (${status}, +${additions} −${deletions})`, lines: textOf(patch) }
   })
-  const diff = changed.join('\n\n')
-  const note = diff.length > longestDiff ? `\n(the first part of ${changed.length} changed files)` : ''
-  return `${commitLine(told)}\n\n${textOf(recordOf(commit).message)}\n\n${cut(diff, longestDiff)}${note}`
+  const diff = changed.map(({ name, lines }) => `${name}\n${lines}`).join('\n\n')
+  const head = `${commitLine(told)}\n\n${textOf(recordOf(commit).message)}`
+  if (diff.length <= longestDiff) return `${head}\n\n${diff}`
+  const names = changed.slice(0, mostNamed).map(({ name }) => name)
+  const more = changed.length > mostNamed ? [`(and ${changed.length - mostNamed} more)`] : []
+  const list = [`${changed.length} changed files:`, ...names, ...more].join('\n')
+  return `${head}\n\n${list}\n\n${cut(diff, longestDiff)}\n(the first part of what has changed)`
 }
