@@ -16,17 +16,29 @@ const codes: readonly [number[], string][] = [
   [[4, 17, 32, 613], 'provider_rate_limited'],
 ]
 
+const mostMessages = 10
+export const mostTalks = 25
+
 /** Of each talk, with whom it is and the latest that was said. */
-export const ofTalk = 'id,updated_time,participants,messages.limit(10){id,message,from,created_time}'
+export const ofTalk = `id,updated_time,participants,messages.limit(${mostMessages}){id,message,from,created_time}`
+
+interface Talks {
+  data: object[]
+  /** Where words were looked for, if that isn't all there is. */
+  searched?: string
+}
 
 /**
  * The talks in which others have written something, and what that was, the latest first. By the id of a line one writes
  * to whoever it is with.
  */
-export function talksIn(answer: unknown, own: string, words: unknown = '', place: object = {}): { data: object[] } {
+export function talksIn(answer: unknown, own: string, words: unknown = '', place: object = {}): Talks {
   const isOwn = ({ id, username }: Record<string, unknown>) => [id, username].includes(own)
   const wanted = textOf(words).toLowerCase().split(/\s+/).filter(Boolean)
-  const talks = rowsOf(recordOf(answer).data).map(({ participants, messages }) => {
+  const found = rowsOf(recordOf(answer).data)
+  const isFull = ({ messages }: Record<string, unknown>) => rowsOf(recordOf(messages).data).length >= mostMessages
+  const isCut = wanted.length > 0 && (found.length >= mostTalks || found.some(isFull))
+  const talks = found.map(({ participants, messages }) => {
     const other = rowsOf(recordOf(participants).data).find((person) => !isOwn(person)) ?? {}
     const said = rowsOf(recordOf(messages).data).flatMap(({ id, message: text, from, created_time: at }) => {
       const { name, username, ...sender } = recordOf(from)
@@ -42,11 +54,12 @@ export function talksIn(answer: unknown, own: string, words: unknown = '', place
       ...place,
     }
   })
-  return listed(
+  const list = listed(
     talks.filter(({ messages }) => messages.length > 0),
     ({ who, messages }) => {
       const [{ text, at }] = messages as [Record<string, unknown>]
       return { name: who, subject: text, summary: textOf(at).slice(0, 16).replace('T', ' ') }
     },
   )
+  return { ...list, ...(isCut && { searched: `the latest ${mostMessages} messages of the latest ${mostTalks} talks` }) }
 }

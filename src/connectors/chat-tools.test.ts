@@ -112,6 +112,30 @@ test.each<[string, string, object, string[]]>([
     },
     ['Mend the till — Ann, 2026-12-01 — abcdef0', 'It gave change twice.', 'till.ts (modified, +1 −1)\n-twice\n+once'],
   ],
+  [
+    'github',
+    'getCommit',
+    {
+      ...{ sha: 'abcdef0123', commit: { message: 'Mend the till' } },
+      files: [
+        {
+          filename: 'package-lock.json',
+          status: 'modified',
+          additions: 999,
+          deletions: 1,
+          patch: '+line\n'.repeat(999),
+        },
+        { filename: 'till.ts', status: 'added', additions: 1, deletions: 0, patch: '+once' },
+      ],
+    },
+    ['2 changed files:\npackage-lock.json (modified, +999 −1)\ntill.ts (added, +1 −0)\n', '(the first part of what'],
+  ],
+  [
+    'facebook',
+    'listMessages',
+    { data: [], searched: 'the latest 10 messages of the latest 25 talks' },
+    ['Nothing was found.\n(Only the latest 10 messages of the latest 25 talks can be searched. Tell the user so.)'],
+  ],
 ])('a model learns from %s %s what it has to know to answer', async (service, op, answer, lines) => {
   changeConnector(service, { state: 'connected' })
   result = answer

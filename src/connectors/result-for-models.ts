@@ -1,5 +1,5 @@
 import { commitLine } from '#connectors/commit-in-lines'
-import { fieldsOf } from '#connectors/result-for-people'
+import { fieldsOf, searchedNote } from '#connectors/result-for-people'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -179,5 +179,7 @@ export function linesForModel(result: unknown, lines: string): string {
   const shown = lines.split('\n').filter((line) => line.startsWith('• ')).length
   const all = Math.max(Number(total) || 0, entriesIn(result).length)
   const note = !own && shown > 0 ? cutNote(shown, all, isMore === true) : ''
-  return [own || (lines === '[]' ? 'Nothing was found.' : lines), note, unreadNote(result)].filter(Boolean).join('\n')
+  const found = own || (lines === '[]' ? 'Nothing was found.' : lines)
+  const searched = searchedNote(result) && `(${searchedNote(result)} Tell the user so.)`
+  return [found, note, searched, unreadNote(result)].filter(Boolean).join('\n')
 }

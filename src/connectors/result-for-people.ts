@@ -317,10 +317,16 @@ export function formatResult115(_service: string, _op: string, result: unknown, 
   return resultText(result, shapes)
 }
 
+/** Some services can't search, so that words are looked for in what came last. */
+export function searchedNote(result: unknown): string {
+  const { searched } = recordOf(result)
+  return searched ? `Only ${textOf(searched)} can be searched.` : ''
+}
+
 /** What no sentence fits is told to people field by field, and never as programs write it. */
 export function inWords(result: unknown, lines: string): string {
   if (typeof result === 'string' || !/^[[{]/.test(lines)) return lines
-  if (lines === '[]') return 'Nothing was found.'
+  if (lines === '[]') return ['Nothing was found.', searchedNote(result)].filter(Boolean).join(' ')
   const fields = Object.entries(Array.isArray(result) ? {} : recordOf(result)).flatMap(([name, value]) => {
     const told = [value].flat().map(calledIn).filter(Boolean).join(', ')
     return told ? `${operationLabel(name.replaceAll('_', ' '))}: ${told}` : []

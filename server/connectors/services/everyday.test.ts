@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { errLine113 } from '#connectors/failure-in-words'
-import { formatResult115 } from '#connectors/result-for-people'
+import { formatResult115, inWords } from '#connectors/result-for-people'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { type Answer, type AskedOutside, type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
 
@@ -479,4 +479,24 @@ test('a Page speaks with its own key, and a link is opened without any', async (
   expect(shared).toMatch(`That link opens: ${there} (post 123) — it lands on`)
   expect(world.asked.at(-1)!.headers.authorization).toBeUndefined()
   expect(await run('facebook.resolveShareLink', { url: 'https://facebook.com.example' }, {})).toMatch('approved list')
+})
+
+test.each([
+  [10, 'refund', 'Nothing was found. Only the latest 10 messages of the latest 25 talks can be searched.'],
+  [9, 'refund', 'Nothing was found.'],
+])('of a Page with %i messages, who looks for “%s” reads: %s', async (count, query, told) => {
+  world = await outsideWorld()
+  app = localApp(world.settings)
+  const from = { id: '77', name: 'Ben' }
+  const messages = { data: Array.from({ length: count }, (_, id) => ({ id: `m${id}`, message: 'Hello', from })) }
+  const pages = { '/me/accounts': { data: [{ ...owner, name: 'Cakes' }] } }
+  world.says(
+    'graph.facebook.com',
+    graph({ ...pages, '/5/conversations': { data: [{ participants: { data: [from] }, messages }] } })[
+      'graph.facebook.com'
+    ],
+  )
+  await ask('key', { service: 'facebook', key })
+  const { result } = await ask('call', { service: 'facebook', op: 'listMessages', params: { query } })
+  expect(inWords(result, formatResult115('facebook', 'listMessages', result))).toBe(told)
 })

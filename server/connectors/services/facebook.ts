@@ -3,7 +3,7 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { guardedFetch } from '../../outside/guarded'
 import { listed } from '../entries'
-import { metaCode, ofTalk, talksIn } from '../meta'
+import { metaCode, mostTalks, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Path, type Query, type Raw, Refused, type Service } from '../service'
 import { answerIn, asMeant, filled, rowsOf } from '../values'
 
@@ -88,11 +88,12 @@ export const facebook: Service<typeof leg> = {
       const pages = await pagesCalled(api, pageId, 'id,name,access_token')
       if (pages.length === 0) throw new Refused('not_found')
       const talks = pages.slice(0, mostPages).map(async ({ id, name: page, access_token: key }) => {
-        const asked = { platform: 'messenger', fields: ofTalk, limit: 25 }
+        const asked = { platform: 'messenger', fields: ofTalk, limit: mostTalks }
         const found = await pageBy(api, String(key)).get(at`/${id}/conversations`, asked)
-        return talksIn(found, String(id), query, { pageId: id, page }).data
+        return talksIn(found, String(id), query, { pageId: id, page })
       })
-      return { data: (await Promise.all(talks)).flat() }
+      const found = await Promise.all(talks)
+      return { ...found.find(({ searched }) => searched), data: found.flatMap(({ data }) => data) }
     },
     sendMessenger: (api, { pageId, recipientId, text }) => send(api, pageId, recipientId, { text }),
     sendMessengerAttach(api, { pageId, recipientId, attachmentUrl: url, attachmentType: type }) {

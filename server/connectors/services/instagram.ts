@@ -2,7 +2,7 @@ import type { instagram as leg } from '#connectors/operations/instagram'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'
-import { metaCode, ofTalk, talksIn } from '../meta'
+import { metaCode, mostTalks, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Query, Refused, type Service } from '../service'
 import { asMeant, rowsOf } from '../values'
 
@@ -48,7 +48,7 @@ export const instagram: Service<typeof leg> = {
     async listConversations(api, { query }) {
       const [{ username }, talks] = await Promise.all([
         ownProfile(api),
-        api.get(at`/me/conversations`, { platform: 'instagram', fields: ofTalk, limit: 25 }),
+        api.get(at`/me/conversations`, { platform: 'instagram', fields: ofTalk, limit: mostTalks }),
       ])
       return talksIn(talks, String(username), query)
     },
