@@ -6,11 +6,13 @@ import { transcribeRecording } from '#files/transcripts'
 import { notify20 } from '#kit/notices'
 import { isDesktop19 } from '#kit/screen-size'
 import { neverTwice } from '#rules/never-twice'
+import { clockText } from '#rules/time/durations'
 import { dropPieces, type SpokenPiece } from '#voice/dictation/kept'
 import { uncertainNames105 } from '#voice/dictation/names'
 import { dictation, isAwaited } from '#voice/dictation/now'
 import { placeWords } from '#voice/dictation/placing'
 import { noteWords } from '#voice/dictation/sessions'
+import { voiceSays } from '#voice/says'
 
 // Loaded now, so that it is there when the connection goes while somebody speaks.
 import '#voice/transcribe/relay'
@@ -23,6 +25,8 @@ let again: ReturnType<typeof setTimeout> | undefined
 
 /** What was heard since the recording began. */
 const heard: { of: string; text: string }[] = []
+/** Of each dictation the milliseconds that nobody could read, until that stands in its text. */
+const unread = new Map<string, number>()
 /** Other tabs leave the pieces of these dictations alone until they are called. */
 const holds: (() => void)[] = []
 
@@ -59,6 +63,8 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
     if (failed && (isMissing || failures < waits.length)) return putOff(error)
     failures = 0
     dictation.trouble = ''
+    if (failed) unread.set(piece.of, (unread.get(piece.of) ?? 0) + piece.until - piece.at)
+    markGap(piece, text)
     const last = heard.at(-1)
     if (text)
       placeWords(text, { chatId: piece.chatId, before: piece.overlaps && last?.of === piece.of ? last.text : '' })
@@ -77,11 +83,21 @@ export const writeDown: () => Promise<void> = neverTwice(async () => {
   if (!isSending) tellResult(texts)
 })
 
+/** Where something is missing among the words, so that nobody takes them for all that was said. */
+function markGap({ of, chatId }: SpokenPiece, text: string): void {
+  const before = heard.findLast((one) => one.of === of)?.text
+  const gap = unread.get(of)
+  if (gap === undefined || !(text || before)) return
+  unread.delete(of)
+  placeWords(voiceSays(text || before)('dictation.gap', { time: clockText(gap / 1000) }), { chatId, before: '' })
+}
+
 const isGivenUp = ({ chatId, isTemporary }: SpokenPiece) => isTemporary === true && !state.chats[chatId ?? '']
 
 /** It is over: other tabs may know, and the next one begins anew. */
 function letGo(): string[] {
   for (const free of holds.splice(0)) free()
+  unread.clear()
   return heard.splice(0).map(({ text }) => text)
 }
 
