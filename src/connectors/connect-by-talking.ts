@@ -5,6 +5,7 @@ import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { connFind76 } from '#connectors/find-connector'
 import { keyExtraLabel154, saveKey } from '#connectors/keys'
 import { infoTile, legsOfTile } from '#connectors/operation-tables'
+import { openOperations } from '#connectors/operations/leg'
 import { connectorRecord, connState76, forgetConnector, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import { needsSetUp, pageInstead, signInOf } from '#connectors/sign-in'
@@ -69,7 +70,13 @@ async function tellOf(chat: Chat, id: string): Promise<void> {
   const says = connectorsSays(chat)
   const { keyProof, keyProofMissing } = connectorRecord(id) ?? {}
   if (keyProof === 'verified') {
-    await postAssistant20(chat, says('proven', { name }))
+    const isToChange = legsOfTile(id).some(({ service, module }) =>
+      openOperations(module.LEGS[service]!).some((op) => module.isWriteOp(service, op)),
+    )
+    await postAssistant20(
+      chat,
+      [says('proven', { name }), isToChange && says('unknownRights')].filter(Boolean).join(' '),
+    )
     return
   }
   // Some services tell only when they are asked for something, and others may just not have answered.

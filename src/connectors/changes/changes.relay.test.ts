@@ -157,7 +157,7 @@ test('“Connect my GitHub” asks for the key on a card, and tells that it work
   const card = openChat()!.messages.at(-1)!
   around.world.says('api.github.com', { login: 'ann' })
   expect(await saveVaultApiKey88(card.vaultApiKeyCard88!.ref, 'ghp_another-key', card)).toBe(true)
-  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Done — GitHub is connected\./)
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/^Done — GitHub is connected\..*Whether the key may also change/)
   expect([connState76('github'), JSON.stringify(state.chats).includes('ghp_')]).toEqual(['connected', false])
 })
 
