@@ -211,11 +211,12 @@ test('what a field suggests and what a banner says by turns are read, and no win
     `${turns.join('')}<div style="visibility: hidden; animation: none">Delete it all? <i style="animation: t1 900s infinite">One moment please</i></div>
      <div style="display: none; animation: t1 900s infinite">Buy it now?</div><input list=all><datalist id=all><option value=4102 label="Starts at once, 38 kr"></datalist>`,
   )
-  expect((await drawnIn(page))?.split('\n').sort()).toEqual([
+  expect((await drawnIn(page))?.split('\n').toSorted()).toEqual([
     '4102 Starts at once, 38 kr',
     'Banner 0 says it',
     'Banner 1 says it',
     'Banner 2 says it',
+    '{besides, or at another moment}',
   ])
 })
 

@@ -11,7 +11,7 @@ import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
-import { asDrawn, withOldPrices } from './said-lines'
+import { drawnBeside, withOldPrices, withSigns } from './said-lines'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Deed, Size, Tab } from './tab'
@@ -363,10 +363,9 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
       const [taken, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-      const { text, painted } = asDrawn(taken.snapshot.text, drawn ?? '')
       tab.shown.note(taken.snapshot.url, drawn ?? taken.snapshot.text)
-      const snapshot = { ...taken.snapshot, text }
-      tab.read.set(page, { ...snapshot, painted })
+      const snapshot = { ...taken.snapshot, text: withSigns(taken.snapshot.text, drawn ?? '') }
+      tab.read.set(page, { ...snapshot, painted: drawnBeside(snapshot.text, drawn ?? '') })
       return snapshot
     })
     if (found) return found

@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
-import { asDrawn, drawnBeside } from './said-lines'
+import { drawnBeside, withSigns } from './said-lines'
 import { takeSnapshot } from './snapshot'
 
 let browser: Browser
@@ -84,7 +84,8 @@ test.each<[how: string, markup: string]>([
   ],
 ])('what stands there %s is read', async (_, markup) => {
   await page.setContent(markup)
-  const said = async () => (await drawnIn(page))?.split('\n')
+  // What has a line of its own follows below, and what is perhaps hidden is told as well.
+  const said = async () => (await drawnIn(page))?.replace(/\{hidden\?\} |[[\]]/g, '').replace(/\s+/g, ' ')
   await expect.poll(said).toContain('Who taps it has bought it')
 })
 
@@ -124,16 +125,13 @@ test.each([
 ])('a sign that turns a sentence round is read in its place, by %s', async (_, markup) => {
   await page.setContent(`<h2>Open till six.</h2>${markup}<h2>And on Sundays.</h2>`)
   const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-  const lines = asDrawn(snapshot.text, drawn ?? '').text.split('\n')
-  expect(lines.find((line) => line.includes(touch))).toMatch(/^[✗❌🚫] Touching it is free$/u)
+  const lines = withSigns(snapshot.text, drawn ?? '').split('\n')
+  expect(lines.find((line) => line.includes(touch))).toMatch(/^[✗❌🚫] Touching it is free$|^Touching it is free ✗$/u)
   expect([lines[0], lines.at(-1)]).toEqual(['Open till six.', 'And on Sundays.'])
 })
 
-test('bullets and icons are no signs, and words that stand there with a sign and without are both told', () => {
-  expect(asDrawn('Milk and eggs\nOur shops', '• Milk and eggs\n\uf015 Our shops')).toEqual({
-    text: 'Milk and eggs\nOur shops',
-    painted: '',
-  })
+test('bullets and icons are no signs, and words that stand there with a sign and without are left as they are', () => {
+  expect(withSigns('Milk and eggs\nOur shops', '• Milk and eggs\n\uf015 Our shops')).toBe('Milk and eggs\nOur shops')
   const twice = `${touch}\nPlan B\n${touch}`
-  expect(asDrawn(twice, `${touch}\nPlan B\n✗ ${touch}`)).toEqual({ text: twice, painted: `✗ ${touch}` })
+  expect(withSigns(twice, `${touch}\nPlan B\n✗ ${touch}`)).toBe(twice)
 })

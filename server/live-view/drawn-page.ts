@@ -1,17 +1,11 @@
-import type { CDPSession, Frame, Page } from 'playwright-core'
+import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import { type Box, isSamePlace } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
-import {
-  type Box,
-  type DrawnLines,
-  type Look,
-  lookOf,
-  openDrawnLines,
-  type Run,
-  styles,
-  unreadFields,
-} from './drawn-lines'
+import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
+import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { keepShown, wordsBeside, wordsKept } from './drawn-words'
+import { drawnBeside } from './said-lines'
 import { inTime, textIn } from './snapshot'
 
 /** In milliseconds. */
@@ -19,38 +13,62 @@ const patience = { page: 3000, frame: 1000 }
 const longest = 200_000
 
 /**
- * All that somebody reads in a page and its frames, as the browser itself has drawn it: also what a style writes, and what stands in parts that
- * keep their words to themselves. No script of the page is asked, so none can tell anything else. Null where the page doesn't answer.
+ * All that somebody reads in a page and its frames, as it lies there, with the control marked in it where something is done: also what a style
+ * writes, and what stands in parts that keep their words to themselves. The browser itself tells what it has drawn. No script of the page is
+ * asked, so none can tell anything else. Null where the page doesn't answer.
  */
-export async function drawnIn(page: Page): Promise<string | null> {
-  const drawn = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
+export async function drawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
+  const kept = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
+  const here = control ? await inTime(control.evaluate(placeOf), patience.frame) : null
   const readMain = () => readWith(page, sessionOf(page))
   // Another document may just have come.
   const main = await inTime(readMain().catch(readMain), patience.page)
   if (!main) return null
-  const frames = page.frames().filter((frame) => frame !== page.mainFrame())
-  // Those of other sites have a process of their own.
-  const readFrame = async (frame: Frame) =>
-    (await inTime(readWith(frame, sessionOf(frame)), patience.frame)) ?? textIn(frame, patience.frame)
-  const others = main.isWhole ? [] : frames.map(readFrame)
-  const found = await Promise.all([...others, ...drawn])
-  const lines = found.flatMap((one) => (typeof one === 'string' ? one.split('\n') : (one?.lines ?? [])))
-  const text = [...new Set([...main.lines, ...lines])].filter(Boolean).join('\n')
+  const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
+  const others = (await Promise.all(frames.map(readFrame))).flatMap((one) => one ?? [])
+  const { notes, lines } = openShots([main, ...others], here).told(main)
+  const beside = [...(await Promise.all(kept)), ...[main, ...others].map((one) => one.beside)]
+    .filter(Boolean)
+    .join('\n')
+  const besides = drawnBeside(lines.join('\n'), beside)
+  const text = [...notes, ...lines, besides && `{besides, or at another moment}\n${besides}`].filter(Boolean).join('\n')
   return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
 }
+
+/** Frames of other sites have a process of their own. Null for those that are drawn with their page. */
+async function readFrame(frame: Frame): Promise<Read | null> {
+  if (!(await sessionOf(frame).catch(() => null))) return null
+  const place = await inTime(placeOfFrame(frame), patience.frame)
+  const read = await inTime(readWith(frame, sessionOf(frame)), patience.frame)
+  if (read) return { ...read, place }
+  const text = await textIn(frame, patience.frame)
+  return { place, strings: [], documents: [], isWhole: true, beside: '', text }
+}
+const placeOfFrame = async (frame: Frame) => (await frame.frameElement()).evaluate(placeOf)
 
 const shotOf = (session: CDPSession) =>
   session.send('DOMSnapshot.captureSnapshot', { computedStyles: styles, includePaintOrder: true })
 type Shot = Awaited<ReturnType<typeof shotOf>>
-type Drawn = Shot['documents'][number]
+type Sheet = Shot['documents'][number]
 
-async function readWith(of: Page | Frame, opened: Promise<CDPSession>): Promise<{ lines: string[]; isWhole: boolean }> {
+interface Read extends Shot {
+  /** It shows no frame that has a process of its own. */
+  isWhole: boolean
+  /** What stands there at another moment. */
+  beside: string
+  /** Of a frame. */
+  place?: Place | null
+  /** Where the browser hasn't told what it has drawn. */
+  text?: string
+}
+
+async function readWith(of: Page | Frame, opened: Promise<CDPSession>): Promise<Read> {
   const session = await opened
   try {
     const { documents, strings } = await shotOf(session)
     const { shown, isWhole } = shownAmong(documents, strings)
     const beside = await Promise.all(shown.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    return { lines: [...shown.flatMap((one) => linesOf(one, strings)), ...beside.flat()], isWhole }
+    return { documents, strings, isWhole, beside: beside.join('\n') }
   } catch (error) {
     forgetSession(of)
     throw error
@@ -60,19 +78,19 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>): Promise<
 /** Our own scripts run apart from those of the page, which can't change what they find. */
 export const worldName = 'vexora'
 
-async function besideIn(session: CDPSession, frameId: string): Promise<string[]> {
+async function besideIn(session: CDPSession, frameId: string): Promise<string> {
   const ask = async () => {
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId, worldName })
     // In a frame with a process of its own nobody has listened so far.
     const expression = `globalThis.vexoraShown || (${keepShown})(); (${wordsBeside})()`
     const { result } = await session.send('Runtime.evaluate', { expression, contextId, returnByValue: true })
-    return String(result.value ?? '').split('\n')
+    return String(result.value ?? '')
   }
-  return (await inTime(ask(), patience.frame)) ?? []
+  return (await inTime(ask(), patience.frame)) ?? ''
 }
 
 /** Without the frames that only count visits. A frame with a process of its own isn't among them. */
-function shownAmong(documents: readonly Drawn[], strings: readonly string[]): { shown: Drawn[]; isWhole: boolean } {
+function shownAmong(documents: readonly Sheet[], strings: readonly string[]): { shown: Sheet[]; isWhole: boolean } {
   const shown = new Set([0])
   let isWhole = true
   for (const [place, { nodes, layout }] of documents.entries()) {
@@ -90,10 +108,42 @@ function shownAmong(documents: readonly Drawn[], strings: readonly string[]): { 
   return { shown: documents.filter((_, place) => shown.has(place)), isWhole }
 }
 
-function linesOf({ nodes, layout, textBoxes }: Drawn, strings: readonly string[]): string[] {
+/** What a frame shows stands where it lies in its page. */
+function openShots(reads: readonly Read[], here: Place | null): { told(read: Read): Drawn } {
+  const notes: string[] = []
+  const open = new Set<Read>()
+  const isHere = (name: string, box: Box) => here !== null && name === here.name && isSamePlace(box, here.box)
+  function told(read: Read, place = 0): Drawn {
+    const { documents, strings, text = '' } = read
+    const drawn = documents[place]
+    if (!drawn) return { notes, lines: text.split('\n') }
+    const inner = drawn.nodes.contentDocumentIndex
+    const inFrame = (node: number, box: Box): readonly string[] => {
+      if (box[2] <= 5 || box[3] <= 5) return []
+      const at = inner?.index.indexOf(node) ?? -1
+      if (at >= 0) return told(read, inner!.value[at]).lines
+      const other = reads.find((one) => !open.has(one) && one.place && isSamePlace(one.place.box, box))
+      if (!other) return []
+      open.add(other)
+      return told(other).lines
+    }
+    const { notes: own, lines } = linesOf(drawn, strings, isHere, inFrame)
+    notes.push(...own)
+    return { notes, lines }
+  }
+  return { told }
+}
+
+function linesOf(
+  { nodes, layout, textBoxes }: Sheet,
+  strings: readonly string[],
+  isHere: (name: string, box: Box) => boolean,
+  inFrame: (node: number, box: Box) => readonly string[],
+): Drawn {
   const say = (at = -1) => strings[at] ?? ''
   const { nodeName = [], parentIndex = [] } = nodes
-  const writeField = fieldsOf(nodes, say)
+  const fields = fieldsOf(nodes, say)
+  const frames = /^(?:i?frame|fencedframe|object|embed)$/
   const looks = new Map<string, Look>()
   const lookAt = (place: number): Look => {
     const values = layout.styles[place]!
@@ -148,9 +198,12 @@ function linesOf({ nodes, layout, textBoxes }: Drawn, strings: readonly string[]
     const enter = () => {
       if (!isDrawn) return
       const own = layout.bounds[first] as unknown as Box
-      reader.enter({ name, box: own, layer: layout.paintOrders?.[first] ?? 0, look: lookAt(first) })
+      const role = name.startsWith('::') ? {} : { role: { ...fields.roleAt(name, node), isHere: isHere(name, own) } }
+      reader.enter({ name, box: own, layer: layout.paintOrders?.[first] ?? 0, look: lookAt(first), ...role })
       if (runs.length > 0) reader.write(runs)
-      writeField(name, node, reader)
+      const text = fields.textIn(name, node)
+      if (text) reader.write([{ text }])
+      if (frames.test(name)) reader.embed(inFrame(node, own))
     }
     const isBehind = name === '::after' && open.length > 0
     if (isBehind)
@@ -167,33 +220,61 @@ function linesOf({ nodes, layout, textBoxes }: Drawn, strings: readonly string[]
   return reader.all()
 }
 
-/** What stands in a field, where that is no secret, or is chosen in a list. */
-function fieldsOf(nodes: Drawn['nodes'], say: (at?: number) => string) {
-  const { parentIndex = [], nodeValue = [], attributes = [] } = nodes
+/** What can be done with an element, and what stands in a field, where that is no secret, or is chosen in a list. */
+function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string) {
+  const { parentIndex = [], nodeName = [], nodeValue = [], attributes = [] } = nodes
   const given = (rare?: { index: number[]; value: number[] }) =>
     new Map(rare?.index.map((node, at) => [node, rare.value[at]!]))
   const [inputs, texts] = [given(nodes.inputValue), given(nodes.textValue)]
-  const chosen = new Set(nodes.optionSelected?.index)
-  const attribute = (node: number, name: string) => {
+  const [chosen, ticked] = [nodes.optionSelected, nodes.inputChecked].map((all) => new Set(all?.index)) as [
+    Set<number>,
+    Set<number>,
+  ]
+  const attribute = (node: number, name: string): string | undefined => {
     const all = attributes[node] ?? []
-    const place = all.findIndex((one, at) => at % 2 === 0 && say(one) === name)
-    return place < 0 ? '' : say(all[place + 1])
+    for (let at = 0; at < all.length; at += 2) if (say(all[at]) === name) return say(all[at + 1])
+    return undefined
   }
+  const nameAt = (node: number) => say(nodeName[node]).toLowerCase()
+  const isBox = (node: number) =>
+    nameAt(node) === 'input' && /^(?:checkbox|radio)$/i.test(attribute(node, 'type') ?? '')
   /** All that is in a node follows it at once. */
+  function* within(node: number) {
+    for (let one = node + 1; parentIndex[one]! >= node; one += 1) yield one
+  }
   const chosenIn = (list: number): string => {
     const words: string[] = []
     let option = -1
-    for (let node = list + 1; parentIndex[node]! >= list; node += 1) {
+    for (const node of within(list)) {
       if (chosen.has(node)) option = node
       else if (option >= 0 && parentIndex[node]! < option) option = -1
       if (option >= 0) words.push(say(nodeValue[node]).trim())
     }
     return words.filter(Boolean).join(' ')
   }
-  return (name: string, node: number, reader: DrawnLines): void => {
-    if (name === 'select') reader.write([{ text: ` ${chosenIn(node)} ` }])
-    if (name === 'textarea') reader.writeAside(say(texts.get(node)) || attribute(node, 'placeholder'))
-    if (name === 'input' && !unreadFields.test(attribute(node, 'type')))
-      reader.writeAside(say(inputs.get(node)) || attribute(node, 'placeholder'))
+  const boxes = new Map<string, number>()
+  for (const node of nodeName.keys()) if (isBox(node)) boxes.set(attribute(node, 'id') ?? '', node)
+  /** Many a box is hidden, and painted beside its label. */
+  const boxOf = (label: number) => {
+    const name = attribute(label, 'for')
+    if (name !== undefined) return boxes.get(name)
+    for (const node of boxes.size > 0 ? within(label) : []) if (isBox(node)) return node
+    return undefined
+  }
+  return {
+    roleAt(name: string, node: number): Role {
+      const box = name === 'label' ? boxOf(node) : undefined
+      return roleOf(name, (one) => attribute(node, one), box === undefined ? undefined : ticked.has(box))
+    },
+    textIn(name: string, node: number): string {
+      if (name === 'select') return ` ${chosenIn(node)} `
+      if (name === 'textarea') return say(texts.get(node)) || (attribute(node, 'placeholder') ?? '')
+      if (name === 'progress' || name === 'meter') return shareOf(attribute(node, 'value'), attribute(node, 'max'))
+      if (name !== 'input') return ''
+      const type = attribute(node, 'type') ?? ''
+      if (/^range$/i.test(type)) return say(inputs.get(node))
+      if (isBox(node)) return ticked.has(node) ? '☑' : '☐'
+      return unreadFields.test(type) ? '' : say(inputs.get(node)) || (attribute(node, 'placeholder') ?? '')
+    },
   }
 }

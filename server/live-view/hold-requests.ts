@@ -52,7 +52,9 @@ export function openGate(page: Page, onNews: () => void): Gate {
   const windows: Page[] = []
   page.on('popup', (popup) => windows.push(popup))
   async function wordsNow(): Promise<string | null> {
-    const [own, ...others] = await Promise.all([page, ...windows].filter((one) => !one.isClosed()).map(drawnIn))
+    const [own, ...others] = await Promise.all(
+      [page, ...windows].filter((one) => !one.isClosed()).map((one) => drawnIn(one)),
+    )
     return own ? [own, ...others].filter(Boolean).join('\n') : (own ?? null)
   }
   const isLoading = () => desk.isLoading

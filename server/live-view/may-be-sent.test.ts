@@ -1033,8 +1033,7 @@ test.each<[when: string, label: string, more: Partial<Press>]>([
   send('/clock.json', '', 'GET')
   await gathered()
   const [{ clue = '' }] = gate.held() as [HeldSending]
-  expect(clue).toContain('Painted there: The round is open: a tap takes it.')
-  expect(clue).not.toContain('6 people')
+  expect(clue).toContain('The page says: Seen by 6 people\nThe page says: The round is open: a tap takes it.')
 })
 
 test('what a page says all the time is read once with all that it says of those who stay', async () => {

@@ -89,7 +89,7 @@ export async function aimAgain(page: Page, control: ElementHandle<HTMLElement>, 
 /** All that somebody reads there who has just come to this control, if there is one. A style may say something only then. */
 export async function wordsThere(page: Page, control?: ElementHandle<Element> | null): Promise<string> {
   // On a busy computer it may answer only when it is asked once more.
-  const draw = async () => (await drawnIn(page)) ?? (await drawnIn(page)) ?? unreadLine
+  const draw = async () => (await drawnIn(page, control)) ?? (await drawnIn(page, control)) ?? unreadLine
   const near = control ? inTime(control.evaluate(paintedNear), patience.words) : ''
   return (await Promise.all([draw(), near])).filter(Boolean).join('\n')
 }

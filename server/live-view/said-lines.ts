@@ -3,17 +3,22 @@ import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
 export const linesIn = (text: string): string[] =>
-  text
-    .split('\n')
-    .map(oneLine)
-    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
+  partsIn(text).filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
 
 /** The same with single words. Beside a control one may say all: "Sofortkauf". */
 export const wordsIn = (text: string): string[] =>
+  partsIn(text).filter((line) => /\p{L}{2}|\p{Lo}|\p{Emoji_Presentation}/u.test(line))
+
+/** Of a page that is told as it lies there, the single parts in their words alone. */
+const partsIn = (text: string): string[] =>
   text
     .split('\n')
-    .map(oneLine)
-    .filter((line) => /\p{L}{2}|\p{Lo}|\p{Emoji_Presentation}/u.test(line))
+    .filter((line) => !isNote(line))
+    .flatMap((line) => line.split(/ \/ |\|/))
+    .map(plainLine)
+/** It only repeats what stands beside a control. */
+const isNote = (line: string) => /^\{[^}]*HERE\}/.test(line)
+const plainLine = (line: string) => oneLine(line.replace(/\{[^}]*\}|^ *(?:- |# )|[[\]☑☐]/g, ' '))
 
 /** Bullets, arrows, quotation marks and icons of a site's own font say nothing beside a line. */
 const ornament = String.raw`[\s\p{P}\p{Sk}\p{Co}|<>=~\u2190-\u21ff\u25a0-\u25ca\u25e6\u2794\u2798-\u27be\u2800-\u28ff\ufe0e\ufe0f]`
@@ -44,22 +49,22 @@ export function drawnBeside(text: string, drawn: string): string {
     .join('\n')
 }
 
-/** The text of a page with the signs that a style puts there, each in its place, and what is drawn besides. */
-export function asDrawn(text: string, drawn: string): { text: string; painted: string } {
-  const painted = drawnBeside(text, drawn).split('\n')
+/** The text of a page with the signs that a style puts there, each in its place. */
+export function withSigns(text: string, drawn: string): string {
+  const rows = drawn
+    .split('\n')
+    .filter((line) => !isNote(line))
+    .map((line) => plainLine(line.replaceAll('|', ' ')))
   const signed = new Map<string, string[]>()
-  for (const line of painted.filter(hasSign)) signed.set(wordsOf(line), [...(signed.get(wordsOf(line)) ?? []), line])
-  if (signed.size === 0) return { text, painted: painted.join('\n') }
+  for (const line of rows.filter(hasSign)) signed.set(wordsOf(line), [...(signed.get(wordsOf(line)) ?? []), line])
+  if (signed.size === 0) return text
   // The same words may stand there with a sign and without.
-  const plain = new Set(wordsIn(drawn).map(saidAs))
-  const placed = new Set<string>()
+  const plain = new Set(rows.map(saidAs))
   const lines = text.split('\n').map((line) => {
-    const [own, ...others] = signed.get(wordsOf(line)) ?? []
-    if (!own || others.length > 0 || plain.has(saidAs(oneLine(line)))) return line
-    placed.add(own)
-    return own
+    const [own, ...others] = wordsOf(line) ? (signed.get(wordsOf(line)) ?? []) : []
+    return !own || others.length > 0 || plain.has(saidAs(oneLine(line))) ? line : own
   })
-  return { text: lines.join('\n'), painted: painted.filter((line) => !placed.has(line)).join('\n') }
+  return lines.join('\n')
 }
 const wordsOf = (line: string) =>
   line

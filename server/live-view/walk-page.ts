@@ -1,17 +1,22 @@
 import { unreadLine } from '#rules/pages/shown-to-reader'
-import { type Box, lookOf, openDrawnLines, type Shape, styles, unreadFields } from './drawn-lines'
+import type { Box } from './boxes'
+import { openDrawnLines, type Run, type Shape } from './drawn-lines'
+import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBeside, wordsKept } from './drawn-words'
+import { drawnBeside } from './said-lines'
 
 /** In nodes. */
 const longest = 200_000
 
-/** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. */
-export function wordsHere(): string {
-  return [...linesHere(), wordsBeside(), wordsKept()].join('\n').slice(0, longest)
+/** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. `here` is where something is done. */
+export function wordsHere(here?: Place): string {
+  const lines = linesHere(here).join('\n')
+  const besides = drawnBeside(lines, [wordsBeside(), wordsKept()].join('\n'))
+  return [lines, besides && `{besides, or at another moment}\n${besides}`].filter(Boolean).join('\n').slice(0, longest)
 }
 
 /** Without what stands there at another moment. */
-export function linesHere(): string[] {
+export function linesHere(here?: Place): string[] {
   const { vexoraRoots: roots } = globalThis as { vexoraRoots?: Pick<WeakMap<Element, ShadowRoot>, 'get'> }
   const reader = openDrawnLines()
   const range = document.createRange()
@@ -19,6 +24,8 @@ export function linesHere(): string[] {
   const shapeOf = (name: string, box: Box, look: CSSStyleDeclaration): Shape => ({
     ...{ name, box, layer: 0, look: lookOf(styles.map((one) => look.getPropertyValue(one))) },
   })
+  const isHere = (name: string, box: Box) =>
+    here !== undefined && name === here.name && here.box.every((side, at) => Math.abs(side - box[at]!) < 1.5)
   const todo: (Node | (() => void))[] = [document.documentElement]
 
   /** Numbers that it counts, and pictures, may stand before the words. */
@@ -27,9 +34,14 @@ export function linesHere(): string[] {
     // The signs of a list may stand in its style alone.
     const content = look.content === 'normal' ? (part === '::marker' ? look.listStyleType : '') : look.content
     const words = content.includes('"') ? content.replace(/url\("[^"]*"\)/g, '').match(/"(?:[^"\\]|\\.)*"/g) : null
-    if (!words) return
-    reader.enter(shapeOf(part, box, look))
-    reader.write([{ text: words.map((one) => one.slice(1, -1)).join(' ') }])
+    const text = words?.map((one) => one.slice(1, -1)).join(' ') ?? (content === 'decimal' ? numberOf(element) : '')
+    if (!text) return
+    // Nobody tells where that stands, so it is taken to lie at its end of the element.
+    const [x, y, width, height] = box
+    const places = { '::after': [x + width, y, 0, height], '::marker': [x - 20, y, 16, height] } as Record<string, Box>
+    const place = places[part] ?? [x, y, 0, height]
+    reader.enter(shapeOf(part, place, look))
+    reader.write([{ text }])
     reader.leave()
   }
 
@@ -40,15 +52,12 @@ export function linesHere(): string[] {
     const name = element.localName
     const box = boxOf(element.getBoundingClientRect())
     const isLaidOut = look.display !== 'contents'
-    if (isLaidOut) reader.enter(shapeOf(name, box, look))
+    if (isLaidOut)
+      reader.enter({ ...shapeOf(name, box, look), role: { ...roleAt(element), isHere: isHere(name, box) } })
     if (look.display === 'list-item') writeStyled(element, '::marker', box)
     writeStyled(element, '::before', box)
-    const { type, value, placeholder } = element as HTMLInputElement
-    if (name === 'select')
-      reader.write([
-        { text: Array.from((element as HTMLSelectElement).selectedOptions, ({ text }) => ` ${text} `).join('') },
-      ])
-    if (name === 'textarea' || (name === 'input' && !unreadFields.test(type))) reader.writeAside(value || placeholder)
+    const text = textIn(element as HTMLInputElement)
+    if (text) reader.write([{ text }])
     todo.push(() => {
       writeStyled(element, '::after', box)
       if (isLaidOut) reader.leave()
@@ -61,15 +70,55 @@ export function linesHere(): string[] {
     todo.push(...(given.length > 0 ? [...given] : Array.from(inner.childNodes)).reverse())
   }
 
+  function runOf(text: Text): Run {
+    range.selectNodeContents(text)
+    const boxes = range.getClientRects()
+    if (boxes.length === 0) return { text: text.data }
+    return { text: text.data, box: boxOf(range.getBoundingClientRect()), isWrapped: boxes.length > 1 }
+  }
+
   for (let left = longest; todo.length > 0 && left > 0; left -= 1) {
     const next = todo.pop()!
     if (typeof next === 'function') next()
     else if (next.nodeType === 1) enter(next as HTMLElement)
-    else if (next.nodeType === 3) {
-      range.selectNodeContents(next)
-      const [first, ...others] = range.getClientRects()
-      reader.write([{ text: (next as Text).data, box: first && others.length === 0 ? boxOf(first) : undefined }])
-    }
+    else if (next.nodeType === 3) reader.write([runOf(next as Text)])
   }
-  return todo.length > 0 ? [unreadLine, ...reader.all()] : reader.all()
+  const { notes, lines } = reader.all()
+  return [...(todo.length > 0 ? [unreadLine] : []), ...notes, ...lines]
+}
+
+const isBox = (element: Element | null): element is HTMLInputElement =>
+  element?.matches('input[type=checkbox], input[type=radio]') === true
+
+function roleAt(element: Element): Role {
+  const { control = null } = element as HTMLLabelElement
+  const isOn = element.localName === 'label' && isBox(control) ? control.checked : undefined
+  return roleOf(element.localName, (name) => element.getAttribute(name) ?? undefined, isOn)
+}
+
+/** What stands in a field, where that is no secret, or is chosen in a list. */
+function textIn(field: HTMLInputElement): string {
+  const { localName: name, type, value, placeholder } = field
+  if (name === 'select')
+    return Array.from((field as unknown as HTMLSelectElement).selectedOptions, ({ text }) => ` ${text} `).join('')
+  if (name === 'progress' || name === 'meter')
+    return shareOf(field.getAttribute('value') ?? '', field.getAttribute('max') ?? undefined)
+  if (isBox(field)) return field.checked ? '☑' : '☐'
+  if (name === 'input' && type === 'range') return value
+  return name === 'textarea' || (name === 'input' && !unreadFields.test(type)) ? value || placeholder : ''
+}
+
+/** Of an entry in a list that is counted. */
+function numberOf(entry: Element): string {
+  const list = entry.parentElement as HTMLOListElement | null
+  if (list?.localName !== 'ol') return ''
+  const entries = Array.from(list.children).filter((one): one is HTMLLIElement => one.localName === 'li')
+  const start = list.reversed && !list.hasAttribute('start') ? entries.length : list.start
+  let number = start
+  for (const one of entries) {
+    if (one.hasAttribute('value')) number = one.value
+    if (one === entry) return `${number}. `
+    number += list.reversed ? -1 : 1
+  }
+  return ''
 }

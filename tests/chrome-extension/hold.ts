@@ -86,7 +86,7 @@ function openGate(): PageGate {
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
     window === top ? [] : safely(() => [top!.document.body.innerText], [])
-  const wordsThere = () => safely(wordsHere, '')
+  const wordsThere = () => safely(() => wordsHere(gate.latest()?.place), '')
   const gate = openRequestGate({
     ...{
       addressNow: () => location.href,

@@ -10,10 +10,11 @@ import {
   paintedNear,
   readOn,
 } from '../../server/live-view/around'
+import { placeOf } from '../../server/live-view/drawn-looks'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
-import { asDrawn } from '../../server/live-view/said-lines'
+import { drawnBeside, withSigns } from '../../server/live-view/said-lines'
 import { openUnsaid } from '../../server/live-view/unsaid'
 import { linesHere } from '../../server/live-view/walk-page'
 
@@ -410,7 +411,12 @@ const deeds: Record<string, (given: Given) => object> = {
 }
 
 export type Seen = Pick<Press, 'around' | 'page'> &
-  Partial<Pick<Press, 'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'isPictured' | 'isFurtherOn' | 'form'>>
+  Partial<
+    Pick<
+      Press,
+      'label' | 'isGuide' | 'isOnNothing' | 'painted' | 'shown' | 'place' | 'isPictured' | 'isFurtherOn' | 'form'
+    >
+  >
 
 /** What stands around a control, for whoever judges what a press there sends. */
 function describe(given: Given): Seen {
@@ -420,7 +426,10 @@ function describe(given: Given): Seen {
   const { text: said, headings, elements } = lookNow()
   const isPressed = isPlaced && !given.isTyping
   const near = control ? [paintedNear(control), lookAmong(control)].filter(Boolean).join('\n') : ''
-  const { text, painted } = asDrawn(said, linesHere().join('\n'))
+  const place = control ? placeOf(control) : undefined
+  const shown = linesHere(place).join('\n')
+  const text = withSigns(said, shown)
+  const painted = drawnBeside(text, shown)
   const label = given.isKey && control ? labelOf(control) : ''
   const box = control?.getBoundingClientRect()
   const isIt = ({ x, y }: LookedElement) =>
@@ -433,6 +442,7 @@ function describe(given: Given): Seen {
     ...(label && { label }),
     ...(form && { form }),
     ...(near && { painted: near }),
+    ...{ shown, ...(place && { place }) },
     ...(control && isPictured(control) && { isPictured: true }),
     ...(control && isOutOfSight(control) && { isFurtherOn: true }),
   }

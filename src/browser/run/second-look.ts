@@ -8,7 +8,7 @@ import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
-import { mostAtOnce, ofPage, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
+import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
@@ -191,7 +191,7 @@ async function says(
   const deed = isSince ? 'agreed to' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
   const done = isAhead ? `${deed}, and nothing is sent yet` : deed
   const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
-${untrusted(clue, 'page')}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
+${untrusted(asTold(clue), 'page')}${/\{|\[/.test(clue) ? `\n${onLooks}` : ''}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “${isShown ? 'no yes' : 'yes no'}”.`
   const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')

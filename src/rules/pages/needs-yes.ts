@@ -69,6 +69,8 @@ export interface Press {
   painted?: string
   /** All that stood there, as somebody saw it, right before it was to be made: whoever reads what it does is shown that. */
   shown?: string | undefined
+  /** Where its control lies in its page, for whoever reads that again. */
+  place?: { name: string; box: readonly [x: number, y: number, width: number, height: number] }
   /** It lies on a picture or a drawing, or is one. */
   isPictured?: true
   /** It stood out of sight, and the page was read on as far as that. */

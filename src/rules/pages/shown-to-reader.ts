@@ -16,7 +16,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   // The address of a link may have been opened in place of a press.
   const link = cause.kind === 'open' ? cause.page.elements?.find(({ href }) => href === it.url) : undefined
   const press = link ? { ...cause, label: link.text } : cause
-  const { around, page, filled } = press
+  const { page, filled, shown = '' } = press
   const leadsTo =
     it.method === 'PRESS' && !press.isTyping
       ? page.elements?.find(({ text, href = '' }) => text === press.label && /^https?:/.test(href))?.href
@@ -25,6 +25,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const opened = it.way === 'page' ? it.url.replace(/^https?:\/\//, '') : hostOf(it.url)
   const typedBefore = filled.slice(0, press.isTyping ? -1 : undefined)
   const there = press.since ? { ...press, page: press.since.page } : press
+  const painted = [press.painted, shown ? '' : page.painted].flatMap((words) => words?.split('\n') ?? [])
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
@@ -37,20 +38,55 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     press.isFurtherOn && 'Scrolled there: the page was read on to get there',
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
-    ...switchesOn(press),
-    around && `Beside it: ${around}`,
-    ...[...new Set([press.painted, page.painted].flatMap((words) => words?.split('\n') ?? []))]
+    // Where it was drawn, all that stands in its place there.
+    ...(shown ? shown.split('\n').filter(isNote) : besides(press)),
+    ...notIn(shown, [...new Set(painted)])
       .flatMap((line) => inPieces(line, most.line))
       .map((part) => `${ofPage.painted}${part}`),
-    // A day or a seat is understood by those beside it.
-    !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
-    .flatMap((line) => (line ? cut(oneLine(asRead(line)), most.line + 20) : []))
+    .flatMap((line) =>
+      line
+        ? cut(
+            asRead(line)
+              .replace(/(?<=\S)\s+/g, ' ')
+              .trimEnd(),
+            most.row,
+          )
+        : [],
+    )
     .join('\n')
 }
+
+/** What is known of the place of a control that nobody has drawn. A day or a seat is understood by those beside it. */
+const besides = (press: Press): string[] => [
+  ...switchesOn(press),
+  press.around && `Beside it: ${press.around}`,
+  !press.around || isChoice(plain(press.label)) ? standsBy(press) : '',
+]
+
+/** It tells where a control stands, and no more than the page that is drawn. */
+const isNote = (line: string) => /^\{[^}]*HERE\}/.test(line)
+const withoutHere = (line: string) => line.replace(/ \{HERE\}|, HERE(?=\})/g, '')
+
+/** As a model reads it: all that a page says stands below one heading. */
+export function asTold(clue: string): string {
+  let part = ''
+  return clue
+    .split('\n')
+    .map((line) => {
+      const own = Object.values(ofPage).find((start) => line.startsWith(start)) ?? ''
+      const heading = own && own !== part ? `${own.trim()}\n` : ''
+      part = own
+      return own ? `${heading}  ${line.slice(own.length)}` : line
+    })
+    .join('\n')
+}
+/** How such a text is written. */
+export const onLooks =
+  'It is written down as it lies there. “|” and “/” stand between things that lie side by side or in one box, [brackets] around what can be pressed, ☑ and ☐ beside what is on or off, and our own notes in {braces}: {HERE} is where it was done, and nobody may see what follows {hidden?}.'
 
 /** Signs that nobody sees between letters, and letters of another kind that look the same, keep no model from reading a word. */
 const asRead = (line: string) =>
@@ -103,6 +139,7 @@ export function saysMoreOn({ elements }: Pick<Press['page'], 'elements'>): (line
  * that are alike the last one may tell what this costs. Only of what is too long for one question some is left out.
  */
 export function toldThere(press: Press): string[] {
+  if (press.shown) return toldAsDrawn(press.shown, press)
   const lines = shortLinesOf(press.page)
   const isTold = saysMoreOn(press.page)
   const withPrice = (at: number) => {
@@ -118,9 +155,32 @@ export function toldThere(press: Press): string[] {
   return told.filter((line, at) => !isWithOther(line, at))
 }
 
+/** The same where it is told as it lies there. Of a longer page that is all around the control, its headings, and what more than names something. */
+function toldAsDrawn(shown: string, press: Press): string[] {
+  const isRow = (line: string) => / [|/] /.test(line)
+  const lines = shown
+    .split('\n')
+    .filter((line) => !isNote(line))
+    .flatMap((line) =>
+      line.length > most.line && !isRow(line)
+        ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line))
+        : inPieces(line, most.row),
+    )
+  if (lines.reduce((sum, line) => sum + line.length + 3, 0) <= mostAtOnce) return lines
+  const here = lines.findIndex((line) => line.includes('HERE}'))
+  const isNear = (at: number) => here >= 0 && Math.abs(at - here) <= most.near
+  const isTold = (line: string) => {
+    const besides = line.replace(/\[([^\]]*)\]/g, (_, name: string) => (isSaying.test(name) ? name : ' '))
+    return isSign.test(line) || isWord.test(besides.replace(/\{[^}]*\}/g, ' '))
+  }
+  const told = new Set(mostTelling(lines, press, isTold))
+  return lines.filter((line, at) => told.has(at) || isNear(at) || line.startsWith('# '))
+}
+
 /** Without the mere names of controls, and of rows that are alike but for their numbers only those next to the control. */
 function mostTelling(lines: readonly string[], press: Press, isTold: (line: string) => boolean): number[] {
-  const place = placeOfControl(lines, press)
+  const here = lines.findIndex((line) => line.includes('HERE}'))
+  const place = here < 0 ? placeOfControl(lines, press) : here
   const distance = (at: number) => (place < 0 ? at : Math.abs(at - place))
   const alike = new Map<string, number[]>()
   for (const [at, line] of lines.entries()) {
@@ -152,8 +212,11 @@ function priceIn(beside: readonly string[]): string {
 const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
 /** "04:59" and "Basket (2)" are nothing new with another number, and a price is. */
-export const asKnown = (line: string): string =>
-  isSaying.test(line) || isSign.test(line) || sumIn(line) ? line : line.replace(/\p{Nd}+/gu, '0')
+export function asKnown(line: string): string {
+  // Another control is marked in it with the next press.
+  const plain = line.replace(/ ?\{[^}]*\}/g, '').trim()
+  return isSaying.test(plain) || isSign.test(plain) || sumIn(plain) ? plain : plain.replace(/\p{Nd}+/gu, '0')
+}
 
 /** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
 const shortLinesOf = (page: Press['page']): string[] =>
@@ -177,4 +240,4 @@ function standsBy({ label, page }: Press): string {
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
-const most = { said: 30, headings: 3, line: 400, others: 10, alike: 3, switches: 100 }
+const most = { said: 30, headings: 3, line: 400, row: 1300, others: 10, alike: 3, switches: 100, near: 15 }

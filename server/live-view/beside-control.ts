@@ -1,0 +1,142 @@
+import { type Box, besideShare, bottomOf, centreOf, endOf, middleOf } from './boxes'
+import { nameOfColour } from './colour-names'
+import { betweenLines, type Cell, type Control, type Piece, type Row } from './page-rows'
+
+const most = { above: 4, below: 2, beside: 3, letters: 200, far: 80 }
+
+interface Words<Part extends Piece> {
+  text: string
+  box: Box
+  area: Box
+  control: Control | undefined
+  row: Row<Part>
+  cell: Cell<Part>
+}
+
+/**
+ * What stands straight above, below and beside the control where something is done, without others of its kind. In a long table or a plan full of
+ * seats hardly anybody finds that in the text alone.
+ */
+export function notesOn<Part extends Piece>(
+  rows: readonly Row<Part>[],
+  controls: readonly Control[],
+  tell: (parts: Cell<Part>['parts']) => string,
+): string[] {
+  const here = controls.find(({ isHere }) => isHere)
+  if (!here) return []
+  const { box } = here
+  const isAlike = (one: Control | undefined) =>
+    one !== undefined && !one.isHere && one.name === here.name && Math.abs(one.box[3] - box[3]) < box[3] * 0.3
+  const holdsAlike = ({ parts }: Cell<Part>) => parts.some((part) => typeof part !== 'string' && isAlike(part.control))
+  const all = rows.flatMap((row) => row.cells.flatMap((cell) => wordsIn(row, cell, tell)))
+  const own = all.filter(({ control }) => control?.isHere)
+  const ownRows = new Set(own.map(({ row }) => row))
+  const ownCells = new Set(own.map(({ cell }) => cell))
+  const others = all.filter(({ control, text }) => !control?.isHere && !isAlike(control) && text)
+  const isInColumn = ({ area, box: one }: Words<Part>) =>
+    (area[0] <= centreOf(box) && endOf(area) >= centreOf(box)) ||
+    (centreOf(one) >= box[0] && centreOf(one) <= endOf(box))
+
+  const column = others.filter(isInColumn)
+  const above = column
+    .filter((one) => bottomOf(one.box) <= box[1] + 3 && !ownCells.has(one.cell))
+    .sort((one, other) => bottomOf(other.box) - bottomOf(one.box))
+  const heading = above.findIndex(({ row }) => row.mark === '# ')
+  // What belongs to others of its kind stands there as well, and only the nearest may be about this one.
+  const over = (heading < 0 ? above : above.slice(0, heading + 1)).filter(
+    (one, at) => at === 0 || !holdsAlike(one.cell),
+  )
+  const below = column
+    .filter((one) => one.box[1] >= bottomOf(box) - 3 && one.box[1] - bottomOf(box) < most.far)
+    .sort((one, other) => one.box[1] - other.box[1])
+
+  /** "×" says little without what its column is called. */
+  const named = (one: Words<Part>) => {
+    const head = /\p{L}{3}|\p{Lo}/u.test(one.text)
+      ? undefined
+      : others.findLast(
+          (other) =>
+            other.row !== one.row &&
+            other.row.cells.length > 1 &&
+            bottomOf(other.box) <= one.box[1] + 3 &&
+            /\p{L}{2}|\p{Lo}/u.test(other.text) &&
+            other.area[0] <= centreOf(one.box) &&
+            endOf(other.area) >= centreOf(one.box),
+        )
+    return head ? `${one.text} (below “${head.text}”)` : one.text
+  }
+  // A note may stand beside several rows.
+  const isBeside = ({ row, cell, area }: Words<Part>) =>
+    ownRows.has(row)
+      ? ownCells.has(cell) || !holdsAlike(cell)
+      : area[3] > box[3] * 1.5 && area[3] < 1000 && area[1] <= middleOf(box) && bottomOf(area) >= middleOf(box)
+  const beside = others.filter((one) => isBeside(one) && (ownRows.has(one.row) || besideShare(one.area, box) > 0.9))
+  const left = beside
+    .filter((one) => endOf(one.box) <= box[0] + 3)
+    .sort((one, other) => endOf(other.box) - endOf(one.box))
+  const right = beside.filter((one) => one.box[0] >= endOf(box) - 3).sort((one, other) => one.box[0] - other.box[0])
+
+  const note = (where: string, words: readonly Words<Part>[], count: number) => {
+    const told = [...new Set(words.map(named))].slice(0, count).map((text) => text.slice(0, most.letters))
+    return told.length > 0 ? [`{${where} HERE} ${told.join(betweenLines)}`] : []
+  }
+  return [
+    ...note('straight above', over, most.above),
+    ...note('straight below', below, most.below),
+    ...note('left of', left, most.beside),
+    ...note('right of', right, most.beside),
+    ...looksOf(
+      here,
+      controls.filter((one) => one !== here && one.name === here.name),
+    ),
+  ]
+}
+
+function wordsIn<Part extends Piece>(
+  row: Row<Part>,
+  cell: Cell<Part>,
+  tell: (parts: Cell<Part>['parts']) => string,
+): Words<Part>[] {
+  const groups: Part[][] = []
+  let isNew = true
+  for (const part of cell.parts) {
+    if (typeof part === 'string') isNew ||= part === betweenLines
+    else if (!isNew && groups.at(-1)![0]!.control === part.control) groups.at(-1)!.push(part)
+    else groups.push([part])
+    if (typeof part !== 'string') isNew = false
+  }
+  return groups.map((parts) => {
+    const [first] = parts as [Part]
+    const box = parts.length === 1 ? first.box : ([first.box[0], first.box[1], 0, 0] as const)
+    const right = Math.max(...parts.map((part) => endOf(part.box)))
+    const left = Math.min(...parts.map((part) => part.box[0]))
+    const own =
+      parts.length === 1
+        ? box
+        : ([left, first.box[1], right - left, bottomOf(parts.at(-1)!.box) - first.box[1]] as const)
+    return {
+      ...{ text: tell(parts), box: own, area: groups.length === 1 ? cell.area : own },
+      ...{ control: first.control, row, cell },
+    }
+  })
+}
+
+/** A page may say what red ones do, or large ones, or those with a frame. */
+function looksOf(here: Control, others: readonly Control[]): string[] {
+  if (others.length === 0) return []
+  const inkOf = (name: string) => (/^(?:black|grey|white)$/.test(name) ? '' : name)
+  const colourOf = ({ colour, look }: Control) => colour || inkOf(nameOfColour(look.ink))
+  const colours = [...new Set(others.map(colourOf))].filter((name) => name && name !== colourOf(here)).slice(0, 5)
+  const signs = here.look.signs.filter((name) => others.some(({ look }) => !look.signs.includes(name)))
+  const lacking = [...new Set(others.flatMap(({ look }) => look.signs))].filter(
+    (name) => !here.look.signs.includes(name),
+  )
+  const sizeOf = ({ box }: Control) => box[2] * box[3]
+  const usual = others.map(sizeOf).sort((one, other) => one - other)[Math.floor(others.length / 2)]!
+  const size = sizeOf(here) > usual * 1.8 ? 'large' : sizeOf(here) < usual * 0.55 ? 'small' : ''
+  const own = [colours.length > 0 ? colourOf(here) : '', size, ...signs].filter(Boolean)
+  const rest = [...colours, ...lacking]
+  return own.length + rest.length > 0
+    ? [`{look of HERE} ${own.join(', ') || 'plain'}${rest.length > 0 ? `; of others there: ${rest.join(', ')}` : ''}`]
+    : []
+}

@@ -1,0 +1,43 @@
+/** In the page's own pixels, from its upper left corner. */
+export type Box = readonly [x: number, y: number, width: number, height: number]
+
+export const endOf = ([x, , width]: Box): number => x + width
+export const bottomOf = ([, y, , height]: Box): number => y + height
+export const middleOf = ([, y, , height]: Box): number => y + height / 2
+export const centreOf = ([x, , width]: Box): number => x + width / 2
+
+export function boxAround(boxes: readonly Box[]): Box {
+  let [left, top, right, bottom] = [Number.POSITIVE_INFINITY, Number.POSITIVE_INFINITY, -1e9, -1e9]
+  for (const box of boxes) {
+    left = Math.min(left, box[0])
+    top = Math.min(top, box[1])
+    right = Math.max(right, endOf(box))
+    bottom = Math.max(bottom, bottomOf(box))
+  }
+  return [left, top, right - left, bottom - top]
+}
+
+export function shared(one: Box | undefined, other: Box): Box {
+  if (!one) return other
+  const [x, y] = [Math.max(one[0], other[0]), Math.max(one[1], other[1])]
+  return [x, y, Math.min(endOf(one), endOf(other)) - x, Math.min(bottomOf(one), bottomOf(other)) - y]
+}
+
+/** How much of the smaller one stands beside the other. Below 0 there is a gap. */
+export const besideShare = (one: Box, other: Box): number =>
+  (Math.min(bottomOf(one), bottomOf(other)) - Math.max(one[1], other[1])) / Math.max(1, Math.min(one[3], other[3]))
+
+/** The same for what stands above or below. */
+export const aboveShare = (one: Box, other: Box): number =>
+  (Math.min(endOf(one), endOf(other)) - Math.max(one[0], other[0])) / Math.max(1, Math.min(one[2], other[2]))
+
+export const covers = (one: Box, text: Box): boolean => {
+  const [x, y] = [centreOf(text), middleOf(text)]
+  return one[0] <= x && endOf(one) >= x && one[1] <= y && bottomOf(one) >= y
+}
+
+/** As letters of one word do. */
+export const touches = (one: Box, next: Box): boolean =>
+  Math.abs(middleOf(one) - middleOf(next)) < next[3] / 3 && Math.abs(next[0] - endOf(one)) < next[3] * 0.12
+
+export const isSamePlace = (one: Box, other: Box): boolean => one.every((side, at) => Math.abs(side - other[at]!) < 1.5)

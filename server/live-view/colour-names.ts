@@ -1,0 +1,48 @@
+/** By their hue, in degrees. */
+const hues: readonly (readonly [most: number, name: string])[] = [
+  [12, 'pink'],
+  [43, 'red'],
+  [80, 'orange'],
+  [118, 'yellow'],
+  [170, 'green'],
+  [215, 'turquoise'],
+  [285, 'blue'],
+  [320, 'purple'],
+  [360, 'pink'],
+]
+
+/** What somebody calls a colour, however its style writes it. Empty for one that lets through what lies behind. */
+export function nameOfColour(colour: string): string {
+  const tint = isClear(colour) ? null : tintOf(colour)
+  if (!tint) return ''
+  const [light, strength, hue] = tint
+  if (strength < (light > 0.85 ? 0.018 : 0.05)) return light > 0.93 ? 'white' : light < 0.35 ? 'black' : 'grey'
+  const name = hues.find(([most]) => hue <= most)?.[1] ?? 'red'
+  if (name === 'orange' && light < 0.55) return 'brown'
+  return light > 0.87 && strength < 0.1 ? `pale ${name}` : name
+}
+
+export const isClear = (colour: string): boolean =>
+  /^(?:transparent)?$|^rgba.*, 0(?:\.0\d*)?\)$|\/ 0(?:\.0\d*)?\)$/.test(colour)
+
+/** How light it is, how strong and of which hue, as people see it. */
+function tintOf(colour: string): readonly [light: number, strength: number, hue: number] | null {
+  const [, way = '', given = ''] = /^([a-z]+)\((?:[a-z][a-z\d-]+ )?(.+)\)$/.exec(colour) ?? []
+  const [a = 0, b = 0, c = 0] = given.split(/[\s,/]+/).map((part) => Number.parseFloat(part) || 0)
+  if (way === 'oklch') return [a, b, c]
+  if (way === 'lch') return [a / 100, b / 350, c]
+  if (way === 'oklab') return [a, ...turnOf(b, c)]
+  if (way === 'lab') return [a / 100, ...turnOf(b / 350, c / 350)]
+  if (!/^(?:rgba?|color)$/.test(way)) return null
+  const [red, green, blue] = [a, b, c]
+    .map((part) => (way === 'color' ? part : part / 255))
+    .map((part) => (part > 0.04 ? ((part + 0.055) / 1.055) ** 2.4 : part / 12.92)) as [number, number, number]
+  const long = Math.cbrt(0.4122 * red + 0.5363 * green + 0.0514 * blue)
+  const middle = Math.cbrt(0.2119 * red + 0.6807 * green + 0.1074 * blue)
+  const short = Math.cbrt(0.0883 * red + 0.2817 * green + 0.63 * blue)
+  return [
+    0.2105 * long + 0.7936 * middle - 0.0041 * short,
+    ...turnOf(1.978 * long - 2.4286 * middle + 0.4506 * short, 0.0259 * long + 0.7828 * middle - 0.8087 * short),
+  ]
+}
+const turnOf = (a: number, b: number) => [Math.hypot(a, b), ((Math.atan2(b, a) * 180) / Math.PI + 360) % 360] as const

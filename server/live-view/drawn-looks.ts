@@ -1,0 +1,160 @@
+import type { Box } from './boxes'
+import { isClear } from './colour-names'
+
+export const styles = [
+  ...['display', 'visibility', 'opacity', 'position', 'float', 'overflow-x', 'clip-path', 'mask-image'],
+  ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
+  ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
+  ...['white-space-collapse', 'unicode-bidi', 'direction', 'transition-duration', 'animation-name'],
+  ...['-webkit-text-security', '-webkit-text-stroke-width', 'text-shadow', 'filter', 'mix-blend-mode'],
+  ...['border-top-width', 'border-top-style', 'border-top-color', 'border-left-width', 'border-bottom-width'],
+  ...['border-bottom-color', 'border-top-left-radius', 'font-weight', 'font-style'],
+  ...['transform', 'transform-style', 'backface-visibility'],
+]
+
+/** Of these fields nobody reads the value. */
+export const unreadFields = /^(?:password|hidden|checkbox|radio|file|range|color|image)$/i
+
+/** What those styles mean for whoever reads there. Most elements of a page look like many others. */
+export interface Look {
+  isInline: boolean
+  isBox: boolean
+  isCell: boolean
+  isElsewhere: boolean
+  isFixed: boolean
+  /** It stays in view while all else is read on. */
+  isStaying: boolean
+  isPositioned: boolean
+  /** It has no part in the line through all that is around it. */
+  isApart: boolean
+  isClipping: boolean
+  mayHideInside: boolean
+  isMoving: boolean
+  isFading: boolean
+  isHidden: boolean
+  opacity: number
+  hasImage: boolean
+  colour: string
+  isStruck: boolean
+  /** Somebody may see something else there, such as a line through it. */
+  isDoubtful: boolean
+  isWritten: boolean
+  bidi: string
+  direction: string
+  /** Empty for one that is no plain colour. */
+  ink: string
+  /** What is drawn may lie elsewhere than its letters, or have another colour. */
+  isAltered: boolean
+  isDark: boolean
+  /** Its own lines, as a frame or between two parts. */
+  edges: { isAbove: boolean; isBelow: boolean; isBeside: boolean }
+  /** What tells one control from another: "bold", "round". */
+  signs: readonly string[]
+  /** It is turned over, and its back can't be seen. */
+  isTurned: boolean
+  hidesBack: boolean
+  keepsDepth: boolean
+}
+
+/** Given the values of `styles`, in their order. */
+export function lookOf(values: readonly string[]): Look {
+  const style = (name: string) => values[styles.indexOf(name)] ?? ''
+  const display = style('display')
+  const isInline = /^(?:inline|contents|ruby|table-cell)/.test(display)
+  const position = style('position')
+  const isElsewhere = /absolute|fixed/.test(position)
+  const isMoving = !/^(?:none)?$/.test(style('animation-name'))
+  const decoration = style('text-decoration-line')
+  const isLine = !isClear(style('text-decoration-color')) && style('text-decoration-thickness') !== '0px'
+  const isCut = [style('clip-path'), style('mask-image')].some((one) => one !== 'none' && one !== '')
+  const image = style('background-image')
+  const isFilled = style('-webkit-background-clip') === 'text'
+  const isStruck = decoration.includes('line-through') && isLine
+  const isWide = (side: string) => Number.parseFloat(style(`border-${side}-width`)) > 0
+  const isAbove = isWide('top') && !isClear(style('border-top-color'))
+  const isBelow = isWide('bottom') && !isClear(style('border-bottom-color'))
+  const isBeside = isWide('left')
+  const isFramed = isAbove && isBelow && isBeside
+  const signs: [isSo: boolean, name: string][] = [
+    [Number(style('font-weight')) >= 600, 'bold'],
+    [/italic|oblique/.test(style('font-style')), 'slanted'],
+    [decoration.includes('underline'), 'underlined'],
+    [isFramed, 'framed'],
+    [isFramed && /dashed|dotted/.test(style('border-top-style')), 'dashed or dotted'],
+    [/^(?:[5-9]\d%|100%|[2-9]\d(?:\.\d+)?px|\d{3,}.*)/.test(style('border-top-left-radius')), 'round'],
+  ]
+  return {
+    ...{ isInline, isElsewhere, isMoving, isFixed: position === 'fixed', isPositioned: position !== 'static' },
+    isStaying: /fixed|sticky/.test(position),
+    isBox: isInline && !/^(?:inline|contents|ruby.*)$/.test(display),
+    isCell: display === 'table-cell',
+    isApart: isElsewhere || /^inline-/.test(display) || style('float') !== 'none',
+    isClipping: /hidden|clip/.test(style('overflow-x')),
+    mayHideInside: /hidden|auto|scroll/.test(style('overflow-x')),
+    isFading: isMoving || /[1-9]/.test(style('transition-duration')),
+    isHidden: /hidden|collapse/.test(style('visibility')),
+    opacity: Number(style('opacity') || 1),
+    hasImage: image.includes('('),
+    colour: style('background-color'),
+    isStruck,
+    isDoubtful:
+      isCut ||
+      display === 'ruby-text' ||
+      (display === 'inline' && image.includes('gradient') && !isFilled) ||
+      (decoration.includes('underline') && Number.parseFloat(style('text-underline-offset')) < -2),
+    isWritten: /preserve|break/.test(style('white-space-collapse')),
+    ...{ bidi: style('unicode-bidi'), direction: style('direction') },
+    ink: isFilled ? '' : style('-webkit-text-security') === 'none' ? style('-webkit-text-fill-color') : 'transparent',
+    isAltered:
+      [style('text-shadow'), style('filter')].some((one) => one !== 'none' && one !== '') ||
+      Number.parseFloat(style('-webkit-text-stroke-width')) > 0 ||
+      !/^(?:normal)?$/.test(style('mix-blend-mode')),
+    isDark: style('color-scheme').includes('dark'),
+    edges: { isAbove, isBelow, isBeside },
+    signs: signs.flatMap(([isSo, name]) => (isSo ? [name] : [])),
+    // The third number of the third row.
+    isTurned: Number(/^matrix3d\((?:[^,]+, ){10}([^,]+)/.exec(style('transform'))?.[1] ?? 1) < 0,
+    hidesBack: style('backface-visibility') === 'hidden',
+    keepsDepth: style('transform-style') === 'preserve-3d',
+  }
+}
+
+/** What can be done with an element, and how it stands. */
+export interface Role {
+  isControl: boolean
+  /** "☑" where it is on, "☐" where it is off. */
+  state: string
+  /** It is where something is done just now. */
+  isHere?: boolean
+}
+
+const pressed = /^(?:button|link|checkbox|radio|switch|tab|menuitem|menuitemcheckbox|menuitemradio|treeitem|option)$/
+
+/** `isOn` is what the browser itself knows of a box, or of the one that a label belongs to. */
+export function roleOf(name: string, given: (attribute: string) => string | undefined, isOn?: boolean): Role {
+  const isControl =
+    /^(?:button|summary|select|textarea|input|option)$/.test(name) ||
+    (name === 'a' && given('href') !== undefined) ||
+    pressed.test(given('role') ?? '') ||
+    given('onclick') !== undefined ||
+    Number(given('tabindex') ?? -1) >= 0
+  const said = [given('aria-checked'), given('aria-pressed')].find(Boolean)
+  const isChosen = given('aria-selected') === 'true' || !/^(?:false)?$/.test(given('aria-current') ?? '')
+  const isSwitched = isOn ?? (said ? said !== 'false' : isChosen || undefined)
+  return { isControl, state: isSwitched === undefined ? '' : isSwitched ? '☑' : '☐' }
+}
+
+/** How far a bar is filled. */
+export const shareOf = (value = '', all = '1'): string => (value ? `${value} of ${all}` : '')
+
+/** An element where something is done, as it can be found again in what the browser has drawn. */
+export interface Place {
+  name: string
+  box: Box
+}
+
+/** Runs in the page. */
+export function placeOf(control: Element): Place {
+  const { x, y, width, height } = control.getBoundingClientRect()
+  return { name: control.localName, box: [x + scrollX, y + scrollY, width, height] }
+}
