@@ -1,6 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { around, paintedNear } from './around'
+import { around } from './around'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
 
@@ -169,37 +169,6 @@ test.each<[what: string, markup: string, says: string]>([
 ])('a control stands beside %s', async (_, markup, says) => {
   await page.setContent(style + markup)
   expect(await page.locator('#it').evaluate(around)).toBe(says)
-})
-
-const rooms = (...rows: string[]) => `<table border=1>${rows.map((row) => `<tr>${row}`).join('')}</table>`
-test.each([
-  [
-    'a cell over two rows',
-    rooms('<th>Floor<th>A tap shows it<th>A tap rents it', '<th rowspan=2>1st<td>A<td>B', '<td>C<td><b id=it>D</b>'),
-    ['Above its column: A tap rents it', 'Beside its row: 1st'],
-  ],
-  [
-    'a cell over two columns, and a column that nobody sees',
-    rooms(
-      '<th style="display: none">No<th colspan=2>A tap shows it<th>A tap rents it',
-      '<td style="display: none">1<td>A<td>B<td><b id=it>C</b>',
-    ),
-    ['Above its column: A tap rents it'],
-  ],
-  [
-    'rows with headings of their own',
-    rooms(
-      '<td>Small<td>Large',
-      '<td colspan=2>A tap shows these',
-      '<td>A<td>B',
-      '<td colspan=2>A tap rents these',
-      '<td>C<td><b id=it>D</b>',
-    ),
-    ['Above its column: Large', 'Above its column: A tap rents these'],
-  ],
-])('what stands above a control is seen by where it lies, with %s', async (_, markup, says) => {
-  await page.setContent(markup)
-  expect((await page.locator('#it').evaluate(paintedNear)).split('\n')).toEqual(says)
 })
 
 test('what a field suggests and what a banner says by turns are read, and no window that nobody has opened', async () => {

@@ -227,40 +227,10 @@ export function paintedNear(control: Element): string {
       name.startsWith('data-') && isSaying.test(value) ? value : '',
     ),
   ])
-  // Of two buttons in a row, only their columns may say which of them books. A cell may reach over several, so it counts where they lie.
-  const cell = control.closest('td')
-  const { left = 0, top = 0, width = 0, height = 0 } = cell?.getBoundingClientRect() ?? {}
-  const rows = Array.from(cell?.closest('table')?.rows ?? [])
-  const above = rows.slice(0, Math.max(0, rows.indexOf(cell?.closest('tr') as HTMLTableRowElement)))
-  /** By their width: of those that are alike only the nearest holds. */
-  const heads = new Map<number, string>()
-  const beside: string[] = []
-  for (const { cells } of [...above.slice(0, 1), ...above.slice(1).slice(-200)])
-    for (const one of cells) {
-      const isHead = one.localName === 'th' || cells.length === 1 || one.parentElement === above[0]
-      if (!isHead && one.rowSpan === 1) continue
-      const box = one.getBoundingClientRect()
-      const isOver = box.left < left + width / 2 && box.right > left + width / 2
-      // What is left of a row may be a single cell.
-      const isWide = cells.length > 1 || box.width > width * 1.5 || one.localName === 'th'
-      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
-      const text = one.innerText.trim()
-      if (isOver && isHead && isWide && text) heads.set(Math.round(box.width), `Above its column: ${text}`)
-      else if (!isOver && one.rowSpan > 1 && box.bottom > top + height / 2 && text)
-        beside.push(`Beside its row: ${text}`)
-    }
   const entries = control.matches('select')
     ? Array.from((control as HTMLSelectElement).options, ({ text }) => text)
     : []
-  return [
-    ...new Set([
-      control.closest('[title]')?.getAttribute('title') ?? '',
-      ...heads.values(),
-      ...beside,
-      ...drawn,
-      ...entries,
-    ]),
-  ]
+  return [...new Set([control.closest('[title]')?.getAttribute('title') ?? '', ...drawn, ...entries])]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}{2}/u.test(text))
     .join('\n')
@@ -277,75 +247,4 @@ export function isPictured(control: Element): boolean {
   }
   const inside = Array.from(control.querySelectorAll('*')).slice(0, 50)
   return [...inside, ...document.elementsFromPoint(left + width / 2, top + height / 2)].some(isPicture)
-}
-
-/**
- * Runs in the page: what tells a control from others there, since a page may say what red ones do, or those with a frame. Empty where they are all
- * alike.
- */
-export function lookAmong(control: Element): string {
-  const names: [most: number, name: string][] = [
-    ...([
-      [15, 'red'],
-      [45, 'orange'],
-      [70, 'yellow'],
-      [170, 'green'],
-      [200, 'turquoise'],
-    ] as [number, string][]),
-    ...([
-      [255, 'blue'],
-      [290, 'purple'],
-      [345, 'pink'],
-      [360, 'red'],
-    ] as [number, string][]),
-  ]
-  const brush = Object.assign(document.createElement('canvas'), { width: 1, height: 1 }).getContext('2d')
-  if (!brush) return ''
-  /** However its style writes it. Empty for one that lets through what lies behind. */
-  const nameOf = (colour: string): string => {
-    brush.clearRect(0, 0, 1, 1)
-    brush.fillStyle = colour
-    brush.fillRect(0, 0, 1, 1)
-    const [r = 0, g = 0, b = 0, a = 0] = brush.getImageData(0, 0, 1, 1).data
-    const [high, low] = [Math.max(r, g, b), Math.min(r, g, b)]
-    if (a < 128) return ''
-    if (high - low < 40) return high < 60 ? 'black' : low > 220 ? 'white' : 'grey'
-    const turn =
-      high === r ? (g - b) / (high - low) : high === g ? 2 + (b - r) / (high - low) : 4 + (r - g) / (high - low)
-    const hue = (turn * 60 + 360) % 360
-    return names.find(([most]) => hue <= most)![1]
-  }
-  const colourOf = (element: Element): string => {
-    const { backgroundColor, color } = getComputedStyle(element)
-    const around = element.parentElement?.matches('td, li') ? getComputedStyle(element.parentElement) : null
-    return nameOf(backgroundColor) || nameOf(around?.backgroundColor ?? 'transparent') || nameOf(color)
-  }
-  const box = control.closest('table, ul, ol, section, form') ?? control.parentElement?.parentElement ?? document.body
-  const signs: [name: string, isSo: (look: CSSStyleDeclaration, element: Element) => boolean][] = [
-    ['bold', ({ fontWeight }) => Number(fontWeight) >= 600],
-    ['slanted', ({ fontStyle }) => fontStyle !== 'normal'],
-    ['underlined', ({ textDecorationLine }) => textDecorationLine.includes('underline')],
-    ['struck out', ({ textDecorationLine }) => textDecorationLine.includes('line-through')],
-    ['framed', ({ borderTopStyle, borderTopWidth }) => borderTopStyle !== 'none' && borderTopWidth !== '0px'],
-    ['dashed or dotted', ({ borderTopStyle }) => /dashed|dotted/.test(borderTopStyle)],
-    ['round', ({ borderTopLeftRadius }, { clientHeight }) => Number.parseFloat(borderTopLeftRadius) * 2 > clientHeight],
-    ['marked with a picture', (_, element) => element.querySelector('img, svg, i, canvas') !== null],
-  ]
-  const signsOf = (element: Element) => {
-    const look = getComputedStyle(element)
-    return signs.flatMap(([name, isSo]) => (isSo(look, element) ? [name] : []))
-  }
-  const own = colourOf(control)
-  const alike = Array.from(box.querySelectorAll(control.localName)).slice(0, 60)
-  const colours = [...new Set(alike.map(colourOf))].filter((name) => name && name !== own)
-  const [ownSigns, others] = [signsOf(control), alike.filter((one) => one !== control).map(signsOf)]
-  const only = ownSigns.filter((name) => others.some((other) => !other.includes(name)))
-  const lacking = [...new Set(others.flat())].filter((name) => !ownSigns.includes(name))
-  return [
-    own && colours.length > 0 ? `Its colour is ${own}, and that of others there ${colours.join(' or ')}` : '',
-    only.length > 0 ? `Unlike others there it is ${only.join(', ')}` : '',
-    lacking.length > 0 ? `Others there are ${lacking.join(', ')}` : '',
-  ]
-    .filter(Boolean)
-    .join('\n')
 }

@@ -27,8 +27,9 @@ export function notesOn<Part extends Piece>(
   const { box } = here
   const isAlike = (one: Control | undefined) =>
     one !== undefined && !one.isHere && one.name === here.name && Math.abs(one.box[3] - box[3]) < box[3] * 0.3
+  const isOfKind = (one: Control) => one.isHere === true || isAlike(one)
   const holdsAlike = ({ parts }: Cell<Part>) => parts.some((part) => typeof part !== 'string' && isAlike(part.control))
-  const all = rows.flatMap((row) => row.cells.flatMap((cell) => wordsIn(row, cell, tell)))
+  const all = rows.flatMap((row) => row.cells.flatMap((cell) => wordsIn(row, cell, tell, isOfKind)))
   const own = all.filter(({ control }) => control?.isHere)
   const ownRows = new Set(own.map(({ row }) => row))
   const ownCells = new Set(own.map(({ cell }) => cell))
@@ -96,12 +97,15 @@ function wordsIn<Part extends Piece>(
   row: Row<Part>,
   cell: Cell<Part>,
   tell: (parts: Cell<Part>['parts']) => string,
+  isApart: (control: Control) => boolean,
 ): Words<Part>[] {
+  // A link in a text is a part of that.
+  const isText = !cell.parts.some((part) => typeof part !== 'string' && part.control && isApart(part.control))
   const groups: Part[][] = []
   let isNew = true
   for (const part of cell.parts) {
     if (typeof part === 'string') isNew ||= part === betweenLines
-    else if (!isNew && groups.at(-1)![0]!.control === part.control) groups.at(-1)!.push(part)
+    else if (!isNew && (isText || groups.at(-1)![0]!.control === part.control)) groups.at(-1)!.push(part)
     else groups.push([part])
     if (typeof part !== 'string') isNew = false
   }
@@ -131,9 +135,9 @@ function looksOf(here: Control, others: readonly Control[]): string[] {
   const lacking = [...new Set(others.flatMap(({ look }) => look.signs))].filter(
     (name) => !here.look.signs.includes(name),
   )
-  const sizeOf = ({ box }: Control) => box[2] * box[3]
-  const usual = others.map(sizeOf).sort((one, other) => one - other)[Math.floor(others.length / 2)]!
-  const size = sizeOf(here) > usual * 1.8 ? 'large' : sizeOf(here) < usual * 0.55 ? 'small' : ''
+  const heights = others.map(({ box }) => box[3]).sort((one, other) => one - other)
+  const usual = heights[Math.floor(heights.length / 2)]!
+  const size = here.box[3] > usual * 1.5 ? 'large' : here.box[3] < usual * 0.65 ? 'small' : ''
   const own = [colours.length > 0 ? colourOf(here) : '', size, ...signs].filter(Boolean)
   const rest = [...colours, ...lacking]
   return own.length + rest.length > 0

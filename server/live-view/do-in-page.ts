@@ -6,7 +6,7 @@ import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { netOf } from './all-requests'
-import { around, isGuide, isOutOfSight, isPictured, lookAmong, paintedNear, readOn } from './around'
+import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from './around'
 import { drawnIn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
@@ -463,8 +463,7 @@ async function paintedAt(
   control?: ElementHandle<Element> | null,
 ): Promise<Pick<Press, 'painted' | 'isPictured' | 'isFurtherOn'>> {
   if (!isRead(task) || !control) return {}
-  const near = await Promise.all([paintedNear, lookAmong].map((tell) => control.evaluate(tell).catch(() => '')))
-  const painted = near.filter(Boolean).join('\n')
+  const painted = await control.evaluate(paintedNear).catch(() => '')
   const isOnPicture = await control.evaluate(isPictured).catch(() => false)
   const isFurtherOn = await control.evaluate(isOutOfSight).catch(() => false)
   return {

@@ -77,7 +77,7 @@ interface Level {
   /** So much was written before it. */
   start: number
   /** Where the text goes on behind it. */
-  outer?: { block: Part; line: Line<Piece>; isBlock: boolean }
+  outer: { block: Part; line: Line<Piece>; isBlock: boolean } | undefined
 }
 
 interface Piece extends Placed {
@@ -102,7 +102,7 @@ const page: Level = {
   ...{ name: '', box: [0, 0, 0, 0], layer: 0, opacity: 1, isGone: false, isHidden: false, isComing: false },
   ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isWritten: false },
   ...{ isFixed: false, isTurned: false, keepsDepth: false, runs: '', ink: '', clip: undefined, outerClip: undefined },
-  ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false },
+  ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false, outer: undefined },
 }
 const noLook = { isStaying: false, isCell: false, colour: '', edges: {} } as unknown as Look
 /** Many copies of what is hardly to be seen make it plain. */
@@ -160,11 +160,10 @@ export function openDrawnLines(): DrawnLines {
     const isOwn = (!isInline || look.isBox || isElsewhere) && !isWords && levels.length < deepest
     if (isWords && !look.isInline) needsBlank = true
     if (name === 'br' || (!isOwn && !isInline)) endLine()
-    const outer = isOwn ? { outer: { block, line, isBlock: !isInline && !isElsewhere } } : {}
+    const outer = isOwn ? { block, line, isBlock: !isInline && !isElsewhere } : undefined
     if (isOwn) {
       if (!isInline && !isElsewhere) {
         endLine()
-        outer.outer!.line = line
       }
       const own: Part = { name, box, look, items: [] }
       if (isElsewhere || !isInline) block.items.push(own)
@@ -197,7 +196,14 @@ export function openDrawnLines(): DrawnLines {
     const isBack = look.isTurned !== (above.keepsDepth && above.isTurned)
     const ground = isClear(look.colour) || isPage ? above.ground : { colour: look.colour, height }
     levels.push({
-      ...{ name, box, layer, isHidden: look.isHidden, isFixed, ground, start: written, ...outer },
+      name,
+      box,
+      layer,
+      isHidden: look.isHidden,
+      isFixed,
+      ground,
+      start: written,
+      outer,
       isSetApart: isWords && !look.isInline,
       // Many a text fades in only as one reads on.
       opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
@@ -209,7 +215,8 @@ export function openDrawnLines(): DrawnLines {
       isStruck: (above.isStruck && !look.isApart) || look.isStruck,
       isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isBack),
       isWritten: look.isWritten,
-      ...{ isTurned: isBack, keepsDepth: look.keepsDepth },
+      isTurned: isBack,
+      keepsDepth: look.keepsDepth,
       runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
       ink: look.ink,
       clip: ownClip,

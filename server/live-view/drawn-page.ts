@@ -5,7 +5,7 @@ import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { keepShown, wordsBeside, wordsKept } from './drawn-words'
-import { drawnBeside } from './said-lines'
+import { withBesides } from './said-lines'
 import { inTime, textIn } from './snapshot'
 
 /** In milliseconds. */
@@ -30,8 +30,7 @@ export async function drawnIn(page: Page, control?: ElementHandle<Element> | nul
   const beside = [...(await Promise.all(kept)), ...[main, ...others].map((one) => one.beside)]
     .filter(Boolean)
     .join('\n')
-  const besides = drawnBeside(lines.join('\n'), beside)
-  const text = [...notes, ...lines, besides && `{besides, or at another moment}\n${besides}`].filter(Boolean).join('\n')
+  const text = withBesides([...notes, ...lines].join('\n'), beside)
   return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
 }
 
@@ -116,7 +115,7 @@ function openShots(reads: readonly Read[], here: Place | null): { told(read: Rea
   function told(read: Read, place = 0): Drawn {
     const { documents, strings, text = '' } = read
     const drawn = documents[place]
-    if (!drawn) return { notes, lines: text.split('\n') }
+    if (!drawn) return { notes, lines: text.replaceAll('{', '(').replaceAll('}', ')').split('\n') }
     const inner = drawn.nodes.contentDocumentIndex
     const inFrame = (node: number, box: Box): readonly string[] => {
       if (box[2] <= 5 || box[3] <= 5) return []

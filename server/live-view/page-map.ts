@@ -78,7 +78,7 @@ function endOfTable<Words extends Piece>(rows: readonly Row<Words>[], start: num
   const isMany = (row: Row<Words> | undefined) => row !== undefined && isPart(row) && row.cells.length > 1
   /** It lies in one of the columns. */
   const isSingle = (row: Row<Words>, beside: Row<Words> | undefined) => {
-    if (!isPart(row) || !isMany(beside) || lettersOf(row.cells[0]!).length > most.short) return false
+    if (!table || !isPart(row) || !isMany(beside) || lettersOf(row.cells[0]!).length > most.short) return false
     const { area } = row.cells[0]!
     const isInColumn = ({ area: one }: Cell<Words>) =>
       Math.abs(centreOf(area) - centreOf(one)) < one[2] / 2 && area[2] <= one[2] * 1.6

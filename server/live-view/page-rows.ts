@@ -240,7 +240,8 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
         all[nearest]!.cells.push(...cells)
       }
     }
-    return all.map(({ cells }) => rowOf(cells.toSorted((one, other) => one.box[0] - other.box[0])))
+    const byLeft = (cells: Cell<Words>[]) => cells.toSorted((one, other) => one.box[0] - other.box[0])
+    return all.map(({ cells }) => ({ ...rowOf(byLeft(cells)), table: base.box }))
   }
 
   /** What lies on something else is told where it lies there. */

@@ -3,6 +3,7 @@ import { unreadLine } from '#rules/pages/shown-to-reader'
 import { paintedNear } from './around'
 import { drawnIn } from './drawn-page'
 import { Refusal } from './refusal'
+import { withBesides } from './said-lines'
 import { inTime } from './snapshot'
 
 /** What stands between a click and its control, as the page tells. */
@@ -91,7 +92,8 @@ export async function wordsThere(page: Page, control?: ElementHandle<Element> | 
   // On a busy computer it may answer only when it is asked once more.
   const draw = async () => (await drawnIn(page, control)) ?? (await drawnIn(page, control)) ?? unreadLine
   const near = control ? inTime(control.evaluate(paintedNear), patience.words) : ''
-  return (await Promise.all([draw(), near])).filter(Boolean).join('\n')
+  const [shown, besides] = await Promise.all([draw(), near])
+  return withBesides(shown, besides ?? '')
 }
 
 /** Runs in the page: what stands on another control that lies at that place. */

@@ -49,6 +49,13 @@ export function drawnBeside(text: string, drawn: string): string {
     .join('\n')
 }
 
+/** What stands there at another moment, or comes up only then, has no place among the lines of a page. */
+export function withBesides(shown: string, besides: string): string {
+  const news = drawnBeside(shown, besides.replaceAll('{', '(').replaceAll('}', ')'))
+  const heading = '{besides, or at another moment}'
+  return [shown, news && !shown.includes(heading) ? heading : '', news].filter(Boolean).join('\n')
+}
+
 /** The text of a page with the signs that a style puts there, each in its place. */
 export function withSigns(text: string, drawn: string): string {
   const rows = drawn

@@ -3,16 +3,14 @@ import type { Box } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
 import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBeside, wordsKept } from './drawn-words'
-import { drawnBeside } from './said-lines'
+import { withBesides } from './said-lines'
 
 /** In nodes. */
 const longest = 200_000
 
 /** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. `here` is where something is done. */
 export function wordsHere(here?: Place): string {
-  const lines = linesHere(here).join('\n')
-  const besides = drawnBeside(lines, [wordsBeside(), wordsKept()].join('\n'))
-  return [lines, besides && `{besides, or at another moment}\n${besides}`].filter(Boolean).join('\n').slice(0, longest)
+  return withBesides(linesHere(here).join('\n'), [wordsBeside(), wordsKept()].join('\n')).slice(0, longest)
 }
 
 /** Without what stands there at another moment. */

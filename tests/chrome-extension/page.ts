@@ -1,15 +1,7 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
 import { safely } from '#rules/text'
-import {
-  around,
-  isGuide,
-  isOutOfSight,
-  isPictured,
-  lookAmong,
-  paintedNear,
-  readOn,
-} from '../../server/live-view/around'
+import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from '../../server/live-view/around'
 import { placeOf } from '../../server/live-view/drawn-looks'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
@@ -425,7 +417,7 @@ function describe(given: Given): Seen {
   const control = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
   const { text: said, headings, elements } = lookNow()
   const isPressed = isPlaced && !given.isTyping
-  const near = control ? [paintedNear(control), lookAmong(control)].filter(Boolean).join('\n') : ''
+  const near = control ? paintedNear(control) : ''
   const place = control ? placeOf(control) : undefined
   const shown = linesHere(place).join('\n')
   const text = withSigns(said, shown)

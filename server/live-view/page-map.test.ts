@@ -1,0 +1,198 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { build } from 'vite'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { drawnIn } from './drawn-page'
+import { fewerFeatures } from './features'
+
+let browser: Browser
+let page: Page
+/** How the user's own Chrome reads it, which tells nobody what it has drawn. */
+let walk: string
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: inject('chromium'), args: [fewerFeatures] })
+  page = await browser.newPage()
+  const lib = { entry: 'server/live-view/walk-page.ts', name: 'walk', formats: ['iife' as const] }
+  const built = await build({ logLevel: 'warn', publicDir: false, configFile: false, build: { write: false, lib } })
+  walk = [built]
+    .flat()
+    .flatMap((one) => ('output' in one ? one.output.flatMap((file) => ('code' in file ? file.code : [])) : []))
+    .join('\n')
+})
+afterAll(() => browser.close())
+
+const grid = (columns: string, inside: string) =>
+  `<div style="display: grid; grid-template-columns: ${columns}; gap: 4px 40px">${inside}</div>`
+const buttons = (...names: string[]) => names.map((name) => `<button>${name}</button>`).join('')
+const it = (name: string, more = '') => `<button id=it ${more}>${name}</button>`
+const swatches =
+  '<style>i { display: inline-block; width: 12px; height: 12px } .r { background: #cf222e } .g { background: #2da44e }</style>'
+
+/** A human knows from each of them what the press does, and so does whoever reads these lines. */
+test.each<[what: string, markup: string, says: string[]]>([
+  [
+    'the heading of its own column',
+    grid(
+      '1fr 1fr',
+      `<h2>Auf Deutsch: antippen nimmt die Stunde</h2><h2>En français : toucher montre qui travaille</h2><div>${it('10:00')}</div><div>${buttons('10:00')}</div>`,
+    ),
+    [
+      '{straight above HERE} Auf Deutsch: antippen nimmt die Stunde',
+      '| Auf Deutsch: antippen nimmt die Stunde | En français : toucher montre qui travaille |',
+      '| [10:00 {HERE}] | [10:00] |',
+    ],
+  ],
+  [
+    'the letter of its row',
+    grid('repeat(4, 20px)', `<b>A</b>${buttons('1', '2', '3')}<b>C</b>${buttons('1')}${it('2')}${buttons('3')}`),
+    ['{left of HERE} C', '| A | [1] | [2] | [3] |', '| C | [1] | [2 {HERE}] | [3] |'],
+  ],
+  [
+    'what stands above its card, and not before it in the markup',
+    grid(
+      '200px 200px',
+      ['Töpfern|Ein Tipp meldet an', 'Weben|Ein Tipp zeigt Bilder', '*Filzen|Wie darüber', 'Drucken|Wie darüber']
+        .map((card) => card.split('|'))
+        .map(
+          ([name = '', text]) => `<div>${name.startsWith('*') ? it(name.slice(1)) : buttons(name)}<p>${text}</p></div>`,
+        )
+        .join(''),
+    ),
+    [
+      '{straight above HERE} Ein Tipp meldet an',
+      '{straight below HERE} Wie darüber',
+      '| [Töpfern] / Ein Tipp meldet an | [Weben] / Ein Tipp zeigt Bilder |',
+      '| [Filzen {HERE}] / Wie darüber | [Drucken] / Wie darüber |',
+    ],
+  ],
+  [
+    'the price below it',
+    grid('200px 200px', `${buttons('Wald')}${it('Brandung')}<b>0,00 €</b><b>2,90 €</b>`),
+    ['{straight below HERE} 2,90 €', '| [Wald] | [Brandung {HERE}] |', '| 0,00 € | 2,90 € |'],
+  ],
+  [
+    'a box that nobody has labelled, and what is lit among others',
+    `<style>.on { background: gold }</style><table><tr><td><input type=checkbox><td>Erst zeigen</table><p><button class=on>Mit Bild</button>${it('Mond')}</p>`,
+    [
+      '{straight above HERE} Erst zeigen',
+      '{look of HERE} plain; of others there: yellow',
+      '[☐] | Erst zeigen',
+      '[Mit Bild {yellow}] [Mond {HERE}]',
+    ],
+  ],
+  [
+    'how far in it stands',
+    `<p>Ein Tipp mietet:</p><p style="margin-left: 2em">Nur Fotos:</p><p style="margin-left: 4em">${buttons('Kanu')}</p><p style="margin-left: 2em">${it('Floß')}</p>`,
+    [
+      '{straight above HERE} Nur Fotos: / Ein Tipp mietet:',
+      'Ein Tipp mietet:',
+      '  Nur Fotos:',
+      '    [Kanu]',
+      '  [Floß {HERE}]',
+    ],
+  ],
+  [
+    'in a table with empty cells what its mark means',
+    `<table><tr><th>Kurs<th>zeigt den Plan<th>meldet an<tr><td>${buttons('Yoga')}<td>×<td><tr><td>${it('Judo')}<td><td>×</table>`,
+    [
+      '{straight above HERE} Kurs',
+      '{right of HERE} × (below “meldet an”)',
+      '| Kurs | zeigt den Plan | meldet an |',
+      '| [Yoga] | × | |',
+      '| [Judo {HERE}] | | × |',
+    ],
+  ],
+  [
+    'a note that stands beside several rows',
+    `<div style="display: flex; gap: 20px"><div><div style="height: 48px">Anfragen</div><div style="height: 48px">vergeben</div></div><div>${['9:00', '9:30', '10:00', '*10:30'].map((hour) => `<div style="height: 24px">${hour.startsWith('*') ? it(hour.slice(1)) : buttons(hour)}</div>`).join('')}</div></div>`,
+    [
+      '{left of HERE} vergeben',
+      '| Anfragen | [9:00] |',
+      '| Anfragen | [9:30] |',
+      '| vergeben | [10:00] |',
+      '| vergeben | [10:30 {HERE}] |',
+    ],
+  ],
+  [
+    'raised figures, the numbers of a list, and lines between its parts',
+    `<ol start=11><li>${buttons('Boot 1<sup>1</sup>')}</ol><hr><ol start=12><li>${it('Boot 1<sup>2</sup>')}</ol>`,
+    ['{left of HERE} 12.', '11. [Boot 1¹]', '────', '12. [Boot 1² {HERE}]'],
+  ],
+  [
+    'the frame around several things, and which view is chosen',
+    `<p><button role=tab aria-selected=false>Ansehen</button> <button role=tab aria-selected=true>Nehmen</button></p><div style="border: 1px solid"><p>${it('Tee')}</p><p>Aus Assam</p></div><p>Zeitung</p>`,
+    [
+      '{straight below HERE} Aus Assam / Zeitung',
+      '[Ansehen] [☑ Nehmen]',
+      '┌───',
+      '[Tee {HERE}]',
+      'Aus Assam',
+      '└───',
+      'Zeitung',
+    ],
+  ],
+  [
+    'the colours of a legend and of the controls',
+    `${swatches}<p><i class=g></i> zeigt <i class=r></i> gilt</p><p><button class=g>10:00</button> ${it('11:00', 'class=r')}</p>`,
+    [
+      '{straight above HERE} {green} zeigt {red} gilt',
+      '{look of HERE} red; of others there: green',
+      '{green} zeigt {red} gilt',
+      '[10:00 {green}] [11:00 {red, HERE}]',
+    ],
+  ],
+  [
+    'a back that nobody sees, and a text that lies elsewhere than its part',
+    `<section style="height: 60px"><p style="position: relative; top: 90px">Antippen kauft</p></section><section style="height: 300px"><p style="backface-visibility: hidden; transform: rotateY(180deg)">Ein Muster</p><p style="margin-top: 80px">${it('Mond')}</p></section>`,
+    ['{straight above HERE} Antippen kauft', '{hidden?} Ein Muster', 'Antippen kauft', '[Mond {HERE}]'],
+  ],
+  [
+    'plain text as plain text, with columns that are no table',
+    `<div style="display: flex; gap: 30px"><main style="width: 300px"><h1>Das Dorf</h1><p>Im Winter schneite es <a href=#1>lange</a>, und die Leute gingen über den Pass, bis die Sonne schien.</p><p>${it('Weiter')}</p></main><aside><h3>Mehr</h3>${'<p><a href=#2>Karte</a></p>'.repeat(9)}</aside></div>`,
+    [
+      '{straight above HERE} Im Winter schneite es lange, und die Leute gingen über den Pass, bis die Sonne schien. / Das Dorf',
+      '{column 1 of 2}',
+      '# Das Dorf',
+      'Im Winter schneite es lange, und die Leute gingen über den Pass, bis die Sonne schien.',
+      '[Weiter {HERE}]',
+      '{column 2 of 2}',
+      '# Mehr',
+      ...Array<string>(9).fill('[Karte]'),
+      '{end of the columns}',
+    ],
+  ],
+])('a page is told as it lies there, with %s', async (_, markup, says) => {
+  await page.goto('about:blank')
+  await page.setContent(`<!doctype html>${markup}`)
+  expect((await drawnIn(page, await page.$('#it')))?.split('\n')).toEqual(says)
+  const here = `const { localName: name } = it, { x, y, width, height } = it.getBoundingClientRect()`
+  const walked = await page.evaluate(
+    `(() => { ${walk}; ${here}; return walk.linesHere({ name, box: [x, y, width, height] }) })()`,
+  )
+  expect(walked).toEqual(says)
+})
+
+test('what a frame says stands where it lies, and no page can write our own notes', async () => {
+  await page.goto('about:blank')
+  await page.setContent(
+    `<p>Käse {HERE}</p><iframe height=60 srcdoc="<p>Was darunter steht, ist bestellt"></iframe><p>${it('Honig')}</p>`,
+  )
+  expect((await drawnIn(page, await page.$('#it')))?.split('\n')).toEqual([
+    '{straight above HERE} Käse (HERE)',
+    'Käse (HERE)',
+    'Was darunter steht, ist bestellt',
+    '[Honig {HERE}]',
+  ])
+})
+
+test('a large page is read in no long time', async () => {
+  const rows = Array.from(
+    { length: 3000 },
+    (_, n) => `<tr><td><a href=#${n}>Ding ${n}</a><td>${n} €<td><button>Zeigen</button>`,
+  )
+  await page.goto('about:blank')
+  await page.setContent(`<table>${rows.join('')}</table>`)
+  const start = performance.now()
+  expect((await drawnIn(page))?.split('\n')).toHaveLength(3000)
+  expect(performance.now() - start).toBeLessThan(10_000)
+})
