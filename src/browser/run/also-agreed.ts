@@ -5,8 +5,7 @@ import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { notIn } from '#rules/pages/question-before-sending'
-import { ofPage, toldOn } from '#rules/pages/shown-to-reader'
-import { withoutNotes } from '#rules/pages/what-changed'
+import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -32,7 +31,7 @@ export async function alsoAgreedTo(
 ): Promise<string[]> {
   const page = job.run.seen?.page
   const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
-  const here = [...new Set([...toldIn(clue), ...there])]
+  const here = [...new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])]
   const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...onPagesBefore(job, here)])
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
@@ -59,7 +58,9 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
     room -= line.length
     return room > 0
   }
-  return [...shownBefore(task, [run.seen?.page.url ?? ''], here).keys()].filter((line) => mayBind(line) && isLeft(line))
+  return [...shownBefore(task, [run.seen?.page.url ?? ''], here).keys()]
+    .flatMap(thingsIn)
+    .filter((line) => mayBind(line) && isLeft(line))
 }
 
 /** "You have 12 points" says nothing new at 13. */
@@ -103,12 +104,5 @@ const tickedOn = ({ elements }: Snapshot): string[] =>
 const toldIn = (clue: string): string[] =>
   clue.split('\n').flatMap((line) => {
     const start = Object.values(ofPage).find((one) => line.startsWith(one))
-    return start ? asSaid(line.slice(start.length)) : []
+    return start ? thingsIn(line.slice(start.length)) : []
   })
-
-/** Without our own marks for where it lies, and for what can be pressed. */
-const asSaid = (line: string): string[] =>
-  withoutNotes(line)
-    .split('|')
-    .map((part) => oneLine(part.replace(/\[([^\]]*)\]/g, '$1')))
-    .filter(Boolean)

@@ -25,7 +25,8 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const opened = it.way === 'page' ? it.url.replace(/^https?:\/\//, '') : hostOf(it.url)
   const typedBefore = filled.slice(0, press.isTyping ? -1 : undefined)
   const there = press.since ? { ...press, page: press.since.page } : press
-  const painted = [press.painted, shown ? '' : page.painted].flatMap((words) => words?.split('\n') ?? [])
+  const painted = [press.painted, page.painted].flatMap((words) => words?.split('\n') ?? [])
+  const stands = withoutNotes(shown)
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
@@ -40,11 +41,11 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     // Where it was drawn, all that stands in its place there.
     ...(shown ? shown.split('\n').filter(isNote) : besides(press)),
-    ...notIn(shown, [...new Set(painted)])
+    ...notIn(stands, [...new Set(painted)])
       .flatMap((line) => inPieces(line, most.line))
       .map((part) => `${ofPage.painted}${part}`),
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
-    ...toldOn({ url: page.url, text: now }).map((line) => `${ofPage.now}${line}`),
+    ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
     .flatMap((line) =>
@@ -69,7 +70,14 @@ const besides = (press: Press): string[] => [
 
 /** It tells where a control stands, and no more than the page that is drawn. */
 const isNote = (line: string) => /^\{[^}]*HERE\}/.test(line)
-const withoutHere = (line: string) => line.replace(/ \{HERE\}|, HERE(?=\})/g, '')
+const withoutNotes = (text: string) => text.replace(/ ?\{[^}]*\}/g, '')
+
+/** Of such a line the single things that it says, as the user reads them. */
+export const thingsIn = (line: string): string[] =>
+  withoutNotes(line)
+    .split(/ \/ |\|/)
+    .map((part) => oneLine(part.replace(/^ *(?:- |# )|[[\]☐]/g, ' ')))
+    .filter(Boolean)
 
 /** As a model reads it: all that a page says stands below one heading. */
 export function asTold(clue: string): string {
