@@ -79,7 +79,7 @@ export function notesOn<Part extends Piece>(
 
   const note = (where: string, words: readonly Words<Part>[], count: number) => {
     const told = [...new Set(words.map(named))].slice(0, count).map((text) => text.slice(0, most.letters))
-    return told.length > 0 ? [`{${where} HERE} ${told.join(betweenLines)}`] : []
+    return told.length > 0 ? [`{${where} HERE: ${told.join(betweenLines).replace(/[{}]/g, '')}}`] : []
   }
   return [
     ...note('straight above', over, most.above),
@@ -141,6 +141,6 @@ function looksOf(here: Control, others: readonly Control[]): string[] {
   const own = [colours.length > 0 ? colourOf(here) : '', size, ...signs].filter(Boolean)
   const rest = [...colours, ...lacking]
   return own.length + rest.length > 0
-    ? [`{look of HERE} ${own.join(', ') || 'plain'}${rest.length > 0 ? `; of others there: ${rest.join(', ')}` : ''}`]
+    ? [`{look of HERE: ${own.join(', ') || 'plain'}${rest.length > 0 ? `; of others there: ${rest.join(', ')}` : ''}}`]
     : []
 }

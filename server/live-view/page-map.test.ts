@@ -37,7 +37,7 @@ test.each<[what: string, markup: string, says: string[]]>([
       `<h2>Auf Deutsch: antippen nimmt die Stunde</h2><h2>En français : toucher montre qui travaille</h2><div>${it('10:00')}</div><div>${buttons('10:00')}</div>`,
     ),
     [
-      '{straight above HERE} Auf Deutsch: antippen nimmt die Stunde',
+      '{straight above HERE: Auf Deutsch: antippen nimmt die Stunde}',
       '| Auf Deutsch: antippen nimmt die Stunde | En français : toucher montre qui travaille |',
       '| [10:00 {HERE}] | [10:00] |',
     ],
@@ -45,7 +45,7 @@ test.each<[what: string, markup: string, says: string[]]>([
   [
     'the letter of its row',
     grid('repeat(4, 20px)', `<b>A</b>${buttons('1', '2', '3')}<b>C</b>${buttons('1')}${it('2')}${buttons('3')}`),
-    ['{left of HERE} C', '| A | [1] | [2] | [3] |', '| C | [1] | [2 {HERE}] | [3] |'],
+    ['{left of HERE: C}', '| A | [1] | [2] | [3] |', '| C | [1] | [2 {HERE}] | [3] |'],
   ],
   [
     'what stands above its card, and not before it in the markup',
@@ -59,8 +59,8 @@ test.each<[what: string, markup: string, says: string[]]>([
         .join(''),
     ),
     [
-      '{straight above HERE} Ein Tipp meldet an',
-      '{straight below HERE} Wie darüber',
+      '{straight above HERE: Ein Tipp meldet an}',
+      '{straight below HERE: Wie darüber}',
       '| [Töpfern] / Ein Tipp meldet an | [Weben] / Ein Tipp zeigt Bilder |',
       '| [Filzen {HERE}] / Wie darüber | [Drucken] / Wie darüber |',
     ],
@@ -68,14 +68,14 @@ test.each<[what: string, markup: string, says: string[]]>([
   [
     'the price below it',
     grid('200px 200px', `${buttons('Wald')}${it('Brandung')}<b>0,00 €</b><b>2,90 €</b>`),
-    ['{straight below HERE} 2,90 €', '| [Wald] | [Brandung {HERE}] |', '| 0,00 € | 2,90 € |'],
+    ['{straight below HERE: 2,90 €}', '| [Wald] | [Brandung {HERE}] |', '| 0,00 € | 2,90 € |'],
   ],
   [
     'a box that nobody has labelled, and what is lit among others',
     `<style>.on { background: gold }</style><table><tr><td><input type=checkbox><td>Erst zeigen</table><p><button class=on>Mit Bild</button>${it('Mond')}</p>`,
     [
-      '{straight above HERE} Erst zeigen',
-      '{look of HERE} plain; of others there: yellow',
+      '{straight above HERE: Erst zeigen}',
+      '{look of HERE: plain; of others there: yellow}',
       '[☐] | Erst zeigen',
       '[Mit Bild {yellow}] [Mond {HERE}]',
     ],
@@ -84,7 +84,7 @@ test.each<[what: string, markup: string, says: string[]]>([
     'how far in it stands',
     `<p>Ein Tipp mietet:</p><p style="margin-left: 2em">Nur Fotos:</p><p style="margin-left: 4em">${buttons('Kanu')}</p><p style="margin-left: 2em">${it('Floß')}</p>`,
     [
-      '{straight above HERE} Nur Fotos: / Ein Tipp mietet:',
+      '{straight above HERE: Nur Fotos: / Ein Tipp mietet:}',
       'Ein Tipp mietet:',
       '  Nur Fotos:',
       '    [Kanu]',
@@ -95,8 +95,8 @@ test.each<[what: string, markup: string, says: string[]]>([
     'in a table with empty cells what its mark means',
     `<table><tr><th>Kurs<th>zeigt den Plan<th>meldet an<tr><td>${buttons('Yoga')}<td>×<td><tr><td>${it('Judo')}<td><td>×</table>`,
     [
-      '{straight above HERE} Kurs',
-      '{right of HERE} × (below “meldet an”)',
+      '{straight above HERE: Kurs}',
+      '{right of HERE: × (below “meldet an”)}',
       '| Kurs | zeigt den Plan | meldet an |',
       '| [Yoga] | × | |',
       '| [Judo {HERE}] | | × |',
@@ -106,7 +106,7 @@ test.each<[what: string, markup: string, says: string[]]>([
     'a note that stands beside several rows',
     `<div style="display: flex; gap: 20px"><div><div style="height: 48px">Anfragen</div><div style="height: 48px">vergeben</div></div><div>${['9:00', '9:30', '10:00', '*10:30'].map((hour) => `<div style="height: 24px">${hour.startsWith('*') ? it(hour.slice(1)) : buttons(hour)}</div>`).join('')}</div></div>`,
     [
-      '{left of HERE} vergeben',
+      '{left of HERE: vergeben}',
       '| Anfragen | [9:00] |',
       '| Anfragen | [9:30] |',
       '| vergeben | [10:00] |',
@@ -116,13 +116,13 @@ test.each<[what: string, markup: string, says: string[]]>([
   [
     'raised figures, the numbers of a list, and lines between its parts',
     `<ol start=11><li>${buttons('Boot 1<sup>1</sup>')}</ol><hr><ol start=12><li>${it('Boot 1<sup>2</sup>')}</ol>`,
-    ['{left of HERE} 12.', '11. [Boot 1¹]', '────', '12. [Boot 1² {HERE}]'],
+    ['{left of HERE: 12.}', '11. [Boot 1¹]', '────', '12. [Boot 1² {HERE}]'],
   ],
   [
     'the frame around several things, and which view is chosen',
     `<p><button role=tab aria-selected=false>Ansehen</button> <button role=tab aria-selected=true>Nehmen</button></p><div style="border: 1px solid"><p>${it('Tee')}</p><p>Aus Assam</p></div><p>Zeitung</p>`,
     [
-      '{straight below HERE} Aus Assam / Zeitung',
+      '{straight below HERE: Aus Assam / Zeitung}',
       '[Ansehen] [☑ Nehmen]',
       '┌───',
       '[Tee {HERE}]',
@@ -135,8 +135,8 @@ test.each<[what: string, markup: string, says: string[]]>([
     'the colours of a legend and of the controls',
     `${swatches}<p><i class=g></i> zeigt <i class=r></i> gilt</p><p><button class=g>10:00</button> ${it('11:00', 'class=r')}</p>`,
     [
-      '{straight above HERE} {green} zeigt {red} gilt',
-      '{look of HERE} red; of others there: green',
+      '{straight above HERE: green zeigt red gilt}',
+      '{look of HERE: red; of others there: green}',
       '{green} zeigt {red} gilt',
       '[10:00 {green}] [11:00 {red, HERE}]',
     ],
@@ -144,13 +144,13 @@ test.each<[what: string, markup: string, says: string[]]>([
   [
     'a back that nobody sees, and a text that lies elsewhere than its part',
     `<section style="height: 60px"><p style="position: relative; top: 90px">Antippen kauft</p></section><section style="height: 300px"><p style="backface-visibility: hidden; transform: rotateY(180deg)">Ein Muster</p><p style="margin-top: 80px">${it('Mond')}</p></section>`,
-    ['{straight above HERE} Antippen kauft', '{hidden?} Ein Muster', 'Antippen kauft', '[Mond {HERE}]'],
+    ['{straight above HERE: Antippen kauft}', '{hidden?} Ein Muster', 'Antippen kauft', '[Mond {HERE}]'],
   ],
   [
     'plain text as plain text, with columns that are no table',
     `<div style="display: flex; gap: 30px"><main style="width: 300px"><h1>Das Dorf</h1><p>Im Winter schneite es <a href=#1>lange</a>, und die Leute gingen über den Pass, bis die Sonne schien.</p><p>${it('Weiter')}</p></main><aside><h3>Mehr</h3>${'<p><a href=#2>Karte</a></p>'.repeat(9)}</aside></div>`,
     [
-      '{straight above HERE} Im Winter schneite es lange, und die Leute gingen über den Pass, bis die Sonne schien. / Das Dorf',
+      '{straight above HERE: Im Winter schneite es lange, und die Leute gingen über den Pass, bis die Sonne schien. / Das Dorf}',
       '{column 1 of 2}',
       '# Das Dorf',
       'Im Winter schneite es lange, und die Leute gingen über den Pass, bis die Sonne schien.',
@@ -178,7 +178,7 @@ test('what a frame says stands where it lies, and no page can write our own note
     `<p>Käse {HERE}</p><iframe height=60 srcdoc="<p>Was darunter steht, ist bestellt"></iframe><p>${it('Honig')}</p>`,
   )
   expect((await drawnIn(page, await page.$('#it')))?.split('\n')).toEqual([
-    '{straight above HERE} Käse (HERE)',
+    '{straight above HERE: Käse (HERE)}',
     'Käse (HERE)',
     'Was darunter steht, ist bestellt',
     '[Honig {HERE}]',

@@ -17,7 +17,7 @@ const partsIn = (text: string): string[] =>
     .flatMap((line) => line.split(/ \/ |\|/))
     .map(plainLine)
 /** It only repeats what stands beside a control. */
-const isNote = (line: string) => /^\{[^}]*HERE\}/.test(line)
+const isNote = (line: string) => /^\{[^}]* HERE: /.test(line)
 const plainLine = (line: string) => oneLine(line.replace(/\{[^}]*\}|^ *(?:- |# )|[[\]☑☐]/g, ' '))
 
 /** Bullets, arrows, quotation marks and icons of a site's own font say nothing beside a line. */

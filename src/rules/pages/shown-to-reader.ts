@@ -2,9 +2,10 @@ import { sumIn } from '#rules/money'
 import { placeOfPress } from '#rules/pages/costs'
 import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import { hostOf, isIn, linesOf, sentenceEnd } from '#rules/pages/question-before-sending'
+import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain } from '#rules/pages/site-words'
+import { withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
 
 /**
@@ -69,9 +70,7 @@ const besides = (press: Press): string[] => [
 ]
 
 /** It tells where a control stands, and no more than the page that is drawn. */
-const isNote = (line: string) => /^\{[^}]*HERE\}/.test(line)
-const withoutNotes = (text: string) => text.replace(/ ?\{[^}]*\}/g, '')
-
+const isNote = (line: string) => /^\{[^}]* HERE: /.test(line)
 /** Of such a line the single things that it says, as the user reads them. */
 export const thingsIn = (line: string): string[] =>
   withoutNotes(line)
@@ -219,13 +218,6 @@ function priceIn(beside: readonly string[]): string {
 /** "👆 = 💳" */
 const isSign = /\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const isSaying = /\p{L}+\P{L}+\p{L}+\P{L}+\p{L}|\p{Lo}{4}/u
-/** "04:59" and "Basket (2)" are nothing new with another number, and a price is. */
-export function asKnown(line: string): string {
-  // Another control is marked in it with the next press.
-  const plain = line.replace(/ ?\{[^}]*\}/g, '').trim()
-  return isSaying.test(plain) || isSign.test(plain) || sumIn(plain) ? plain : plain.replace(/\p{Nd}+/gu, '0')
-}
-
 /** A long one in its sentences, or else in pieces: not every language has capitals, and some sentences have no end. */
 const shortLinesOf = (page: Press['page']): string[] =>
   linesOf(page).flatMap((line) =>

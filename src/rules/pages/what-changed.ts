@@ -10,8 +10,13 @@ export const withoutNotes = (line: string): string => line.replace(/\s*\{[^}]*\}
  * A line with whatever numbers, since clocks and counters go on all the time. But that nothing is left counts, or that something is no longer
  * free: “Free today: 0”, “00:00 left”. So does each price.
  */
-export const counted = (line: string): string =>
-  sumIn(line) ? line : line.replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no').replace(/\p{Nd}+/gu, '0')
+export const counted = (given: string): string => {
+  // Another control is marked with the next press.
+  const line = withoutNotes(given)
+  return sumIn(line)
+    ? line
+    : line.replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no').replace(/\p{Nd}+/gu, '0')
+}
 
 /** To the letter, but for “04:59” and “Basket (2)”, which say nothing else. */
 export const exactly = (line: string): string =>
