@@ -227,9 +227,10 @@ export function openDrawnLines(): DrawnLines {
     function controlOf(role: Role): Control {
       if (above.control) above.control.holdsOthers = true
       const isRow = ground.height <= 160
-      const colour = isClear(look.colour) ? (isRow ? nameOfColour(ground.colour) : '') : nameOfColour(look.colour)
-      const isPlain = colour === 'white' || (isClear(look.colour) && /^(?:grey|black)$/.test(colour))
-      const control = { ...role, name, box, look, colour: isPlain ? '' : colour, letters: 0 }
+      const own = nameOfColour(look.colour)
+      const around = [nameOfColour(look.frame), isRow ? nameOfColour(ground.colour) : ''].find(isStrong) ?? ''
+      const colour = own === 'white' || (own !== '' && !isStrong(own) && around) ? around : own || around
+      const control = { ...role, name, box, look, colour, letters: 0 }
       controls.push(control)
       return control
     }
@@ -251,7 +252,8 @@ export function openDrawnLines(): DrawnLines {
     const words = `${isCents ? '.' : isNext ? ' ' : ''}${asDrawn(isTurned ? `\u202e${plain}` : plain, level.runs)}`
     isTurned = text.lastIndexOf('\u202e') > text.lastIndexOf('\u202c') || (isTurned && !text.includes('\u202c'))
     const { control, isStruck, clip } = level
-    const piece: Piece = { level, at, text: words, box, control, isStruck, isWrapped }
+    const isUpright = box[3] > box[2] * 1.5 && words.trim().length > 2
+    const piece: Piece = { level, at, text: words, box, control, isStruck, isWrapped: isWrapped || isUpright }
     at += 1
     if (isBlank || !clip) return void line.push(piece)
     const isBeyond = middleOf(box) < clip[1] || middleOf(box) > bottomOf(clip) || endOf(box) <= clip[0]
@@ -316,7 +318,7 @@ export function openDrawnLines(): DrawnLines {
       const above = grounds.toSorted((one, other) => other.layer - one.layer || other.at - one.at)
       const groundOf = ({ box, level, at }: Piece) => {
         const found = above.find(
-          (one) => (one.layer < level.layer || (one.layer === level.layer && one.at < at)) && covers(one.box, box),
+          (one) => (one.layer < level.layer || (one.layer === level.layer && one.at <= at)) && covers(one.box, box),
         )
         return found ? found.colour : isDark ? '' : paper
       }
@@ -381,6 +383,8 @@ export function openDrawnLines(): DrawnLines {
     },
   }
 }
+
+const isStrong = (colour: string) => !/^(?:white|grey|black)?$/.test(colour)
 
 /** A small square or dot of a colour, as in a legend. */
 function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level): boolean {

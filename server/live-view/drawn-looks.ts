@@ -48,6 +48,8 @@ export interface Look {
   isDark: boolean
   /** Its own lines, as a frame or between two parts. */
   edges: { isAbove: boolean; isBelow: boolean; isBeside: boolean }
+  /** The colour of its frame. */
+  frame: string
   /** What tells one control from another: "bold", "round". */
   signs: readonly string[]
   /** It is turned over, and its back can't be seen. */
@@ -80,6 +82,7 @@ export function lookOf(values: readonly string[]): Look {
     [/italic|oblique/.test(style('font-style')), 'slanted'],
     [decoration.includes('underline'), 'underlined'],
     [isFramed, 'framed'],
+    [Number(style('opacity') || 1) < 0.7, 'pale'],
     [isFramed && /dashed|dotted/.test(style('border-top-style')), 'dashed or dotted'],
     [/^(?:[5-9]\d%|100%|[2-9]\d(?:\.\d+)?px|\d{3,}.*)/.test(style('border-top-left-radius')), 'round'],
   ]
@@ -111,6 +114,7 @@ export function lookOf(values: readonly string[]): Look {
       !/^(?:normal)?$/.test(style('mix-blend-mode')),
     isDark: style('color-scheme').includes('dark'),
     edges: { isAbove, isBelow, isBeside },
+    frame: isFramed ? style('border-top-color') : '',
     signs: signs.flatMap(([isSo, name]) => (isSo ? [name] : [])),
     // The third number of the third row.
     isTurned: Number(/^matrix3d\((?:[^,]+, ){10}([^,]+)/.exec(style('transform'))?.[1] ?? 1) < 0,

@@ -70,7 +70,7 @@ export interface Edge {
   kind: string
 }
 
-const most = { inCell: 300, inRow: 900, rows: 8, item: 12, depth: 6, layers: 100 }
+const most = { inCell: 300, inRow: 900, rows: 8, line: 80, item: 12, depth: 6, layers: 100 }
 export const betweenLines = ' / '
 
 /** All that is in a block as it lies there: what stands side by side is in one row, and what is above comes first. */
@@ -177,6 +177,11 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     const isBelow = ({ box }: Group, bottom: number) => box[1] >= bottom - Math.min(12, box[3] * 0.35)
     if (groups.every((one, at) => at === 0 || isBelow(one, bottomOf(groups[at - 1]!.box))))
       return listed(groups, parent)
+    // Columns of running text are read one by one.
+    const isText = ({ rows }: Group) =>
+      rows.length === 1 && rows[0]!.cells.length === 1 && lettersOf(rows[0]!.cells[0]!).length > most.line
+    if (groups.filter(isText).length > groups.length / 2 && columnsIn(groups).length > 1)
+      return sideBySide(groups, parent)
     const bands: Group[][] = []
     let bottom = Number.NEGATIVE_INFINITY
     for (const one of groups.toSorted((one, other) => one.box[1] - other.box[1])) {
@@ -189,13 +194,18 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     return listed(told, parent)
   }
 
-  function sideBySide(band: Group[], parent: Block<Words>): Row<Words>[] {
+  function columnsIn(band: Group[]): Group[][] {
     const columns: Group[][] = []
     for (const one of band.toSorted((one, other) => one.box[0] - other.box[0])) {
       const own = columns.find((column) => column.some(({ box }) => aboveShare(box, one.box) > 0.3))
       if (own) own.push(one)
       else columns.push([one])
     }
+    return columns
+  }
+
+  function sideBySide(band: Group[], parent: Block<Words>): Row<Words>[] {
+    const columns = columnsIn(band)
     if (columns.length === 1) return layered(band)
     const sides = columns.map((column) => (column.length === 1 ? column[0]! : groupOf(inPlace(column, parent), parent)))
     if (sides.every(({ rows }) => rows.length === 1 && rows[0]!.told === undefined))
@@ -319,7 +329,7 @@ const rowOf = <Words extends Piece>(cells: Cell<Words>[], box?: Box): Row<Words>
 function cellOf<Words extends Piece>(piece: Words): Cell<Words> {
   const { control, box } = piece
   // A button is wider than its words, and a card with a link over all of it holds many.
-  const own = control && control.box[3] < box[3] * 3 && control.box[3] > 0 ? control.box : box
+  const own = control && !control.holdsOthers && control.box[3] < box[3] * 3 && control.box[3] > 0 ? control.box : box
   return { parts: [piece], box: own, area: own, control }
 }
 
@@ -349,13 +359,19 @@ function phrases<Words extends Piece>(cells: Cell<Words>[]): Cell<Words>[] {
     const last = found.at(-1)
     const isNext =
       last &&
-      !(last.control || cell.control || last.isOwn || cell.isOwn) &&
+      isPhrase(last) &&
+      isPhrase(cell) &&
       cell.box[0] - endOf(last.box) < Math.min(last.box[3], cell.box[3]) * 0.8
     if (isNext) found[found.length - 1] = joined(last, cell, true)
     else found.push(cell)
   }
   return found
 }
+
+/** Words in one line, and nothing that can be pressed. */
+const isPhrase = ({ parts, box, isOwn }: Cell<Piece>) =>
+  !isOwn &&
+  parts.every((part) => typeof part === 'string' || !(part.control || part.isWrapped || part.box[3] * 1.6 < box[3]))
 
 /** A style may set words of a text elsewhere in it. */
 function inOrder<Words extends Piece>(parts: (Words | string)[]): (Words | string)[] {

@@ -377,12 +377,13 @@ const handlers: Handlers = {
     const { frames = [] } = reads
       ? await handlers.readFrames({ tabId }, around).catch(() => ({ frames: [] }))
       : { frames: [] }
-    const texts = [seen.page.text, ...frames.map((frame) => textOf(recordOf(frame).text))]
-    const page = { ...seen.page, text: texts.filter(Boolean).join('\n') }
+    const framed = frames.map((frame) => textOf(recordOf(frame).text))
+    const page = { ...seen.page, text: [seen.page.text, ...framed].filter(Boolean).join('\n') }
+    const painted = [seen.painted, ...framed].filter(Boolean).join('\n')
     const typed = filled.map(([field = '', text = '']) => [field, text] as const)
     const how = kind === 'code' || kind === 'file' || kind === 'open' ? kind : 'press'
     await shut(tabId!, {
-      ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen, page },
+      ...{ kind: how, order, filled: typed, isTyping: isTyping && !isListed, label, ...seen, page, painted },
       ...(isListed && { isListed }),
       ...(isScrolled && { isScrolled }),
       ...(kind === 'key' && /^(?:End|PageDown)$/.test(label) && { isFurtherOn: true }),
