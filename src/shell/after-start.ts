@@ -7,7 +7,7 @@ import { late, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
-import { takeParameter } from '#kit/page'
+import { takeParameter, whenShown } from '#kit/page'
 import { shortCode } from '#rules/language/languages'
 import { openPalette103 } from '#shell/palette'
 import { publishLists } from '#shell/publish'
@@ -36,7 +36,8 @@ const suggestionsAfter = 35_000
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
 export function startQuietWork(): void {
   void tellOfMissingModel()
-  void readLanguages()
+  // To go through all chats would hold up the first frame.
+  void whenShown().then(readLanguages)
   late.watchMakers?.()
   whenMainTab(() => void late.resumeOrders?.())
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
