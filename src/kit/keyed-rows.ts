@@ -40,10 +40,7 @@ export function paintRows(
     rows.map(([key, markup]) => [key, { markup, element: made.get(key) ?? before.get(key)!.element }] as const),
   )
   const staying = new Set(Array.from(now.values(), ({ element }) => element))
-  const leaving = Array.from(list.children).filter((child) => !staying.has(child) && !isGuest(child))
-  // The browser takes each by itself several times as long as all at once.
-  if (leaving.length === list.childElementCount) list.replaceChildren()
-  else for (const child of leaving) child.remove()
+  for (const child of Array.from(list.children)) if (!staying.has(child) && !isGuest(child)) child.remove()
   const children = Array.from(list.children)
   const last = children.findLastIndex((child) => staying.has(child))
   // What stands between two rows stays there, and new rows come before what stands behind them all.
