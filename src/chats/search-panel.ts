@@ -18,7 +18,7 @@ import { announce } from '#kit/announce'
 import type { KeyedRow } from '#kit/keyed-rows'
 import { paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
-import { byId, onPress } from '#kit/page'
+import { byId, onPress, whenShown } from '#kit/page'
 import { excerpt103, searchPattern, searchWords } from '#rules/language/words'
 import { withoutMarks } from '#rules/text'
 
@@ -72,7 +72,8 @@ function searchChats(text: string, show: () => void): void {
   byId('chatSearchClear74').classList.toggle('hidden', !chatSearch())
   renderChatList()
   show()
-  if (chatHits().uncounted.length > 0) void countHits().then((isCounted) => isCounted && show())
+  const found = chatHits()
+  if (found.uncounted.length > 0) void whenShown().then(async () => (await countHits(found)) && show())
   clearTimeout(telling)
   if (searched) telling = setTimeout(tellCount, untilTold)
 }

@@ -59,8 +59,7 @@ export function setChatSearch(text: string): void {
 const slice = 4
 
 /** True once all are counted, and false where something else is searched for by then. */
-export async function countHits(): Promise<boolean> {
-  const counted = hits
+export async function countHits(counted: Hits): Promise<boolean> {
   const words = searchWords(query)
   while (counted.uncounted.length > 0) {
     await nextQuietTurn()
