@@ -1,7 +1,7 @@
 import { r6OutboxFor20 } from '#agents/builds-in-step'
 import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
-import { type HostedOutcome, hasMoved, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
+import { type HostedOutcome, hasMoved, isLeftBehind, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText, ledTo } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { hostedEntry75 } from '#builder/delivery/single-page'
@@ -26,6 +26,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { trackBlob } from '#files/blobs'
+import { notify20 } from '#kit/notices'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
 import { nameInTitle } from '#rules/builds/names'
 import { jobUndoRecord, undoStep } from '#rules/builds/undo-records'
@@ -137,7 +138,7 @@ const deliveredOf = ({ files, binaryFiles116: binary, finishedAt, zipBase: base 
   at: finishedAt || Date.now(),
 })
 
-/** The same without a word, unless others have to get a new link, for what the user has changed by hand. */
+/** The same for what the user has changed by hand: nothing is told but what has become of the page online. */
 export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
   const message = chat.messages.findLast(({ buildDone }) => buildDone)
   if (!message || !job.completionPosted) return
@@ -148,6 +149,7 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
     message.content = ledTo(chat, message.content, hosted?.workerUrl || hosted?.nodeUrl || '')
     await postAssistant20(chat, builderSays(chat)('result.moved'))
   }
+  if (isLeftBehind(hosted)) notify20('action', builderSays(chat)('result.oldOnline'))
   putOnShelf(chat, job, job.hosted75 ?? null, message.zipName ?? '')
   save(chat)
   await bringPlacesUp(chat, job)

@@ -12,6 +12,7 @@ import { state as fleet } from '#relay/nodes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
+import { openPage } from '../../../tests/support/page'
 
 const node = 'https://node.example/relay'
 let relay: LocalApp
@@ -144,6 +145,7 @@ test('no server that merely stands in a record hears of this device', async () =
 })
 
 test('whoever has passed on the link of an app hears when it leads nowhere any more', async () => {
+  openPage()
   const chat = newChat('c')
   const job: BuildJob = { ...garden(), status: 'done', manifest: [{ path: 'index.html' }] }
   Object.assign(chat, { buildJob: job })
@@ -159,6 +161,9 @@ test('whoever has passed on the link of an app hears when it leads nowhere any m
   await keepBuildUp(chat, job)
   expect(chat.messages.at(-1)!.content).toBe(moved)
   expect([message.content.includes(before), message.content.includes(job.hosted75!.workerUrl!)]).toEqual([false, true])
+  refuse = () => new Response('busy', { status: 503 })
+  await keepBuildUp(chat, job)
+  expect(document.body.textContent).toContain('The page online still shows the version before')
 })
 
 test('a build that was taken offline stays so when it changes, until it is put online again, also without its chat', async () => {

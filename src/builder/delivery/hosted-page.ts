@@ -152,6 +152,10 @@ async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promis
 /** The former link of a page leads nowhere any more, and others may have it. */
 export const hasMoved = (outcome?: HostedOutcome | null): boolean => outcome?.republished === true && !outcome.sameUrl
 
+/** The former version is still online, since nothing new could be put there. */
+export const isLeftBehind = (outcome?: HostedOutcome | null): boolean =>
+  outcome?.status === 'none' && Boolean(outcome.hostedId || outcome.nodeId)
+
 /** What there is to say of the copies of a page, beside the one link that everybody gets. */
 export function hostedLines75(
   outcome: HostedOutcome | null | undefined,

@@ -1,5 +1,5 @@
 import { isAsChecked } from '#builder/check-whole'
-import { type HostedOutcome, hasMoved, hostedLines75 } from '#builder/delivery/hosted-page'
+import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
 import { opensFirst } from '#builder/delivery/result-buttons'
@@ -40,10 +40,9 @@ export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: strin
 export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
   const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
-  const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
   const told = [
     ...shortcomings(job, request, changes, words),
-    ...(isLeftBehind ? [words('result.oldOnline')] : []),
+    ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
   ]
   const tried = triedOf(job)
