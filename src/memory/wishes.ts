@@ -44,7 +44,7 @@ import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
 import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { is, type Piece, said, says } from '#wishes/said'
-import { flightWatched, namesOutside } from '#wishes/services'
+import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -673,7 +673,7 @@ export const wishes: Wish[] = [
       (!pointsBack(what) &&
         !metricNamed(what) &&
         !says(what, 'site', 'accounts', 'meeting') &&
-        !flightWatched(what) &&
+        !(watch ? watchesFlight(what) : flightWatched(what)) &&
         isOnItsWay(what, count ?? watch ?? '')),
     order: ({ what }) => ({
       intent: 'tracked_action',

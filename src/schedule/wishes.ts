@@ -4,6 +4,7 @@ import { holdsOthersWords } from '#chats/others-words'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { findMeant, isPlainlyMeant } from '#memory/find-record'
@@ -13,9 +14,12 @@ import { addressesSaid } from '#rules/asks/address-said'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
+import { escapePattern } from '#rules/phrases'
+import { serviceName } from '#rules/services'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
+import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
@@ -33,11 +37,11 @@ import {
   tellsWhy,
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
-import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
+import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
-import { flightWatched } from '#wishes/services'
+import { flightWatched, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -385,14 +389,18 @@ function create({ text, args }: SpokenReminder, kind: string, found: Found, clau
   return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat)
 }
 
-/** The address alone, where the app has just asked for it. */
-function pageGiven(clause: string, chat?: Chat): Pick<Order, 'watchOrder'> | null {
+/** The address or the number of a flight alone, where the app has just asked for it. */
+function placeGiven(clause: string, chat?: Chat): Partial<Order> | null {
   const wanted = lastSaid(chat)?.watchedNowhere
-  const [address = '', ...others] = wanted === undefined ? [] : addressesSaid(clause)
-  const isAlone = words(clause.replace(address, ' ')).pieces.every((piece) =>
-    is(piece, 'little', 'please', 'end', 'yes'),
+  if (!wanted) return null
+  const ident = ownFlight(wanted) ? flightIn(clause, true) : ''
+  const [address = ident, ...others] = addressesSaid(clause)
+  const isPart = ({ text }: Piece) => ident.includes(text.replace(/\s/g, '').toUpperCase())
+  const isAlone = words(ident ? clause : clause.replace(address, ' ')).pieces.every(
+    (piece) => is(piece, 'little', 'please', 'end', 'yes', 'flight') || isPart(piece),
   )
-  if (!wanted || !address || others.length > 0 || !isAlone) return null
+  if (!address || others.length > 0 || !isAlone) return null
+  if (ident) return { schedule105: { action: 'watch', watchTarget: `${ident}, ${wanted}` } }
   return { watchOrder: { ...watchIn(wanted, Date.now(), userZone()), url: watchUrlFromText106(address) } }
 }
 
@@ -406,6 +414,19 @@ function isForNewsOfFlight(clause: string): boolean {
   const isOne = !rest.slice(1, -1).some((piece) => is(piece, 'and', 'end', 'time'))
   const isOnNews = onNews.test(clause.slice(wish?.start).replace(/[,\s]+/g, ' '))
   return isFirst && isOne && isOnNews && marks.has('delayed') && flightWatched(clause) !== ''
+}
+
+/** "Tell me when there's something new in Notion": nothing else is said, and the service is there. */
+function isForNewsAtService(clause: string): boolean {
+  const [id, ...others] = servicesNamed(clause)
+  const rest = id ? clause.replace(new RegExp(escapePattern(serviceName(id)), 'i'), ' ') : ''
+  return (
+    others.length === 0 &&
+    state.connectors76[id ?? '']?.state === 'connected' &&
+    says(rest, 'newly', 'again') &&
+    says(rest, 'remind', 'watch') &&
+    saysOnly(rest, 'remind', 'watch', 'once', 'whatever', 'newly', 'again', 'there', 'own', 'little')
+  )
 }
 
 const onNews =
@@ -644,7 +665,10 @@ export const wishes: Wish[] = [
   },
   {
     name: 'watch',
-    told: { site: 'page, flight or mail to watch', what: 'what to tell of it, such as a price below 300' },
+    told: {
+      site: 'page, flight, mail or connected service to watch',
+      what: 'what to tell of it, such as a price below 300',
+    },
     offer: 'Watch it',
     isThere,
     signs: [
@@ -664,17 +688,18 @@ export const wishes: Wish[] = [
     // "I want to know when flight KQ100 lands"
     isNear: (_, message) =>
       (says(message, 'remind', 'tell', 'watch', 'count') || (says(message, 'delayed') && !isQuestion(message))) &&
-      flightWatched(message) !== '',
+      (watchesFlight(message) || servicesNamed(message).length > 0),
     isSure: ({ site, watch }, clause, chat) =>
-      pageGiven(clause, chat) !== null ||
+      placeGiven(clause, chat) !== null ||
       site !== undefined ||
-      (watch ? flightWatched(clause) !== '' : isForNewsOfFlight(clause)),
-    needsNoOrder: (_, clause, chat) => pageGiven(clause, chat) !== null,
+      (watch ? watchesFlight(clause) : isForNewsOfFlight(clause)) ||
+      isForNewsAtService(clause),
+    needsNoOrder: (_, clause, chat) => placeGiven(clause, chat) !== null,
     // Who writes a block has understood whose mail is meant, and the words may not tell it.
     order: ({ site = '', what = '' }, clause, chat) => ({
       intent: 'schedule_action',
-      ...pageGiven(clause, chat),
       schedule105: { action: 'watch', watchTarget: [site, what].filter(Boolean).join(', ') || clause },
+      ...placeGiven(clause, chat),
     }),
   },
 ]

@@ -2,7 +2,7 @@ import { state } from '#core/state'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { serviceName, services, servicesWith } from '#rules/services'
-import { flightIn } from '#rules/time/service-watches'
+import { flightIn, speaksOfFlight } from '#rules/time/service-watches'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, type Mark, type Piece, said, says } from '#wishes/said'
 
@@ -37,6 +37,18 @@ function callsByWord(text: string, { pattern, name, marks }: (typeof words)[numb
   return isSpelled || says(behind, 'list', ...marks)
 }
 
+/** Those that a text calls by their names: "Outlook Calendar" is no other than that. */
+export function servicesNamed(text: string): string[] {
+  const said = text.toLowerCase()
+  const named = Object.entries(services).filter(([id, { name }]) => {
+    if (!said.includes(name.toLowerCase())) return false
+    const word = { pattern: new RegExp(`(?<![a-z\\d])${escapePattern(name)}(?![a-z\\d])`, 'i'), name, marks: [] }
+    return isWord({ id }) ? callsByWord(text, words.find((one) => one.name === name) ?? word) : word.pattern.test(text)
+  })
+  const isWithin = (name: string) => named.some(([, other]) => other.name !== name && other.name.includes(name))
+  return named.flatMap(([id, { name }]) => (isWithin(name) ? [] : id))
+}
+
 /** What a domain costs no page says: one that is still to be had has none. */
 export const isOfDomain = (text: string): boolean =>
   /(?<!\p{L})(?:domains?|domänen?|dominios?|domaines?|domini|domínios?)(?!\p{L})|域名/iu.test(text)
@@ -62,6 +74,14 @@ export function flightWatched(text: string): string {
 }
 
 const flightAlone = /^\W*[A-Z]{2} ?\d{3,4}\W*$/i
+
+/** "Watch my flight to Rome": which one that is, only its number tells. */
+export const ownFlight = (text: string): boolean =>
+  says(text, 'own') && speaksOfFlight.test(text) && !says(text, 'price') && flightWatched(text) === ''
+
+/** Who has no service for flights keeps track of theirs as of a parcel. */
+export const watchesFlight = (text: string): boolean =>
+  flightWatched(text) !== '' || (ownFlight(text) && state.connectors76.flightaware?.state === 'connected')
 
 /** Services that know better what the web would be asked for otherwise: a flight, or "any news from Anna". */
 export const askedFirst: readonly string[] = ['flightaware', 'duffel', 'ticketmaster', 'places', 'gmail', 'facebook']

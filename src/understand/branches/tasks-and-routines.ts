@@ -64,6 +64,7 @@ import {
 } from '#understand/branches/one-time'
 import { ended, setReminder } from '#understand/branches/reminder'
 import { resumeAll } from '#understand/branches/resume-all'
+import { askWhatToWatch } from '#understand/branches/watch-news'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
@@ -87,7 +88,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   if (action === 'create') return create(asked, wish)
   if (understanding.watchOrder || action === 'watch') {
     const service = extractUrls(asked.text).length === 0 && serviceWatched(asked)
-    return service ? watchService(asked, service) : watchPage(asked)
+    return service ? watchService(asked, service) : ((await askWhatToWatch(asked)) ?? watchPage(asked))
   }
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) return say(chat, tell('taskWays'))

@@ -27,6 +27,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { asOutlookSearches, looksInOutlook } from '#understand/branches/mail-outlook'
 import { addresseeOf } from '#understand/branches/mail-people'
+import { newsWatched } from '#understand/branches/watch-news'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import { type Piece, said, says } from '#wishes/said'
 import { flightWatched, servicesMeant } from '#wishes/services'
@@ -91,15 +92,15 @@ const subject =
 export type Watched = ServiceWatch & { who?: string }
 
 /** What an order to watch wants looked up at a connected service. Nothing for a page. */
-export function serviceWatched({ text, said: telling, understanding }: Asked): Watched | null {
-  const wish = understanding.schedule105 ?? {}
-  const { watchService: named, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
+export function serviceWatched(asked: Asked): Watched | null {
+  const { text, said: telling, understanding } = asked
+  const { watchTarget: target = '' } = understanding.schedule105 ?? {}
   const tell = scheduleSays(telling)
   const tongue = tongueOf(telling)
   const [site = ''] = target.split(', ')
   const ident = flightWatched(text) || flightWatched(target) || flightWatched(site)
   if (ident) {
-    const next = textOf(recordOf(wish.connecting).ident ?? wish.connecting) || nextFlightIn(`${text} ${target}`, ident)
+    const next = nextFlightIn(`${text} ${target}`, ident)
     return {
       ...{
         service: 'flightaware',
@@ -108,11 +109,9 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
         change: 'flight',
         label: tell('watch.flight', { ident }),
       },
-      ...{ tongue, ...(next && { connecting: { ident: next.replace(/\s/g, '').toUpperCase(), departAt: '' } }) },
+      ...{ tongue, ...(next && { connecting: { ident: next, departAt: '' } }) },
     }
   }
-  if (named && op && moduleWith(named, op)?.opSpec(named, op)?.cls === 'r')
-    return { service: named, op, params, change: 'any', label: serviceName(named), tongue }
   const [repository] = repositoriesIn(text)
   if (
     repository &&
@@ -127,6 +126,12 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
       ...{ change: 'any', label, tongue },
     }
   }
+  return mailWatched(asked, target, tongue) ?? newsWatched(asked)
+}
+
+/** Mail of somebody, about something, or all of it. */
+function mailWatched({ text, said: telling, understanding }: Asked, target: string, tongue: string): Watched | null {
+  const tell = scheduleSays(telling)
   const isOrdered = target !== '' && target !== text
   const about = nameAfter(sender, text) ? '' : nameAfter(subject, text)
   const writer =
@@ -178,6 +183,8 @@ async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<W
   return { ...watch, label: watch.label.replace(who, nameOf(person)), params: { q: `from:${person.address}` } }
 }
 
+const tileOf = (service: string) => serviceTile112(service) || service
+
 /** Watches something at a connected service. It is read at once, so that the user hears whether that works. */
 export async function watchService(asked: Asked, given: Watched): Promise<Dispatch> {
   const { chat, said: telling } = asked
@@ -185,20 +192,25 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
   const tell = scheduleSays(telling)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  if (!connBgSyncAllowed74(serviceTile112(service) || service))
-    return say(chat, tell('watch.noBackground', { what: given.label }))
+  if (!connBgSyncAllowed74(tileOf(service))) return say(chat, tell('watch.noBackground', { what: given.label }))
   const spec = moduleWith(service, op)?.opSpec(service, op)
-  if (spec && permissionValue(connectorRecord(serviceTile112(service) || service), spec.perm) === 'deny')
+  if (spec && permissionValue(connectorRecord(tileOf(service)), spec.perm) === 'deny')
     return say(chat, tell('watch.readingOff', { what: given.label, name: serviceName(service) }))
   const { ok, result, error } = await connectorCall(service, op, given.params)
-  if (!ok) return say(chat, whyNot(given, telling, error))
+  if (!ok) {
+    const isToConnect = error === 'not_connected' && change !== 'flight'
+    return say(chat, whyNot(given, telling, error), isToConnect ? howToConnect(tileOf(service), telling).fields : {})
+  }
   const found = given.who ? await withSender(chat, given, result) : given
   if (!found) return { handled: true }
   if (found === 'unknown') return say(chat, tell('watch.unknownSender', { who: given.who }))
   const { who: _, connecting: next, ...watch } = found
   const { label, params } = watch
   const isFlight = change === 'flight'
-  const day = isFlight ? dayOfList(withoutFlights(asked.text, [textOf(params.ident), next?.ident])) : null
+  // Where only the number was still missing, the order itself stands before it.
+  const [day = null] = [asked.text, asked.understanding.schedule105?.watchTarget ?? '']
+    .map((part) => isFlight && dayOfList(withoutFlights(part, [textOf(params.ident), next?.ident])))
+    .filter((one) => one !== null && one !== false)
   const flight = isFlight ? nextFlight(result, Date.now(), day) : undefined
   if (isFlight && !flight) return say(chat, tell('watch.notListed', { flight: label, isDay: day !== null }))
   const departAt = flight && next ? await departureAfter(next.ident, flight) : ''
@@ -259,7 +271,7 @@ function whyNot({ change, label, service, params }: Watched, telling: string, er
   if (change === 'flight')
     return isAway ? tell('watch.noFlightService') : tell('watch.noFlight', { ident: textOf(params.ident) })
   return isAway
-    ? `${tell('watch.notYet', { what: label })} ${howToConnect(service, telling).line}`
+    ? `${tell('watch.notYet', { what: label })} ${howToConnect(tileOf(service), telling).line}`
     : tell('watch.noLook', { what: label })
 }
 

@@ -1,0 +1,81 @@
+import { beforeEach, expect, test } from 'vitest'
+import '#schedule/offers'
+import { moduleWith } from '#connectors/operation-tables'
+import { newsRead, tellNews } from '#connectors/reads/what-is-new'
+import { changeConnector } from '#connectors/records'
+import { openChat } from '#core/state'
+import { recordOf } from '#rules/record'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isUnderstanding } from '../../../tests/support/model-server'
+import { withKey } from './accounts.fixture'
+
+const around = wholeTurns()
+const watched = () => schedulerMirrorRead20().map(({ extra }) => recordOf(extra?.watch).op ?? extra?.pageUrl)
+
+beforeEach(() => around.connect({ MODEL_KEY: 'key' }))
+
+/** A quick model orders it, in a talk that has named a page before. */
+async function say(text: string, ...orders: object[]): Promise<string> {
+  around.models.when(() => true, 'Plain words.')
+  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
+  around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders } : { intent: 'chat' } })
+  await around.say('Is https://shop.example/kettle any good?')
+  return (await around.say(text, openChat()!.id)).content
+}
+
+test('each service that tells what is new there is asked by a read that it has', () => {
+  for (const id of tellNews) {
+    const { service = id, op, params = {} } = newsRead(id)
+    const spec = moduleWith(service, op)?.opSpec(service, op)
+    expect([
+      id,
+      spec?.cls,
+      spec?.params.filter(({ required }) => required).every(({ name }) => name in params),
+    ]).toEqual([id, 'r', true])
+  }
+})
+
+test.each([
+  ['Tell me when there is something new in Notion', undefined, /^I'm watching Notion\. I look every hour/],
+  ['Sag mir Bescheid, sobald in Notion was dazukommt', 'Notion', /^Ich achte jetzt auf Notion\./],
+  ['Avísame si alguien cambia algo en Notion', 'Notion', /^Estoy pendiente de Notion\./],
+])('“%s” watches that service, and no page of before', async (text, site, answer) => {
+  await withKey('notion')
+  around.world.says('api.notion.com', () => ({ results: [] }))
+  expect(await say(text, ...(site ? [{ wish: 'watch', site, what: '' }] : []))).toMatch(answer)
+  expect(watched()).toEqual(['search'])
+})
+
+test.each([
+  ['Tell me when somebody adds a task in Linear', 'Linear', /^I can't watch Linear yet\. Paste your Linear token/],
+  ['Sag mir, wenn mein Flug Verspätung hat', 'Flug', /^FlightAware ist noch nicht verbunden/],
+  ['Avísame cuando haya algo nuevo en Asana', 'Asana', /^Todavía no puedo vigilar Asana/],
+])('“%s” watches nothing where that isn’t connected', async (text, site, answer) => {
+  expect(await say(text, { wish: 'watch', site, what: '' })).toMatch(answer)
+  expect(watched()).toEqual([])
+})
+
+test.each([
+  ['Watch my flight to Rome', 'KQ100', /^Which flight/],
+  ['Beobachte meinen Flug nach Rom', 'Es ist KQ 100', /^Welchen Flug/],
+  ['Vigila mi vuelo a Roma', 'kq100', /KQ100\.$/],
+])('“%s” asks for its number, and “%s” is the answer', async (text, number, question) => {
+  await withKey('flightaware')
+  const flights = [{ ident: 'KQ100', scheduled_out: new Date(Date.now() + 86_400_000).toISOString() }]
+  around.world.says('aeroapi.flightaware.com', () => ({ flights }))
+  expect(await say(text)).toMatch(question)
+  await around.say(number, openChat()!.id)
+  expect(watched()).toEqual(['getFlight'])
+})
+
+test.each([
+  'My flight to Rome was late yesterday',
+  'Mein Flug nach Rom war gestern verspätet',
+  'I love Notion, it is new to me',
+])('“%s” is a story', async (text) => {
+  changeConnector('flightaware', { state: 'connected' })
+  changeConnector('notion', { state: 'connected' })
+  expect(await say(text)).toBe('Plain words.')
+  expect(watched()).toEqual([])
+})
