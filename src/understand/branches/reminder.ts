@@ -46,7 +46,6 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { schedule, reminderMeant: meant = {} } = understanding
   const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
-  if (given.pageUrl) return (await import('#understand/branches/watch-page')).watchPage(asked)
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
     const rules = readRules(given as RuleArguments)
@@ -223,7 +222,7 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
 }
 
 /** The chat in which it will be told, with its name when that is another one. A sentence asks which. */
-function placeOf(chat: Chat, reference: string, heardIn: string): { chat: Chat; name: string } | string {
+export function placeOf(chat: Chat, reference: string, heardIn: string): { chat: Chat; name: string } | string {
   if (!reference) return { chat, name: '' }
   const found = resolveChat103(state.chats, reference)
   const tell = scheduleSays(heardIn)

@@ -7,9 +7,8 @@ import { addressesSaid } from '#rules/asks/address-said'
 import { type WatchAsk, watchIn } from '#rules/asks/watch-asks'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { amountOf } from '#rules/pages/product-pages'
-import { isRecord, recordOf } from '#rules/record'
-import { safely, textOf } from '#rules/text'
-import { ruleFromArgs, type ScheduleRule, slowed, validateQuietHours106 } from '#rules/time/schedule'
+import { safely } from '#rules/text'
+import { ruleFromArgs, type ScheduleRule, slowed } from '#rules/time/schedule'
 import { storeName106, type WatchWish, watchedEvery, watchUrlFromText106 } from '#rules/time/watched-pages'
 import { lookAtPage } from '#schedule/ask-relay'
 import { keepReminder } from '#schedule/reminders'
@@ -17,6 +16,7 @@ import { scheduleSays } from '#schedule/says'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { howTold } from '#understand/branches/watch-how'
 import { refuseInTemporary } from '#understand/branches/which-record'
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
@@ -29,6 +29,8 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
   const again = { watchedNowhere: asked.text }
   if (!url) return say(chat, says('whichPage'), again)
+  const how = howTold(asked, given.kind === 'price')
+  if (typeof how === 'string') return say(chat, how)
   const rule = ruleOf(args)
   const page = storeName106(url)
   const seen = await lookAtPage(url, given)
@@ -42,24 +44,21 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
   if (isThere) return say(chat, says('isSo', { page, price: seen.price }))
   const text = `${titleOf(url)}: ${aimOf(wish)}`
-  const hours = textOf(recordOf(understanding.schedule?.args).quietHours).trim()
-  const quietHours = validateQuietHours106(hours) ? hours : undefined
-  const extra = { chatId: chat.id, pageUrl: url, watch: wish, quietHours }
+  const extra = { chatId: how.chat.id, pageUrl: url, watch: wish, quietHours: how.quietHours }
   const { localId, isKept, isOnServer } = await keepReminder(
-    { kind: 'watch', rule, text, chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
+    { kind: 'watch', rule, text, chatId: how.chat.id, extra, askedBy: nameOfOrder(asked) },
     'watch',
   )
   if (!isKept) return say(chat, says('noRoom'))
   const { kind, below, above } = wish
   const now = kind === 'price' ? seen.price : kind === 'stock' ? seen.stock : ''
   const when = whenOf(rule, said)
-  const [from, to] = hours.split('-')
   const lines = [
     says('watchingPage', { page, when }),
     !found && says('notShown', { kind: given.kind }),
     now && says('shows', { kind, now }),
     says('tellsWhen', { kind, when, below, above }),
-    quietHours && says('quiet', { kind: 'watch', from, to }),
+    ...how.lines,
     says(isOnServer ? 'watch.toEnd' : 'watch.hereAlone'),
   ]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
@@ -70,9 +69,7 @@ function readAsk({ text: whole, chat, understanding }: Asked): WatchAsk {
   // A mail that stands in the message may name a page that the user has never heard of.
   const pasted = chat.messages.findLast(({ role }) => role === 'user')?.pasted
   const text = withoutPasted({ content: whole, pasted })
-  const { schedule, schedule105 } = understanding
-  const page = schedule?.args && isRecord(schedule.args) ? textOf(schedule.args.pageUrl) : ''
-  const target = `${page} ${schedule105?.watchTarget ?? ''} ${text}`
+  const target = `${understanding.schedule105?.watchTarget ?? ''} ${text}`
   const ask = watchIn(text, Date.now(), userZone())
   return { ...ask, url: ask.url || watchUrlFromText106(target), isHere: ask.isHere || !ask.url }
 }

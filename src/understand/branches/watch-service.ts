@@ -27,6 +27,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { asOutlookSearches, looksInOutlook } from '#understand/branches/mail-outlook'
 import { addresseeOf } from '#understand/branches/mail-people'
+import { howTold } from '#understand/branches/watch-how'
 import { newsWatched } from '#understand/branches/watch-news'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import { type Piece, said, says } from '#wishes/said'
@@ -192,6 +193,8 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
   const tell = scheduleSays(telling)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
+  const how = howTold(asked, false)
+  if (typeof how === 'string') return say(chat, how)
   if (!connBgSyncAllowed74(tileOf(service))) return say(chat, tell('watch.noBackground', { what: given.label }))
   const spec = moduleWith(service, op)?.opSpec(service, op)
   if (spec && permissionValue(connectorRecord(tileOf(service)), spec.perm) === 'deny')
@@ -219,9 +222,9 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
     ...(flight && { departAt: departureOf(flight) }),
     ...(next && departAt && { connecting: { ident: next.ident, departAt } }),
   }
-  const extra = { chatId: chat.id, watch: kept }
+  const extra = { chatId: how.chat.id, watch: kept, quietHours: how.quietHours }
   const rule = { kind: 'interval', every_minutes: watchedEvery[change] } as const
-  const task = { kind: 'watch', rule, text: tell('watch.task', { what: label }), chatId: chat.id }
+  const task = { kind: 'watch', rule, text: tell('watch.task', { what: label }), chatId: how.chat.id }
   const watches = [kept, ...inOtherMailbox(kept)].map((watch) => ({
     ...{ ...task, extra: { ...extra, watch }, askedBy: nameOfOrder(asked) },
   }))
@@ -237,7 +240,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
         troubleAtStart(kept, result, timeSays({ tongue: kept.tongue ?? 'en' })),
       ]
     : [tell('watch.watching', { what: label, when: whenOf(rule, telling) })]
-  const line = [...lines, !isOnServer && tell('watch.hereAlone'), !flight && tell('watch.toEnd')]
+  const line = [...lines, ...how.lines, !isOnServer && tell('watch.hereAlone'), !flight && tell('watch.toEnd')]
     .filter(Boolean)
     .join(' ')
   return say(chat, line, { reminderId: localId, ...(flight && reminderBefore(flight, label, telling)) })
