@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { keepReminder, keepReminders } from '#schedule/reminders'
-import { idOf, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { idOf, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { changes, draw, presses } from '#schedule/reminders-screen'
 import { runHooks147 } from '#schedule/when-then-rules'
 import { freshState } from '../../tests/support/fresh-state'
@@ -72,6 +72,24 @@ test('what is planned is changed, paused and taken up on its screen', async () =
   expect(now().next).toBe('2026-07-03T07:30:00.000Z')
   await presses.changeReminder(localId, fill(form(), { repeat: 'once', when: '2026-06-01T09:00' }))
   expect(document.getElementById('notify20')!.textContent).toContain('Pick a time in the future.')
+})
+
+test('a watched page tells when it was looked at last, where that brought nothing', async () => {
+  const rule = { kind: 'interval', every_minutes: 60 }
+  const { localId } = await keepReminder({
+    kind: 'watch',
+    text: 'Shop',
+    rule,
+    extra: { pageUrl: 'https://shop.example/' },
+  })
+  presses.openReminder(localId)
+  const looked = (lastResult: string) => {
+    const serverStatus147 = { lastRun: Date.parse('2026-06-10T11:00:00Z'), lastResult }
+    schedulerMirrorUpdate20(localId, { serverStatus147 })
+    return drawn().querySelector('.record-detail')!.textContent!
+  }
+  expect(looked('')).toContain('Looked today at 13:00: nothing new')
+  expect(looked('It is cheaper.')).not.toContain('Looked')
 })
 
 test('what a routine may do is chosen where it stands, for all of its times', async () => {

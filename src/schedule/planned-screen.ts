@@ -109,6 +109,8 @@ function drawOpen(reminder: Reminder): Markup {
   const [label, press] = isPaused(reminder) ? ['Resume', 'resumeReminder'] : ['Pause', 'pauseReminder']
   const runs = runsOf(reminder).slice(0, mostRuns)
   const trouble = troubleOf(reminder)
+  const { lastRun, lastResult } = reminder.serverStatus147 ?? {}
+  const lastLook = kind === 'watch' && !lastResult && lastRun
   const runs147 = { task: 'Run now', watch: 'Look now' }[kind ?? '']
   return html`<div class="record-detail">
     ${trouble && html`<p class="setting-note">${trouble}</p>`}
@@ -116,6 +118,7 @@ function drawOpen(reminder: Reminder): Markup {
     ${!isOver && taskOfCopy(id)?.others?.map(({ copy }) => copy && drawForm(copy, true))}
     ${!isOver && kind === 'task' && settingGroup('What it may do', permissionRows(idOf(reminder)))}
     ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
+    ${lastLook && html`<p class="setting-note">Looked ${momentOf(lastLook)}: nothing new</p>`}
     <div class="setting-buttons">
       ${!isOver && runs147 && recordButton(runs147, 'runReminder', id)}
       ${!isOver && recordButton(label, press, id)}
