@@ -79,7 +79,8 @@ test.each([
   ['Take my episode off the web', 'delete', 'unpublish'],
   ['Delete my episode', 'remove', 'delete'],
   ['Lösch die Folge', 'delete', 'delete'],
+  ['Render the episode', 'render its sound', 'render'],
 ])('“%s”, ordered as “%s”, is to %s the episode', (text, way, action) => {
   const podcast = wishes.find(({ name }) => name === 'podcast')!
-  expect(podcast.order!({ way }, text)).toMatchObject({ podcast117: { action } })
+  expect(podcast.order!(podcast.settles!({ way }), text)).toMatchObject({ podcast117: { action } })
 })

@@ -25,6 +25,7 @@ const ways: Readonly<Record<string, PodcastAction>> = {
   ...{
     begin: 'create_series',
     make: 'create_episode',
+    render: 'render',
     publish: 'publish',
     unpublish: 'unpublish',
     delete: 'delete',
@@ -107,7 +108,7 @@ export const wishes: Wish[] = [
     name: 'podcast',
     takesFiles: true,
     told: {
-      way: 'make, publish, unpublish, delete, play, list, or begin a series',
+      way: 'make, render its sound, publish, unpublish, delete, play, list, or begin a series',
       what: 'title of the episode, or what it is to be about. Empty: this conversation',
     },
     more: {
@@ -118,15 +119,20 @@ export const wishes: Wish[] = [
     // "Delete it", and not any words behind that.
     settles: ({ way = '', ...found }) => ({ ...found, way: way && (/^\w+/.exec(way.toLowerCase())?.[0] ?? 'make') }),
     signs: ['podcast'],
-    makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
+    makes: ({ way = '' }) => way === 'render' || (ways[way] ?? 'create_episode') === 'create_episode',
     ends({ way = '' }) {
       const by = endings[actionOf(way, '')]
       return by && { by, of: 'what' }
     },
     deed: ({ way = '' }) => `Of the podcast: ${way || 'make'} an episode`,
     offer: ({ way = '' }) =>
-      ({ publish: 'Publish it', unpublish: 'Take it down', delete: 'Delete it', remove: 'Delete it' })[way] ??
-      'Make the episode',
+      ({
+        render: 'Render it',
+        publish: 'Publish it',
+        unpublish: 'Take it down',
+        delete: 'Delete it',
+        remove: 'Delete it',
+      })[way] ?? 'Make the episode',
     // "Publish it", "An episode about bees for Morning Bees"
     isNear: (chat, message) => Boolean(latestAnswer(chat)?.episode117) || seriesSaid(message) !== '',
     reads: ({ way }) => way === 'list',
