@@ -7,6 +7,7 @@ import {
   pagePrice106,
   priceOn,
   productAsk,
+  productNamed,
   wrongProduct106,
 } from '#rules/pages/product-pages'
 import type { ProductOffer } from '#rules/pages/shop-offer'
@@ -69,6 +70,17 @@ test('only a page without any word of a product shows another one', () => {
   expect(wrongProduct106({ text }, 'Grey Heron kettle')).toBe(true)
   expect(wrongProduct106({ text: 'Short' }, 'Grey Heron kettle')).toBe(false)
   expect(wrongProduct106({ text }, 'TV 4K')).toBe(false)
+})
+
+test.each([
+  ['Is the Aster 300 in stock? https://shop.example/aster-300', 'Aster'],
+  ['Ist der Wasserkocher lieferbar? https://shop.example/kettle', ''],
+  ['¿Está disponible la lámpara Aster? https://shop.example/p/aster', 'Aster'],
+  ['Is this product available? https://shop.example/product/71', ''],
+])('“%s” names the product “%s” as its address does', (text, name) => {
+  const named = productNamed(text, text.replace(/.* /, ''))
+  expect(wrongProduct106({ text: 'Another kettle. '.repeat(20) }, named)).toBe(name !== '')
+  expect(named.replace(/product/, '')).toBe(name)
 })
 
 test('takes no long time for any page', () => {

@@ -60,7 +60,18 @@ export function wrongProduct106({ text, offer }: ProductPage, product: string): 
   return meant.length > 0 && text.trim().length >= 200 && !meant.some((word) => page.includes(word))
 }
 
-const little = new Set(['with', 'from', 'this', 'that', 'your', 'more', 'free'])
+const little = new Set(
+  `with from this that your more free product products item items shop store page produkt produkte artikel producto produto produit
+  prodotto tienda loja boutique negozio`.split(/\s+/),
+)
+
+/** What a question and the address that it names both call the product: "the Aster 300", at /aster-300. */
+export function productNamed(text: string, address: string): string {
+  const path = URL.canParse(address) ? new URL(address).pathname.toLowerCase().split(/[^\p{L}\d]+/u) : []
+  const said = extractUrls(text).reduce((rest, url) => rest.replace(url, ' '), text)
+  const words = said.match(/[\p{L}\p{N}]{4,}/gu) ?? []
+  return words.filter((word) => path.includes(word.toLowerCase())).join(' ')
+}
 
 /** What is asked of the product on a page. */
 export interface ProductAsk {

@@ -8,10 +8,12 @@ import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browse
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { urlsSaid } from '#rules/asks/address-said'
 import { bare } from '#rules/asks/order-words'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { profileSaid } from '#rules/pages/browser-profiles'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import { answerFromPage } from '#tools/read-url'
@@ -19,7 +21,8 @@ import { answerFromPage } from '#tools/read-url'
 /** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {
   const { chat, generation, fromUser } = asked
-  const intent = generation.browserIntent ?? byWords(asked) ?? ofUnderstanding(asked)
+  const found = generation.browserIntent ?? byWords(asked) ?? ofUnderstanding(asked)
+  const intent = { ...found, profile: found.profile ?? profileSaid(asked.text, state.browserProfiles107)?.name }
   if (!fromUser) return doForRoutine(asked, intent)
   generation.doing = doingOf(intent)
   if (isForOwnChrome(intent, chat)) {
@@ -79,8 +82,8 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   if (lifecycle?.action?.startsWith('switch') && !url) return use('switch')
   const rest = lifecycle?.instruction ?? browser?.instruction
   // What is to be done, and nowhere else: in the page that is open.
-  if (!url && rest && pageOf(chat.id)) return { ...none, action: 'use', rest, browserChoice, profile: browser?.profile }
-  return { ...none, url, urls, rest, browserChoice, profile: browser?.profile }
+  if (!url && rest && pageOf(chat.id)) return { ...none, action: 'use', rest, browserChoice }
+  return { ...none, url, urls, rest, browserChoice }
 }
 
 const choices: readonly BrowserIntent['browserChoice'][] = ['mychrome', 'cloud']

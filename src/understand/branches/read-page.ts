@@ -8,6 +8,8 @@ import { hostOf } from '#render/links'
 import { urlsSaid } from '#rules/asks/address-said'
 import { isBareUrlTurn } from '#rules/asks/page-wanted'
 import { detectVideoExplain } from '#rules/asks/video-asks'
+import { profileSaid } from '#rules/pages/browser-profiles'
+import { productNamed } from '#rules/pages/product-pages'
 import { normalizeUrl } from '#rules/pages/urls'
 import { cut } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
@@ -21,21 +23,23 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   const { text, chat, understanding, generation } = asked
   const address = urlsSaid(text)[0] ?? understanding.url
   if (!address || !late.readUrlDeterministic20) return { handled: false }
-  const { product, productCheck } = understanding.browser ?? {}
+  const { productCheck } = understanding.browser ?? {}
   const named = normalizeUrl(address)
   // Whoever names the shop alone means the product that was read there before.
   const isShop = productCheck && URL.canParse(named) && new URL(named).pathname === '/'
   const url = (isShop && verifiedLookup106(named, text)) || named
+  const product = productCheck && productNamed(text, url)
   generation.doing = `Reading ${hostOf(url)}…`
   if (detectVideoExplain(text) && hasService('ostrel')) return tellOfVideo(asked, url)
   // What is asked of a site seldom stands on its first page.
-  const site = siteAsked(text)
+  // Only the browser has the sign-ins that somebody names.
+  const site = siteAsked(text) || (profileSaid(text, state.browserProfiles107) && url)
   if (site && (await canHand(asked))) {
     await findOutThere(asked, site)
     return { handled: true }
   }
   const { signal } = generation.controller
-  const read = await late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal })
+  const read = await late.readUrlDeterministic20(chat, url, text, { ...(product && { product }), productCheck, signal })
   const { forBrowser } = read
   const isHanded = forBrowser && !generation.stopped && (await handToBrowser(asked, url, forBrowser))
   // "Until when is it open? sauna.example" may come in two parts.
@@ -62,7 +66,8 @@ async function tellOfVideo({ generation }: Asked, url: string): Promise<Outcome>
 /** The browser opens the site, presses and reads, and asks before anything leaves it. */
 async function findOutThere({ text, chat, generation }: Asked, site: string): Promise<void> {
   generation.doing = `Opening ${hostOf(normalizeUrl(site))}…`
-  await lvBranch2({ action: 'open', url: site, urls: [site], question: '', rest: text }, chat)
+  const { name: profile, rest = text } = profileSaid(text, state.browserProfiles107) ?? {}
+  await lvBranch2({ action: 'open', url: site, urls: [site], question: '', rest, profile }, chat)
   generation.doing = undefined
 }
 
@@ -74,9 +79,9 @@ const howToLookFurther = (url: string) =>
 async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
   if (!(await canHand(asked))) return false
   const { text, chat, understanding } = asked
-  const { product, productCheck: liveCheck } = understanding.browser ?? {}
+  const { productCheck: liveCheck } = understanding.browser ?? {}
   const wish = isBareUrlTurn(text) ? 'Summarise this page.' : text
-  const instruction = liveCheck ? `Check the price and stock for: ${cut(wish || product || url, 200)}` : wish
+  const instruction = liveCheck ? `Check the price and stock for: ${cut(wish || url, 200)}` : wish
   const card = await postAssistant20(chat, '')
   // It goes on by itself, and tells on its card how it ends.
   void guard(
