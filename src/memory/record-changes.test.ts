@@ -20,6 +20,7 @@ test.each([
     '2027-05-01',
     { intent: 'tracked_action', tracked104: { action: 'reschedule', due: '2027-05-01' } },
   ],
+  ['Swim', 'brief', '', { intent: 'goal_action', goal104: { action: 'brief' } }],
   ['tax', 'publish', '', null],
   ['the car', 'rename', 'Bus', null],
 ])('of “%s”, “%s” with %j is %j', (what, way, text, order) => {

@@ -11,19 +11,19 @@ export const recordChange: Wish = {
   name: 'edit',
   told: {
     what: 'name of a goal, task, note or idea that is there',
-    way: 'rename, add, describe, postpone, step, log, block, reopen, move, copy, build, publish, unpublish, like or dislike',
+    way: 'rename, add, describe, postpone, step, log, brief, block, reopen, move, copy, build, publish, unpublish, like or dislike',
     text: 'its new name, day, step or place, or what is added',
   },
   pointsTo: 'what',
   writes: () => 'text',
-  isHarmless: ({ way = '' }) => /^(?:postpone|reopen|block|like|dislike)/.test(way),
+  isHarmless: ({ way = '' }) => /^(?:postpone|reopen|block|brief|like|dislike)/.test(way),
   ends: ({ way = '' }) => (keeps.includes(wayOf(way)) ? undefined : { by: endings[way] ?? [], of: 'what' }),
   deed: ({ way = '' }) => deeds[wayOf(way)] ?? 'Change it',
   isThere: () => titles().length > 0,
   names: () => titles().slice(0, mostNamed),
   signs: [
     ...['rename goal', 'rename notes', 'rename idea', 'move goal', 'move task', 'move notes', 'publish idea'],
-    ...['put notes', 'write notes'],
+    ...['put notes', 'write notes', 'compose goal'],
   ],
   isPossible: ({ what = '', way = '' }) => recordsCalled(what, wayOf(way)).length > 0,
   unmet: (found) => unmetRecord(found.what ?? '', wayOf(found.way ?? ''), (what) => ({ ...found, what })),
@@ -33,7 +33,7 @@ export const recordChange: Wish = {
 }
 
 /** These leave it where it is, for nobody else to read. All others need the user's own verb. */
-const keeps = listed('rename, add, describe, postpone, step, log, block, reopen, like, dislike')
+const keeps = listed('rename, add, describe, postpone, step, log, brief, block, reopen, like, dislike')
 const endings: Readonly<Record<string, readonly string[]>> = {
   publish: ['publish', 'bring toWeb', 'put toWeb'],
   unpublish: ['unpublish', 'take offWeb', 'bring offWeb'],
@@ -43,7 +43,12 @@ const endings: Readonly<Record<string, readonly string[]>> = {
 
 const deeds: Readonly<Record<string, string>> = {
   ...{ rename: 'Give it another name', add: 'Add something to it', describe: 'Change its text' },
-  ...{ postpone: 'Change its date', step: 'Add a step to it', log: 'Note what was done for it' },
+  ...{
+    postpone: 'Change its date',
+    step: 'Add a step to it',
+    log: 'Note what was done for it',
+    brief: 'Write a letter on how it goes',
+  },
   ...{ block: 'Mark it as blocked', reopen: 'Open it again', move: 'Move it to another place' },
   ...{ copy: 'Copy it to another place', build: 'Build an app of it', publish: 'Put it online for others to read' },
   ...{ unpublish: 'Take it offline, so that nobody else can read it', like: 'Like it', dislike: 'Dislike it' },

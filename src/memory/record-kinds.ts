@@ -88,6 +88,7 @@ export const kinds: readonly Kind[] = [
       add: (text, id) => ({ action: 'update_description', description: joined(textOfGoal(id), text) }),
       postpone: (timeframe) => ({ action: 'extend', timeframe }),
       step: (subgoal) => ({ action: 'add_subgoal', subgoal }),
+      brief: () => ({ action: 'brief' }),
       reopen: () => ({ action: 'reopen' }),
     },
     (goal, change) => ({ intent: 'goal_action', goal104: { goal, ...change } }),
