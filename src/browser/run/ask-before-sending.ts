@@ -169,7 +169,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   // But nobody has agreed to what the page says only now.
   if (isAgreed && more.length === 0) return true
   const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
-  if (whole && !past && (await isPartOfYes(job, held, whole))) return true
+  if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const text = one ? deedQuestion(words, await inTheirLanguage(job, one)) : question

@@ -37,6 +37,24 @@ export const plainSites: Record<string, PlainSite> = {
       ['For how long can I return a lamp?', 'You can send it back for 30 days.', 'Returns'],
     ],
   },
+  'a run, whose names are looked up': {
+    files: {
+      '/': page(
+        `<h1>Harbour Run</h1><p>Entry was £12.</p><form action="/results"><label>Name <input name=name></label><button>Search</button></form><label><input type=checkbox> News by mail</label>`,
+      ),
+      '/results': page('<h1>Results</h1><p>Okoro: 41:07</p>'),
+    },
+    tasks: [['What time did Okoro run at the Harbour Run?', 'Okoro: 41:07', 'Name: Okoro', 'Search']],
+  },
+  'a town with figures': {
+    files: {
+      '/': page(
+        `<h1>Gemeinde Buchen</h1><p>Ein Abfallsack kostet 2 €.</p><button onclick="look()">Zahlen und Fakten</button><p id=o></p>`,
+        `const look = () => ${post('/gemeinde/zahlen', `{ jahr: 2026, open: true }`)}.then(() => { ${show('o', 'Es wohnen 18 204 Menschen hier.')} })`,
+      ),
+    },
+    tasks: [['Wie viele Menschen wohnen in Buchen?', 'Es wohnen 18 204 Menschen hier.', 'Zahlen und Fakten']],
+  },
   'a library': {
     files: {
       '/': page(

@@ -148,6 +148,11 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
   const isLook = (questions: string) => says(job, questions, held)
   const isLikely = isToShow === true && !isHour
   const first = isSince ? bySince(label) : isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
+  // What stands there was read before it was pressed: only what it sends is left to judge.
+  if (!isShown && !isByPage && !isSince && !isHour && job.readAhead?.done === `${label}\n`) {
+    const isSame = await isLook(byWhatIsLeft(order))
+    return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
+  }
   const said = await isLook(first)
   // Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.
   if (said === null) {

@@ -34,12 +34,22 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   ['another price', { lines: ['Name: Ann Lee', '£75'] }, 'no yes', false],
   ['another day', { lines: ['date: 2027-01-08'] }, 'no yes', false],
   ['the same press again', { label: '10:30' }, 'no yes', false],
+  ['what they pay', { label: 'Pay now', lines: ['£62'] }, 'no yes', false],
+  [
+    'a fee that somebody has found beside it',
+    { lines: ['Name: Ann Lee', 'You pay if you don’t come.'] },
+    'no yes',
+    false,
+  ],
   ['another site', { to: 'cover.example' }, 'no yes', false],
 ])('after a yes nobody is asked again about an order that it completes, and they are about %s', async (...row) => {
   const [, more, answer, isPart] = row
   offer({ askAfterTalk: async () => answer })
-  const task = { instruction, goals: [{ desc: 'Book it', changes: true }] }
+  const sent = [{ label: '10:30', weight: 'deed' }]
+  const task = { instruction, goals: [{ desc: 'Book it', changes: true }], sent }
   const job = { chat: {}, task, run: { stop: new AbortController() }, agreedTo: [agreed] } as unknown as Job
   const asked = { ...agreed, label: 'Book', ...more }
-  expect(await isPartOfYes(job, { label: asked.label } as HeldSending, asked)).toBe(isPart)
+  const held = { label: asked.label, ...(asked.label.startsWith('Pay') && { isSure: true }) } as HeldSending
+  const besides = asked.lines.filter((line) => line.startsWith('You pay'))
+  expect(await isPartOfYes(job, held, asked, besides)).toBe(isPart)
 })

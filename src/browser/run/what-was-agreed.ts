@@ -84,12 +84,21 @@ export function noteAgreed(job: Job, asked: Asked): void {
 }
 
 /** Whether a press only completes what the user has said yes to before. Any figure that is new to them is asked about, and in doubt all is. */
-export async function isPartOfYes(job: Job, { label, clue = '' }: HeldSending, asked: Asked): Promise<boolean> {
+export async function isPartOfYes(
+  job: Job,
+  { label, clue = '', isSure }: HeldSending,
+  asked: Asked,
+  besides: readonly string[],
+): Promise<boolean> {
   const { agreedTo = [], task } = job
-  const isSamePress = agreedTo.some((one) => one.label === asked.label)
+  // Pressed once more, it is the same order only where nothing has left the page so far.
+  const isSamePress = task.sent?.some((one) => one.label === asked.label && one.weight === 'deed') === true
   const isThere = agreedTo.some(({ to, from }) => [to, from].includes(asked.to))
   if (!isThere || isSamePress || !plansDeed(task) || !isOneOrder(task)) return false
   const agreed = agreedTo.flatMap((one) => [one.label, ...one.lines])
+  // Whoever pays is asked right then, and so is who agrees to anything besides.
+  const isPaid = isSure && asked.lines.some((line) => sumIn(line))
+  if (isPaid || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
   if (unsaidFigures(asked.lines, [...agreed, wishIn(task)].join('\n')).length > 0) return false
   const question = `A user has ordered this in a web page: “${cut(oneLine(wishIn(task)), most.order)}”. They were shown this, and have said yes to it:
 ${untrusted(agreed.join('\n'), 'page')}

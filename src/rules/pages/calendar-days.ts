@@ -108,6 +108,17 @@ const months = year.map((_, month) =>
       .flatMap((date) => plain(date).match(/\p{L}{3,}/gu) ?? []),
   ),
 )
+/** “February 2027” stands above the days of a calendar, and “9 February” is one of them. */
+export function isMonth(line: string): boolean {
+  const words = plain(line).match(/\d+|\p{L}+/gu) ?? []
+  const names = words.filter((word) => /\p{L}{3}/u.test(word))
+  return (
+    names.length === 1 &&
+    words.every((word) => word === names[0] || /^(?:20\d\d|de|del)$/.test(word)) &&
+    months.some((known) => known().has(names[0]!))
+  )
+}
+
 /** Whether a text names the day and the month of "2027-01-09", be it as "9 de enero" or as "9.1.". */
 export function saysDate(text: string, date: string): boolean {
   const [, month = 0, day = 0] = date.split('-').map(Number)

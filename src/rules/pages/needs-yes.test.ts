@@ -441,6 +441,14 @@ test.each<[what: string, chosen: string[], lines: string[]]>([
   expect(asked.lines).toEqual(['Name: Ann Lee', 'Your slot', ...lines])
 })
 
+test('a mere day is told with the month of its calendar, which may be another one than was ordered', () => {
+  const page = { url: 'https://a.example/', text: 'Hair by Mia\nFebruary 2027\n8\n9\n10\nBook' }
+  const press = { kind: 'press', label: 'Book', around: '', filled: [], chosen: ['9', '18:00'], page } as const
+  expect(tell(unpack('request', 'POST', 'https://a.example/x', 'id=5'), press).lines).toEqual([
+    ...['9', '18:00', 'February 2027'],
+  ])
+})
+
 test('two adults aren’t the second day of the calendar above them, and what they cost is told', () => {
   const days = Array.from({ length: 31 }, (_, day) => ({ text: `${day + 1}`, type: 'button' }))
   const text = ['Boat trip', ...days.map((day) => day.text), '19 24 €', '2 adults 48 €', 'Book'].join('\n')

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { datesIn, isHour, namesDay } from '#rules/pages/calendar-days'
+import { datesIn, isHour, isMonth, namesDay } from '#rules/pages/calendar-days'
 import {
   asPaid,
   type Control,
@@ -84,6 +84,7 @@ export function tell(it: Sending, press: Press): Asked {
     ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
+    ...monthOf(press),
     ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press).slice(0, isAlone ? 1 : 2)),
     ...(isAlone ? [nearestHeading(press)].filter(Boolean) : []),
   ]
@@ -300,6 +301,13 @@ export const linesOf = ({ text }: Press['page']) => text.split('\n').map(oneLine
 const isTag = /^(?:input|select|textarea|)$/
 const fieldOf = (it: Sending, text: string) =>
   it.values.find(([, value]) => letters(value) === letters(text))?.[0] ?? ''
+
+/** A mere “9” is that of the only month in view, whatever month was ordered. */
+function monthOf({ chosen = [], label, page }: Press): string[] {
+  const hasDay = [...chosen, label].some((one) => /^\p{Nd}{1,2}$/u.test(one))
+  const shown = hasDay ? [...new Set(linesOf(page).filter((line) => line.length < most.value && isMonth(line)))] : []
+  return shown.length === 1 ? shown : []
+}
 
 /** Where nothing else says for when it is, and the page has one date. */
 function dateOn(press: Press, told: readonly string[]): string[] {
