@@ -35,11 +35,15 @@ class InOrder extends BaseSequencer {
   }
 }
 
+// A page is thousands of objects that soon go. With more room for them, a process tidies up less often.
+const roomy = ['--max-semi-space-size=64', '--min-semi-space-size=64']
+
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
   setupFiles: [patience, 'tests/support/page-setup.ts'],
   restoreMocks: true,
+  execArgv: roomy,
   testTimeout,
   hookTimeout: testTimeout,
   expect,
