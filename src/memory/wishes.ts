@@ -330,6 +330,8 @@ export const wishes: Wish[] = [
       way: 'add, remove, show, rename',
       what: 'things, or a new name',
     },
+    // “Delete” would be a way that no list has, and put “all” on it.
+    settles: (found) => (/^(?:remove|delete)/i.test(found.way ?? '') ? { ...found, way: 'remove' } : found),
     isCommon: true,
     names: listsThere,
     namesItself: findsThings,

@@ -83,6 +83,7 @@ test.each([
   ['feed\nStop | ', { way: 'stop', about: '' }],
   ['records\nGarden | Delete it', { what: 'Garden', way: 'delete' }],
   ['podcast\nDelete the old one | Bees', { way: 'delete', what: 'Bees' }],
+  ['list\nShopping | Delete | all', { list: 'Shopping', way: 'remove', what: 'all' }],
 ])('what %j does is settled before anybody judges it', (order, found) => {
   expect(ordersIn(`\`\`\`${order}\n\`\`\``).orders).toMatchObject([{ found }])
 })
