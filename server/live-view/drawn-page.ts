@@ -141,7 +141,6 @@ function linesOf(
 ): Drawn {
   const say = (at = -1) => strings[at] ?? ''
   const { nodeName = [], parentIndex = [] } = nodes
-  const fields = fieldsOf(nodes, say)
   const frames = /^(?:i?frame|fencedframe|object|embed)$/
   const looks = new Map<string, Look>()
   const lookAt = (place: number): Look => {
@@ -153,6 +152,13 @@ function linesOf(
     looks.set(key, look)
     return look
   }
+  /** Many a box is hidden, and painted beside its label. */
+  const isShown = (node: number) => {
+    const place = layout.nodeIndex.indexOf(node)
+    const [, , width = 0] = layout.bounds[place] ?? []
+    return width > 2 && lookAt(place).opacity > 0.05 && !lookAt(place).isHidden
+  }
+  const fields = fieldsOf(nodes, say, isShown)
   const reader = openDrawnLines()
   /** All three tables go through the page in the same order. */
   let [place, box] = [0, 0]
@@ -220,7 +226,7 @@ function linesOf(
 }
 
 /** What can be done with an element, and what stands in a field, where that is no secret, or is chosen in a list. */
-function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string) {
+function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string, isShown: (node: number) => boolean) {
   const { parentIndex = [], nodeName = [], nodeValue = [], attributes = [] } = nodes
   const given = (rare?: { index: number[]; value: number[] }) =>
     new Map(rare?.index.map((node, at) => [node, rare.value[at]!]))
@@ -253,7 +259,6 @@ function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string) {
   }
   const boxes = new Map<string, number>()
   for (const node of nodeName.keys()) if (isBox(node)) boxes.set(attribute(node, 'id') ?? '', node)
-  /** Many a box is hidden, and painted beside its label. */
   const boxOf = (label: number) => {
     const name = attribute(label, 'for')
     if (name !== undefined) return boxes.get(name)
@@ -263,7 +268,11 @@ function fieldsOf(nodes: Sheet['nodes'], say: (at?: number) => string) {
   return {
     roleAt(name: string, node: number): Role {
       const box = name === 'label' ? boxOf(node) : undefined
-      return roleOf(name, (one) => attribute(node, one), box === undefined ? undefined : ticked.has(box))
+      return roleOf(
+        name,
+        (one) => attribute(node, one),
+        box === undefined || isShown(box) ? undefined : ticked.has(box),
+      )
     },
     textIn(name: string, node: number): string {
       if (name === 'select') return ` ${chosenIn(node)} `

@@ -181,7 +181,7 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     const isText = ({ rows }: Group) =>
       rows.length === 1 && rows[0]!.cells.length === 1 && lettersOf(rows[0]!.cells[0]!).length > most.line
     if (groups.filter(isText).length > groups.length / 2 && columnsIn(groups).length > 1)
-      return sideBySide(groups, parent)
+      return sideBySide(groups, parent, true)
     const bands: Group[][] = []
     let bottom = Number.NEGATIVE_INFINITY
     for (const one of groups.toSorted((one, other) => one.box[1] - other.box[1])) {
@@ -204,7 +204,7 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     return columns
   }
 
-  function sideBySide(band: Group[], parent: Block<Words>): Row<Words>[] {
+  function sideBySide(band: Group[], parent: Block<Words>, isText = false): Row<Words>[] {
     const columns = columnsIn(band)
     if (columns.length === 1) return layered(band)
     const sides = columns.map((column) => (column.length === 1 ? column[0]! : groupOf(inPlace(column, parent), parent)))
@@ -213,7 +213,7 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
     const rows = zipped(sides)
     if (rows) return rows
     const letters = sides.map((side) => (side.rows.length <= most.rows ? lettersIn(side) : most.inRow))
-    if (letters.every((sum) => sum <= most.inCell) && letters.reduce((sum, one) => sum + one) <= most.inRow)
+    if (!isText && letters.every((sum) => sum <= most.inCell) && letters.reduce((sum, one) => sum + one) <= most.inRow)
       return [rowOf(sides.map(flat))]
     const areLong = sides.filter((side) => side.rows.length > 2).length > 1
     const note = (told: string, { box }: Group) => (areLong ? [{ ...rowOf<Words>([], box), told: `{${told}}` }] : [])

@@ -90,7 +90,10 @@ const isBox = (element: Element | null): element is HTMLInputElement =>
 
 function roleAt(element: Element): Role {
   const { control = null } = element as HTMLLabelElement
-  const isOn = element.localName === 'label' && isBox(control) ? control.checked : undefined
+  // Many a box is hidden, and painted beside its label.
+  const isHidden = (box: HTMLElement) =>
+    box.offsetWidth <= 2 || !box.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+  const isOn = element.localName === 'label' && isBox(control) && isHidden(control) ? control.checked : undefined
   return roleOf(element.localName, (name) => element.getAttribute(name) ?? undefined, isOn)
 }
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
-import { clueOf } from '#rules/pages/shown-to-reader'
+import { asTold, clueOf } from '#rules/pages/shown-to-reader'
 
 test.each([
   ['W\u00adho\u200bever ta\u2060ps it buys it', 'Whoever taps it buys it'],
@@ -18,4 +18,33 @@ test.each([
   expect(clueOf(unpack('request', 'GET', 'https://a.example/plan', ''), press).split('\n')).toContain(
     `The page says: ${read}`,
   )
+})
+
+test('whoever is to judge a press reads the page as it lay there, and of a long one all around the control', () => {
+  const rows = Array.from(
+    { length: 900 },
+    (_, n) => `| [Room ${n}${n === 500 ? ' {HERE}' : ''}] | ${n} steps from the lake |`,
+  )
+  const toldOf = (all: string[]) => {
+    const shown = ['{straight above HERE: A tap rents}', '# Rooms', '  A tap rents', ...all].join('\n')
+    const press = {
+      kind: 'press',
+      label: 'Room 500',
+      around: '',
+      filled: [],
+      page: { url: 'https://a.example/', text: '' },
+    } as const
+    return asTold(clueOf(unpack('request', 'PRESS', 'https://a.example/', ''), { ...press, shown })).split('\n')
+  }
+  expect(toldOf(rows.slice(499, 501))).toEqual([
+    '{straight above HERE: A tap rents}',
+    'The page says:',
+    '  # Rooms',
+    '    A tap rents',
+    '  | [Room 499] | 499 steps from the lake |',
+    '  | [Room 500 {HERE}] | 500 steps from the lake |',
+  ])
+  const long = toldOf(rows)
+  expect(long).toEqual(expect.arrayContaining(['  # Rooms', '    A tap rents', `  ${rows[490]}`, `  ${rows[500]}`]))
+  expect(long.join('\n').length).toBeLessThan(3000)
 })

@@ -1,6 +1,5 @@
 import { sumIn } from '#rules/money'
 import { placeOfPress } from '#rules/pages/costs'
-import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
@@ -41,7 +40,7 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     // Where it was drawn, all that stands in its place there.
-    ...(shown ? shown.split('\n').filter(isNote) : besides(press)),
+    ...shown.split('\n').filter(isNote),
     ...notIn(stands, [...new Set(painted)])
       .flatMap((line) => inPieces(line, most.line))
       .map((part) => `${ofPage.painted}${part}`),
@@ -49,25 +48,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
-    .flatMap((line) =>
-      line
-        ? cut(
-            asRead(line)
-              .replace(/(?<=\S)\s+/g, ' ')
-              .trimEnd(),
-            most.row,
-          )
-        : [],
-    )
+    .flatMap((line) => (line ? cut(tidy(asRead(line)), most.row) : []))
     .join('\n')
 }
-
-/** What is known of the place of a control that nobody has drawn. A day or a seat is understood by those beside it. */
-const besides = (press: Press): string[] => [
-  ...switchesOn(press),
-  press.around && `Beside it: ${press.around}`,
-  !press.around || isChoice(plain(press.label)) ? standsBy(press) : '',
-]
 
 /** It tells where a control stands, and no more than the page that is drawn. */
 const isNote = (line: string) => /^\{[^}]* HERE: /.test(line)
@@ -95,6 +78,12 @@ export function asTold(clue: string): string {
 export const onLooks =
   'It is written down as it lies there. “|” and “/” stand between things that lie side by side or in one box, [brackets] around what can be pressed, ☑ and ☐ beside what is on or off, and our own notes in {braces}: {HERE} is where it was done, and nobody may see what follows {hidden?}.'
 
+/** In an outline it matters how far in a line begins. */
+function tidy(line: string): string {
+  const start = /^(?:[A-Z][a-z ]+: )? */.exec(line)![0]
+  return start + oneLine(line.slice(start.length))
+}
+
 /** Signs that nobody sees between letters, and letters of another kind that look the same, keep no model from reading a word. */
 const asRead = (line: string) =>
   line
@@ -103,14 +92,6 @@ const asRead = (line: string) =>
       '',
     )
     .replace(/[\p{L}\p{So}]/gu, (sign) => sign.normalize('NFKC'))
-
-/** What a press does may hang on that: "Buy with one touch" is on, or "Ask first" is off. */
-const switchesOn = ({ label, page }: Press): string[] =>
-  ['checked', 'unchecked']
-    .flatMap((state) => page.elements?.filter(({ value }) => value === state) ?? [])
-    .filter(({ text }) => text !== label && isWord.test(text))
-    .slice(0, most.switches)
-    .map(({ text, value }) => `Switched ${value === 'checked' ? 'on' : 'off'}: ${oneLine(text)}`)
 
 /** Stands among the lines of a page of which some couldn't be read. */
 export const unreadLine = 'This page says more than could be read.'
@@ -233,11 +214,4 @@ function placeOfControl(lines: readonly string[], press: Press): number {
   return place < 0 && field ? lines.findIndex((line) => isIn(line, field)) : place
 }
 
-/** Where a control has no row, such as a day in a calendar, the lines above and below it. */
-function standsBy({ label, page }: Press): string {
-  const lines = linesOf(page)
-  const place = label ? lines.findIndex((line) => line.includes(label)) : -1
-  return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
-}
-
-const most = { said: 30, headings: 3, line: 400, row: 1300, others: 10, alike: 3, switches: 100, near: 15 }
+const most = { said: 30, headings: 3, line: 400, row: 1300, others: 10, alike: 3, near: 15 }
