@@ -32,6 +32,7 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   ['what somebody reads to be more', { lines: ['Name: Ann Lee'] }, 'yes no', false],
   ['what nobody can tell', { lines: ['Name: Ann Lee'] }, '', false],
   ['another price', { lines: ['Name: Ann Lee', '£75'] }, 'no yes', false],
+  ['another tariff', { lines: ['Name: Ann Lee', 'plan: gold'] }, 'no yes', false],
   ['another day', { lines: ['date: 2027-01-08'] }, 'no yes', false],
   ['the same press again', { label: '10:30' }, 'no yes', false],
   ['what they pay', { label: 'Pay now', lines: ['£62'] }, 'no yes', false],
@@ -49,6 +50,8 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   const task = { instruction, goals: [{ desc: 'Book it', changes: true }], sent }
   const job = { chat: {}, task, run: { stop: new AbortController() }, agreedTo: [agreed] } as unknown as Job
   const asked = { ...agreed, label: 'Book', ...more }
+  const byItself = { label: asked.label, isSince: true } as HeldSending
+  expect(await isPartOfYes(job, byItself, asked, [])).toBe(false)
   const held = { label: asked.label, ...(asked.label.startsWith('Pay') && { isSure: true }) } as HeldSending
   const besides = asked.lines.filter((line) => line.startsWith('You pay'))
   expect(await isPartOfYes(job, held, asked, besides)).toBe(isPart)

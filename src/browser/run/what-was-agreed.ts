@@ -8,6 +8,7 @@ import { sumIn } from '#rules/money'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isIn } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
+import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -86,7 +87,7 @@ export function noteAgreed(job: Job, asked: Asked): void {
 /** Whether a press only completes what the user has said yes to before. Any figure that is new to them is asked about, and in doubt all is. */
 export async function isPartOfYes(
   job: Job,
-  { label, clue = '', isSure }: HeldSending,
+  { label, clue = '', isSure, isByPage, isSince, either }: HeldSending,
   asked: Asked,
   besides: readonly string[],
 ): Promise<boolean> {
@@ -94,12 +95,18 @@ export async function isPartOfYes(
   // Pressed once more, it is the same order only where nothing has left the page so far.
   const isSamePress = task.sent?.some((one) => one.label === asked.label && one.weight === 'deed') === true
   const isThere = agreedTo.some(({ to, from }) => [to, from].includes(asked.to))
-  if (!isThere || isSamePress || !plansDeed(task) || !isOneOrder(task)) return false
+  // What a page does by itself is no press of this order.
+  if (isByPage || isSince || either || !isThere || isSamePress || !plansDeed(task) || !isOneOrder(task)) return false
   const agreed = agreedTo.flatMap((one) => [one.label, ...one.lines])
   // Whoever pays is asked right then, and so is who agrees to anything besides.
   const isPaid = isSure && asked.lines.some((line) => sumIn(line))
   if (isPaid || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
-  if (unsaidFigures(asked.lines, [...agreed, wishIn(task)].join('\n')).length > 0) return false
+  const known = [...agreed, wishIn(task)].join('\n')
+  const isNew = (line: string) => {
+    const [, value = ''] = /^[^:]{1,60}: (.*\p{L}.*)$/u.exec(line) ?? []
+    return value !== '' && !isIn(plain(known), plain(value))
+  }
+  if (asked.lines.some(isNew) || unsaidFigures(asked.lines, known).length > 0) return false
   const question = `A user has ordered this in a web page: “${cut(oneLine(wishIn(task)), most.order)}”. They were shown this, and have said yes to it:
 ${untrusted(agreed.join('\n'), 'page')}
 Now “${cut(oneLine(label), 60)}” is to be done there, with this:
