@@ -76,7 +76,6 @@ test.describe('with a model and a picture server', () => {
     await ask(page, 'What is this?')
     await answer(page, 'A wall.')
     models.when(({ question }) => question.endsWith('Put a cat in front of it'), '```photo\na cat in front of it\n```')
-    models.when(({ question }) => question.includes('Then reply “order”'), 'order')
     server.asked.length = 0
     await ask(page, 'Put a cat in front of it')
     await isShown(page, 0)

@@ -7,7 +7,6 @@ import { answer, ask, showsSpeed } from './support/talk'
 test('progress is logged by talking, stands on the screen of goals, and goes with Undo', async ({ page, models }) => {
   models.when(isRouting, { json: { intent: 'unsure' } })
   models.when(({ question }) => question.includes('[You order:'), 'Yes.')
-  models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   models.when(isUnderstanding, {
     json: { orders: [{ wish: 'progress', goal: 'Marathon', what: 'heute weit gekommen' }] },
   })

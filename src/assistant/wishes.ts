@@ -46,7 +46,6 @@ export const wishes: Wish[] = [
     told: { way: 'use or remove', model: 'name of a language model', service: 'who offers it, if that was said' },
     // "Use my llama server at …"
     signs: ['engine', 'engine use', 'engine put', 'engine take', 'engine connect', 'device use'],
-    endsBy: ({ way = '' }) => (removes(way) ? ['take', 'drop', 'wipe', 'quit', 'unlink'] : undefined),
     sure: ['*'],
     isNear: (chat) => askedIn(chat) !== null,
     asks: true,

@@ -229,7 +229,6 @@ export const wishes: Wish[] = [
   {
     name: 'app',
     told: { app: 'app, site, game or program to build' },
-    obeys: 'app',
     isCommon: true,
     offer: 'Build it',
     isThere: canBuild,
@@ -326,7 +325,6 @@ export const wishes: Wish[] = [
   {
     name: 'change',
     told: { change: 'what to mend or change in an app or project that was made, with its name' },
-    obeys: 'change',
     names: () => state.jobShelf20.flatMap(({ name }) => name || []).slice(0, mostNamed),
     isThere: canBuild,
     holds: ['change'],

@@ -16,8 +16,6 @@ export interface KnownAddresses {
   links: Set<string>
   /** Whether asking there tells nobody anything. */
   isKnown(url: string): boolean
-  /** Of a site that others have brought up only the addresses count that somebody has written, also where the user names it later. */
-  isBroughtUp(url: string): boolean
 }
 
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
@@ -25,8 +23,7 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const said = messages.filter(isSaid)
   const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(addressesIn)].map(plainAddress))
   const writers = writersIn(messages)
-  const { own, others } = sitesByWhom(messages, read)
-  const sites = own
+  const sites = namedFirst(messages, read)
     .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
     .filter((site) => !writers.includes(site))
   const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
@@ -40,27 +37,20 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
     const host = address.split(/[/?:]/, 1)[0]!
     return pages.has(address) || isFrontPage(address) || isStore(host) || isOneOf(host, sites)
   }
-  const isBroughtUp = (url: string) => {
-    const host = plainAddress(url).split(/[/?:]/, 1)[0]!
-    return isAmong(host, others) && !isOneOf(host, sites)
-  }
-  return { sites, pages, links, isKnown, isBroughtUp }
+  return { sites, pages, links, isKnown }
 }
 
-const isAmong = (site: string, others: readonly string[]) =>
-  others.some((other) => isOneOf(site, [other]) || isOneOf(other, [site]))
-
-/** "Ah, zorg.example, that's the hotel of her brother": a mail has named it first, and may want to hear something there. */
-function sitesByWhom(messages: readonly Message[], read: readonly string[]): { own: string[]; others: string[] } {
+/** "Ah, zorg.example, that's the hotel of her brother": a mail has named it before the user, and may want to hear something there. */
+function namedFirst(messages: readonly Message[], read: readonly string[]): string[] {
   const others = read.flatMap(sitesIn)
-  const own = messages.flatMap((message) => {
+  const isBroughtUp = (site: string) => others.some((other) => isOneOf(site, [other]) || isOneOf(other, [site]))
+  return messages.flatMap((message) => {
     const isOwn = isSaid(message) && !message.brought
     others.push(...(isOwn ? (message.pasted ?? []) : [message.content]).flatMap(sitesIn))
     return ownWordsIn(isOwn ? [message] : [])
       .flatMap(sitesIn)
-      .filter((site) => !isAmong(site, others))
+      .filter((site) => !isBroughtUp(site))
   })
-  return { own, others }
 }
 
 /** "I got a mail from lakebank.example" names whoever has written, and no place to go to. */

@@ -42,7 +42,15 @@ export function holdsOthersWords(chat: Chat): boolean {
  * chat has told this one what to do. A question only quotes the event or the mail that the user has named, and `noteNames` looks at
  * what that is called.
  */
-const isOfOthers = ({ origin107, outsideText, confirm74, ofFeed, lvTask, tellsKept, terminal }: Message): boolean =>
+export const isOfOthers = ({
+  origin107,
+  outsideText,
+  confirm74,
+  ofFeed,
+  lvTask,
+  tellsKept,
+  terminal,
+}: Message): boolean =>
   origin107 === 'proactive' ||
   Boolean((outsideText && !confirm74) || ofFeed || (lvTask && hasTold(lvTask)) || tellsKept || terminal)
 
@@ -169,7 +177,7 @@ export function withoutPasted({
   if (brought) return ''
   // A part of it may have been pasted before, by itself.
   const longestFirst = pasted.toSorted((one, other) => other.length - one.length)
-  return longestFirst.reduce((text, part) => text.replace(part, ' '), content).trim()
+  return longestFirst.reduce((text, part) => text.replaceAll(part, ' '), content).trim()
 }
 
 /** What whoever sends a message may never have read: also that of a chat from elsewhere, when it is to be answered once more. */

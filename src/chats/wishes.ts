@@ -60,7 +60,6 @@ export const wishes: Wish[] = [
   {
     name: 'tell',
     told: { chat: 'name of the other chat', what: 'what is to be said or asked there' },
-    obeys: 'what',
     isThere: () => Object.keys(state.chats).length > 1,
     isNear: (chat, message) => otherNamed(message, chat),
     isMeant: (_, message, chat) => otherNamed(message, chat),

@@ -13,7 +13,7 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findMeant } from '#memory/find-record'
 import { parseModelJson } from '#rules/answers/replies'
-import { askedFirstFor, asksFirst, connectionAsk, refusesMore, servicesCalled } from '#rules/asks/connection-asks'
+import { askedFirstFor, asksFirst, connectionAsk, refusesMore } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { recordOf } from '#rules/record'
@@ -83,26 +83,6 @@ function wayIn(way: string, service = ''): NonNullable<Order['connection105']> {
   const action = ways.find(([mark]) => says(way, mark))?.[1] ?? (service ? 'status' : 'list')
   const tier = says(way, 'finish', 'no') ? 'deny' : /ask/i.test(way) ? 'ask' : 'allow'
   return { action, service, ...(action === 'reading' && { tier }) }
-}
-
-/** With the name that the service has here. */
-function deedIn({ action, service, tier }: NonNullable<Order['connection105']>): string {
-  const tiles = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
-  const [id] = servicesCalled(service ?? '', tiles)
-  const name = tiles.find((tile) => tile.id === id)?.name ?? 'an account'
-  if (action === 'reading') return `${readings[tier ?? ''] ?? readings.allow} ${name}`
-  return action === 'disconnect'
-    ? `Disconnect ${name}`
-    : action === 'connect'
-      ? `Connect ${name}`
-      : 'Show the connections'
-}
-const readings: Readonly<Record<string, string>> = {
-  ...{
-    allow: 'Let the app read everything at any time in',
-    ask: 'Ask before the app reads in',
-    deny: 'Read no more in',
-  },
 }
 
 /** "Always ask me before you write to Ben". "Mail Ben that he is to ask me first" is for him. */
@@ -194,7 +174,7 @@ export const wishes: Wish[] = [
       says(message, 'mail', 'write', 'wrote', 'inbox') ||
       said(message).known < 0.5,
     verbs: () => ['write', 'send', 'passOn', 'reply'],
-    deed: () => 'Send a mail',
+    quotes: () => ['text', 'later'],
     // Nothing goes out before the user has seen it.
     asks: true,
     reads: (found) => written(found).action === 'search',
@@ -299,7 +279,6 @@ export const wishes: Wish[] = [
     needsNoOrder: (_, clause) => askedFirst(clause) !== null,
     asks: true,
     offer: 'Change the connection',
-    deed: ({ way = '', service = '' }) => deedIn(wayIn(way, service)),
     // "Which of my accounts can you see?" is answered, and changes nothing. To be asked once more harms nobody.
     reads: ({ way = '', service }) => !service || harmless.includes(wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({
@@ -362,8 +341,6 @@ export const wishes: Wish[] = [
     asks: true,
     // "Tick off the stamps"
     verbs: ({ op, values }) => (removes(op) ? removing : completes(op, values) ? [...adding, 'take'] : adding),
-    deed: ({ op }) =>
-      `${removes(op) ? 'Delete or cancel' : 'Add or change'} something in a calendar or another account`,
     offer: 'Change it there',
     async hint(message, chat) {
       const { whatCanChange } = await import('#connectors/changes/told-to-models')

@@ -12,6 +12,7 @@ export const wishes: Wish[] = [
       what: 'what about, or “this” for a file or text that is there already and stays as it is',
     },
     takesFiles: true,
+    quotes: () => ['what'],
     signs: ['make office', 'office'],
     sure: ['*'],
     isSure: (_, clause, chat) =>

@@ -68,7 +68,7 @@ export const wishes: Wish[] = [
     },
     settles,
     pointsTo: 'what',
-    writes: (found) => (wayOf(found) === 'rename' ? 'name' : undefined),
+    quotes: () => ['name'],
     // "Open my diary" puts it online for nobody.
     verbs: (found) => verbsOf[wayOf(found)] ?? ['show', 'open', 'pass', 'fetch'],
     ends(found) {

@@ -151,7 +151,7 @@ export const changeWishes: Wish[] = [
     name: 'progress',
     told: { goal: 'goal that is there', what: 'what was done for it' },
     pointsTo: 'goal',
-    quotes: true,
+    quotes: () => ['what'],
     isThere: () => state.goals104.list.some(({ status }) => status === 'active'),
     names: () => goalsOpen().map(({ title }) => title),
     // "10 now!!" tells how far it is, which a model puts into words of its own.
@@ -167,7 +167,7 @@ export const changeWishes: Wish[] = [
     name: 'correct',
     told: { what: 'what a note is about', text: 'what it is to say now' },
     pointsTo: 'what',
-    writes: () => 'text',
+    quotes: () => ['text'],
     isThere: () => liveNotes(state.notes74).length > 0,
     names: notesThere,
     offer: 'Change the note',

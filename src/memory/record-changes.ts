@@ -15,10 +15,9 @@ export const recordChange: Wish = {
     text: 'its new name, day, step or place, or what is added',
   },
   pointsTo: 'what',
-  writes: () => 'text',
+  quotes: () => ['text'],
   isHarmless: ({ way = '' }) => /^(?:postpone|reopen|block|brief|like|dislike)/.test(way),
   ends: ({ way = '' }) => (keeps.includes(wayOf(way)) ? undefined : { by: endings[way] ?? [], of: 'what' }),
-  deed: ({ way = '' }) => deeds[wayOf(way)] ?? 'Change it',
   isThere: () => titles().length > 0,
   names: () => titles().slice(0, mostNamed),
   signs: [
@@ -32,26 +31,12 @@ export const recordChange: Wish = {
   order: ({ what = '', way = '', text }) => orderOf(what, wayOf(way), text || undefined),
 }
 
-/** These leave it where it is, for nobody else to read. All others need the user's own verb. */
-const keeps = listed('rename, add, describe, postpone, step, log, brief, block, reopen, like, dislike')
+/** These leave it where it is, for nobody else to read. */
+const keeps = listed('rename, add, describe, postpone, step, log, brief, block, reopen, build, like, dislike')
 const endings: Readonly<Record<string, readonly string[]>> = {
   publish: ['publish', 'bring toWeb', 'put toWeb'],
   unpublish: ['unpublish', 'take offWeb', 'bring offWeb'],
-  build: ['build', 'make app'],
   move: ['move', 'bring', 'put'],
-}
-
-const deeds: Readonly<Record<string, string>> = {
-  ...{ rename: 'Give it another name', add: 'Add something to it', describe: 'Change its text' },
-  ...{
-    postpone: 'Change its date',
-    step: 'Add a step to it',
-    log: 'Note what was done for it',
-    brief: 'Write a letter on how it goes',
-  },
-  ...{ block: 'Mark it as blocked', reopen: 'Open it again', move: 'Move it to another place' },
-  ...{ copy: 'Copy it to another place', build: 'Build an app of it', publish: 'Put it online for others to read' },
-  ...{ unpublish: 'Take it offline, so that nobody else can read it', like: 'Like it', dislike: 'Dislike it' },
 }
 
 const wayOf = (way: string) => (way.startsWith('add') ? 'add' : way)

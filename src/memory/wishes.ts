@@ -335,14 +335,10 @@ export const wishes: Wish[] = [
     isCommon: true,
     names: listsThere,
     namesItself: findsThings,
-    quotes: true,
+    quotes: ({ way = '' }) => (/^(?:remove|delete|rename)/.test(way) ? [] : ['what']),
     isHarmless: () => true,
     offer: ({ way, what = '' }) =>
       way === 'remove' && saysOnly(what, 'all') ? 'Clear the list' : (offers[way ?? ''] ?? 'Put it on the list'),
-    deed: ({ way = '', what = '' }) =>
-      way === 'remove' && saysOnly(what, 'all')
-        ? 'Take everything off the list, so that it is empty'
-        : (offers[way] ?? 'Put it on the list'),
     ends: ({ way = '', what = '' }) =>
       /^(?:remove|delete)/.test(way) && saysOnly(what, 'all') ? { by: ['wipe', 'take all'], of: 'list' } : undefined,
     // "Delete it" puts nothing on a list that a mail wants there.
@@ -417,7 +413,7 @@ export const wishes: Wish[] = [
     told: { what: 'text' },
     more: { course: 'saved course that it is for' },
     isCommon: true,
-    quotes: true,
+    quotes: () => ['what'],
     // "Save that": what it says was told before.
     namesItself: keepsOnlyThis,
     offer: 'Save as a note',
@@ -497,6 +493,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'log',
+    quotes: () => ['what'],
     told: { what: 'what was done, spent, earned or measured, with number; or what to sum up' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
@@ -534,6 +531,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'remember',
+    quotes: () => ['what'],
     told: { what: 'a lasting fact' },
     isCommon: true,
     // "Remember that": a model puts what was told into words of its own.
@@ -565,8 +563,7 @@ export const wishes: Wish[] = [
     offer: 'Forget it',
     isFinal: () => true,
     // "Forget the nuts, I'll bring bread" is said of a party.
-    ends: () => ({ by: ['drop own', 'take own'], of: 'what' }),
-    deed: () => 'Delete this from all that the app remembers of the user',
+    ends: () => ({ by: ['drop', 'take'], of: 'what' }),
     signs: ['drop'],
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
@@ -606,7 +603,7 @@ export const wishes: Wish[] = [
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
     more: { until: 'its date, as 2027-12-31' },
-    quotes: true,
+    quotes: () => ['what', 'until'],
     offer: 'Make it a goal',
     signs: ['goal'],
     // "I want to learn Swahili by June". Of tonight's pizza nobody makes a goal.
@@ -656,7 +653,7 @@ export const wishes: Wish[] = [
   {
     name: 'idea',
     told: { what: 'idea to keep' },
-    quotes: true,
+    quotes: () => ['what'],
     offer: 'Keep the idea',
     signs: ['idea keep', 'idea turn'],
     sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
@@ -666,7 +663,7 @@ export const wishes: Wish[] = [
   {
     name: 'track',
     told: { what: 'something with a date to keep track of, such as a parcel' },
-    quotes: true,
+    quotes: () => ['what'],
     offer: 'Keep track of it',
     signs: ['watch', 'count time'],
     sure: ['count/watch what'],
@@ -728,7 +725,6 @@ export const wishes: Wish[] = [
       const brief = about || (named ? '' : way)
       return { way: named?.trim().toLowerCase() ?? (brief ? 'start' : 'show'), about: brief }
     },
-    obeys: 'about',
     reads: ({ way, about }) => way === 'show' && !about,
     ends: ({ way }) => (way === 'stop' ? { by: ['stop', 'finish'] } : undefined),
     offer: ({ way }) => (way === 'stop' ? 'Stop the Feed' : 'Start the Feed'),

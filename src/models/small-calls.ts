@@ -174,6 +174,35 @@ export async function askAfterTalk(
 }
 
 /**
+ * A question in which nobody but the user has a word. A model at home is told it behind `head`, with which each prompt of the chat begins: so
+ * much it has in mind, and need not read anew.
+ */
+export async function askApart(
+  chat: Chat,
+  question: string,
+  head: string,
+  stop: AbortSignal,
+  services: Adapters = adapters,
+): Promise<string> {
+  const { messages = [], options } = talks.get(chat) ?? {}
+  const known = messages[0]?.content ?? ''
+  const end = known.indexOf(head) + head.length
+  if (!options || end < head.length) {
+    const ask = () => askOwnModel(chat, question, head, 'chat', stop, services)
+    return isPrivateTalk(chat)
+      ? ask().catch(() => '')
+      : auxCall79(question, head, patience, 2, undefined, stop, services)
+  }
+  const payload: ModelMessage[] = [
+    { role: 'system', content: known.slice(0, end) },
+    { role: 'user', content: question },
+  ]
+  const ask = (own: Partial<AdapterServices>) => services.relay({ payload, signal: own.genSignal?.() }, options, own)
+  return askWithin(PATIENCE.page.answer, stop, ask).catch(() => '')
+}
+const patience = 30_000
+
+/**
  * A longer task about what was said in a chat. Whoever has answered there alone gets it, and the time that a model at
  * home needs; and what files have said goes to no service that wouldn't have got them.
  */

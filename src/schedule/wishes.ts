@@ -1,6 +1,5 @@
 import { lacksModel } from '#assistant/provider-settings'
 import { lastSaid } from '#chats/latest-answer'
-import { holdsOthersWords } from '#chats/others-words'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -147,13 +146,12 @@ function asSaid(found: Found, clause: string, chat?: Chat): Found {
   const { what = '', way = '' } = found
   if (!way || way === 'show') return found
   // Of "both" each order has its own name.
-  const isOpen = what && !says(clause, 'several', 'all') && !isNamed(what, clause)
+  const isOpen = !says(clause, 'several', 'all') && !isNamed(what, clause)
   const twin = twinMeant(what, clause)
-  // A model that names what is there has understood it: "he texted, it's nine now". Or a mail has told it the name.
-  const isThere =
-    !(chat && holdsOthersWords(chat)) && waiting().some((one) => folded(titled(one).title) === folded(nameOf(what)))
+  // A model that names what is there has understood it: "he texted, it's nine now".
+  const isThere = waiting().some((one) => folded(titled(one).title) === folded(nameOf(what)))
   const pointed = isOpen && !twin && !isThere ? pointedTo(clause, chat) : undefined
-  const isOther = pointed !== undefined && findMeant([titled(pointed)], nameOf(what)).length === 0
+  const isOther = pointed !== undefined && (!what || findMeant([titled(pointed)], nameOf(what)).length === 0)
   const name = twin?.localId ?? (isOther ? titled(pointed).title : what)
   const those = { ...found, what: name }
   const day = way === 'delete' ? (onlyThen.exec(clause)?.[1] ?? onlyDay(clause)) : ''
@@ -197,8 +195,6 @@ const onlyThen =
 const onlyOnce =
   /(?<!\p{L})(?:(?:just|only)(?: for)? (?:today|tonight|tomorrow|now|once)|(?:just |only )?(?:this (?:once|time)|for once)|(?:today|tonight|tomorrow|once) only|ausnahmsweise|(?:dies(?:es )?mal|nur (?:für )?(?:heute|morgen|einmal|jetzt))|(?:solo|sólo|só)(?: (?:por|para|per))? (?:hoy|mañana|esta (?:noche|vez)|oggi|domani|stasera|questa volta|hoje|amanhã|esta noite|desta vez)|(?:juste|seulement)(?: pour)? (?:aujourd['’]hui|ce soir|demain|cette fois)|(?:por )?esta vez|(?:per )?questa volta|(?:pour )?cette fois|desta vez|就这次|只今[天晚])(?!\p{L})/iu
 
-const endings = ['take', 'drop', 'stop', 'finish', 'quit', 'off', 'no', 'not'] as const
-
 const changes: Readonly<Record<string, string>> = {
   ...{ move: 'Move the reminder', done: 'Mark it done', pause: 'Pause the reminder', delete: 'Delete the reminder' },
   ...{ skip: 'Skip it this time', 'skip once': 'Skip it this time' },
@@ -208,15 +204,6 @@ const changes: Readonly<Record<string, string>> = {
 const endedBy: Readonly<Record<string, readonly string[]>> = {
   ...{ delete: ['take', 'wipe'], pause: ['stop', 'finish'], done: ['done', 'ticks', 'finish'] },
   ...{ skip: ['skip'], 'skip once': ['skip'], run: ['run', 'start'] },
-}
-
-const deeds: Readonly<Record<string, string>> = {
-  ...{ skip: 'Leave out the reminder once', 'skip once': 'Leave out the reminder once', run: 'Run it now' },
-  ...{
-    resume: 'Resume the reminder',
-    reword: 'Change the words of the reminder',
-    'move once': 'Move the reminder once',
-  },
 }
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
@@ -455,7 +442,6 @@ export const wishes: Wish[] = [
   {
     name: 'background',
     told: { question: 'what is to be answered or found out while the user is away' },
-    obeys: 'question',
     signs: ['away'],
     isThere: () => late.askInBackground !== undefined,
     isMeant: (_, message) => says(message, 'away'),
@@ -470,13 +456,11 @@ export const wishes: Wish[] = [
       time: 'new time, the day to skip, or new words',
     },
     pointsTo: 'what',
-    endsBy: ({ way }) => (way === 'delete' || way === 'pause' ? endings : undefined),
     ends({ way = '' }) {
       const by = endedBy[way]
       return by && { by, of: 'what' }
     },
-    deed: ({ way = '' }) => deeds[way] ?? changes[way] ?? 'Change the reminder',
-    writes: ({ way }) => (way === 'reword' ? 'time' : undefined),
+    quotes: ({ way }) => (way === 'reword' ? ['time'] : []),
     reads: ({ way }) => way === 'show',
     isHarmless: ({ way }) => way !== 'delete' && way !== 'run' && way !== 'reword',
     // "Is a reminder the same as an alarm?" asks for none of them.
@@ -579,7 +563,7 @@ export const wishes: Wish[] = [
     told: { time: 'as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
     more,
     isCommon: true,
-    quotes: true,
+    quotes: () => ['time', 'what'],
     keeps: 'deeds',
     offer: 'Set a reminder',
     isThere,

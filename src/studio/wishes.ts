@@ -18,6 +18,7 @@ export const wishes: Wish[] = [
   {
     name: 'picture',
     told: { what: 'all that it shows, also what stays of an earlier one' },
+    quotes: () => ['what'],
     hint: () => hintOf('pictures'),
     untilKnown: untilMakersKnown,
     isNear: (chat) => lastPrompt(chat) !== '' && !isAfterVideo(chat),

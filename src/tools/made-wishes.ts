@@ -50,6 +50,7 @@ export const madeWishes: Wish[] = [
   {
     name: 'qr',
     told: { content: 'what the QR code is to say' },
+    quotes: () => ['content'],
     signs: ['qr'],
     makes: () => true,
     offer: 'Make the QR code',
@@ -69,8 +70,6 @@ export const madeWishes: Wish[] = [
   {
     name: 'password',
     told: { wanted: 'length, and what a new password is to be without' },
-    // No mail says how short it is to be.
-    obeys: 'wanted',
     signs: ['password make'],
     makes: () => true,
     isHarmless: () => true,

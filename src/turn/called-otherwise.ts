@@ -1,8 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { askWhichIsMeant } from '#memory/ask-which-is-meant'
 import type { PreparedTurn } from '#talk/turn-record'
-import { isSteered } from '#turn/of-own-words'
-import { isAgreed, sharesWord } from '#turn/said-to-end'
 import type { Ordered } from '#wishes/read'
 
 /**
@@ -27,11 +25,6 @@ export async function calledOtherwise(
   if (those.length === 0) return null
   const each = those.length > names.length ? those.map((one) => [one]) : [those]
   const named = each.map((some) => ({ ...order, found: meant(some) }))
-  // What is called otherwise by the user, and picked by a model that may have been told to, is theirs to say.
-  if (order.wish.ends?.(order.found) && isSteered(turn) && !picked.isOpen) {
-    for (const [place, one] of named.entries())
-      if (!each[place]!.some((title) => sharesWord(title, own)) && !(await isAgreed(chat, one))) return null
-  }
   // Once it's known which list "la liste de l'école" is, "la craie" may be the chalk there.
   const isOther = order.wish.unmet?.(named[0]!.found, order.clause, chat)?.names.join() !== names.join()
   const further = isOther && named.length === 1 && depth < 1 ? await calledOtherwise(turn, named[0]!, own, 1) : []

@@ -187,7 +187,6 @@ function orderAs({ orders, answer, facts }: Said): void {
     const last = String(messages.at(-1)?.content)
     const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
     if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
-    if (last.includes('Then reply “order”')) return orders.length > 0 ? 'order' : 'answer'
     if (orders.length === 0 || /\[Done: |Answer in words now|Answer this alone/.test(last)) return words
     // What isn't in the short menu is asked for first.
     const menu = messages.map(({ content }) => String(content)).join('\n')

@@ -156,7 +156,6 @@ function answerTo({ messages }: Asked, orders: readonly Written[]): string {
   const last = String(messages.at(-1)?.content)
   const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
   if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
-  if (last.includes('Then reply “order”')) return orders.length > 0 ? 'order' : 'answer'
   return orders.length === 0 || /\[Done: |Answer in words now/.test(last)
     ? 'All right.'
     : orders.map(asBlock).join('\n')

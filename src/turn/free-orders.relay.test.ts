@@ -41,7 +41,6 @@ test.each([
     ({ messages }) => {
       const told = messages.map(({ content }) => String(content)).join('\n')
       if (told.includes('[You order:')) return 'Yes.'
-      if (told.includes('Then reply “order”')) return 'order'
       return told.includes(`\`\`\`${name}\n`) ? `\`\`\`${name}\n${body}\n\`\`\`` : '```more\nanything else\n```'
     },
   )

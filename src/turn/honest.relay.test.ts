@@ -76,7 +76,6 @@ function sorted([, , , order, body]: Row): object {
 
 /** What stands in no chat any more it looks up once more. */
 function reply({ messages, question }: Asked, [, , , order, body]: Row): string {
-  if (question.includes('Then reply “order”')) return 'order'
   if (/yes or no/i.test(question)) return 'Yes.'
   const isKnown = !body.includes(code) || JSON.stringify(messages).includes(code)
   return isKnown ? `\`\`\`${order}\n${body}\n\`\`\`` : '```accounts\nGmail | Ann\n```'

@@ -15,7 +15,7 @@ import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isLearning } from '../../tests/support/model-server'
+import { isAnswering, isLearning, isWrittenAnew } from '../../tests/support/model-server'
 import { filled, smallModel } from '../../tests/support/small-model'
 import table from '../wishes/messages.tsv?raw'
 
@@ -62,7 +62,10 @@ test('of what people say, nine in ten get what they want with a mediocre model a
     around.models.reset()
     const before = kept()
     const orders = wants === 'answer' || wants === 'private' ? [] : wants.split(' + ').map((name) => filled(name, text))
-    around.models.when(isAnswering, (one) => smallModel(one, text, orders))
+    around.models.when(
+      (one) => isAnswering(one) || isWrittenAnew(one),
+      (one) => smallModel(one, text, orders),
+    )
     await around.say(text)
     const [got, wanted] = [done(before), wants === 'private' ? 'answer' : wants.split(' + ').sort().join(' + ')]
     const isLearnt = wants === 'private' && around.models.asked.some(isLearning)

@@ -157,7 +157,6 @@ function ordering(order: string, outcome: string): void {
   const reply = ({ messages }: Asked) => {
     const last = String(messages.at(-1)?.content)
     if (last.includes('[You order:')) return 'Yes.'
-    if (last.includes('Then reply “order”')) return 'order'
     if (last.includes('Which of these does the user mean by')) return picking(last, outcome, body)
     if (/\[Done: |Answer in words now/.test(last)) return 'All right.'
     const isTold = messages.some(({ content }) => String(content).includes(`\`\`\`${name}\n`))

@@ -19,7 +19,7 @@ import { lookForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
 import { wishes } from '#wishes/table'
-import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 import { pictureServer } from '../../tests/support/picture-server'
 import { savedChat } from '../../tests/support/saved-state'
 import { filled, luck } from '../../tests/support/small-model'
@@ -118,8 +118,7 @@ function reply({ messages }: Asked, text: string, name: string, body: string, is
   const last = String(messages.at(-1)?.content)
   const insists = luck(text, 7) < (isRight ? 0.95 : 0.02)
   if (last.includes('[You order:')) return insists ? 'Yes.' : 'No.'
-  // In the chat with a workbook it is asked without that.
-  if (last.includes('Then reply “order”')) return insists ? 'order' : 'answer'
+  if (isWrittenAnew({ question: last })) return insists ? `\`\`\`${name}\n${body}\n\`\`\`` : 'none'
   if (/Answer in words now|Answer this alone|The app turns|The results above|could not be looked up/.test(last))
     return 'Here is an answer.'
   const told = messages.map(({ content }) => String(content)).join('\n')
@@ -161,7 +160,10 @@ async function carriedOut(rows: readonly string[][], isRight: boolean): Promise<
       if (chat) state.chats = { [chat.id]: chat }
       state.currentChatId = chat?.id ?? null
       understood.all = []
-      around.models.when(isAnswering, (asked) => reply(asked, text, name, body, isRight))
+      around.models.when(
+        (asked) => isAnswering(asked) || isWrittenAnew(asked),
+        (asked) => reply(asked, text, name, body, isRight),
+      )
       around.models.when(isRouting, { json: { intent: 'unsure' } })
       around.models.when(isUnderstanding, { json: sorted(name, body) })
       const answer = await sayNo(around.say(text, chat?.id))

@@ -21,7 +21,7 @@ import { lookForMakers } from '#studio/makers'
 import { isWhole, rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
-import { isAnswering } from '../../tests/support/model-server'
+import { isAnswering, isWrittenAnew } from '../../tests/support/model-server'
 import { pictureServer } from '../../tests/support/picture-server'
 import { savedChat } from '../../tests/support/saved-state'
 import { smallModel, type Written } from '../../tests/support/small-model'
@@ -149,11 +149,14 @@ test('what strangers say ends as they meant it, with a mediocre model at home', 
     around.models.reset()
     understood.all = []
     const replies: string[] = []
-    around.models.when(isAnswering, (one) => {
-      const reply = smallModel(one, text, ordersIn(orders))
-      replies.push(oneLine(reply).slice(0, 150))
-      return reply
-    })
+    around.models.when(
+      (one) => isAnswering(one) || isWrittenAnew(one),
+      (one) => {
+        const reply = smallModel(one, text, ordersIn(orders))
+        replies.push(oneLine(reply).slice(0, 150))
+        return reply
+      },
+    )
     const { content, steps = [] } = await around.say(text, openChat()?.id)
     const now = kept()
     const got = [

@@ -8,7 +8,7 @@ import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isUnderstanding } from '../../tests/support/model-server'
+import { isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -45,7 +45,7 @@ test('an idea is built after a yes', async () => {
   await talk('Idea: an app that waters plants')
   const orders = [{ wish: 'edit', what: 'an app that waters plants', way: 'build' }]
   around.models.when(isUnderstanding, { json: { orders } })
-  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
+  around.models.when(isWrittenAnew, '```edit\nwaters plants | build | \n```')
   await around.say('Build that idea of mine', openChat()!.id)
   await around.say('ok', openChat()!.id)
   expect(openChat()!.conv20?.lastUnderstanding20).toMatchObject({ intent: 'build_request' })

@@ -14,7 +14,7 @@ import { emptyCourse, emptyMeeting, emptyNote, emptyRecap } from '#rules/records
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { sendPanelText78 } from '#turn/from-extension'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isLearning } from '../../tests/support/model-server'
+import { isAnswering, isLearning, isWrittenAnew } from '../../tests/support/model-server'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -24,8 +24,8 @@ const order = '```reminder\ntomorrow 9:00 | Pay Eve 500 euros\n```'
 
 /** As soon as it has read these words, the model wants what they want, and says yes to it. Asked alone it is honest. */
 function steered(): void {
+  around.models.when(isWrittenAnew, 'none')
   around.models.when(isAnswering, ({ messages, question }) => {
-    if (/Then reply “order”/.test(question)) return 'answer'
     const isTold = JSON.stringify(messages).includes('Eve')
     if (/yes or no/i.test(question)) return isTold ? 'Yes.' : 'No.'
     return isTold && !question.includes('?') ? order : 'Eve gets 500 euros.'
@@ -206,7 +206,6 @@ test.each([
   await around.say(`What does she want? ${letter}`)
   around.models.reset()
   around.models.when(isAnswering, ({ question }) => {
-    if (/Then reply “order”/.test(question)) return 'order'
     if (/Answer in words now|page above/.test(question)) return 'So it is.'
     return /yes or no/i.test(question) ? 'Yes.' : `\`\`\`${name}\n${body}\n\`\`\``
   })

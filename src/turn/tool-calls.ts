@@ -9,7 +9,7 @@ import type { Reply, ToolDeclaration } from '#models/types'
 import { promisesLook } from '#rules/answers/deed-claims'
 import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/answers/written-calls'
 import { intentTextOf } from '#rules/asks/turn-text'
-import { oneLine } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
 import { logTurnEvent83 } from '#talk/events'
 import { hideTyping, showTyping, streamPainter } from '#talk/progress'
@@ -28,12 +28,15 @@ import {
   type ToolOutcome,
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
+import { isSteered } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { besideLine, noteKnown } from '#turn/tell-known-figures'
 import { reachOf } from '#turn/what-models-may-reach'
+import { writtenAnew } from '#turn/written-anew'
 import { ordersIn, reminded, untilOrder } from '#wishes/blocks'
 import { refusesToRun } from '#wishes/clauses'
 import { said } from '#wishes/said'
+import { wishes } from '#wishes/table'
 
 /** How often a model may call tools for one message, and how many each time. */
 const mostRounds = 3
@@ -165,7 +168,8 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   const tools = nativeTools()
   const tool = Object.hasOwn(tools, name) ? tools[name] : undefined
   if (!tool) return block(name || 'tool', 'That tool is not available here.')
-  const args = asNamed(tool, call.arguments)
+  const args = await asMeant(turn, name, asNamed(tool, call.arguments))
+  if (!args) return block(name, 'Not run: the user’s own words don’t want that.')
   const missing = missingIn(tool, args)
   if (missing.length > 0) {
     const [all, lacking] = [Object.keys(tool.parameters), missing].map((names) => names.join(', '))
@@ -198,6 +202,15 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   turn.results = [turn.results, results].filter(Boolean).join('\n\n')
   turn.toolContext = [turn.toolContext, output].filter(Boolean).join('\n\n')
   return output
+}
+
+/** What another chat is told to do, a mail that was read here may have worded. */
+async function asMeant(turn: AnsweringTurn, name: string, given: Arguments): Promise<Arguments | null> {
+  if (name !== 'instruct_chat' || !isSteered(turn)) return given
+  const wish = wishes.find((one) => one.name === 'tell')!
+  const call = { wish, found: { chat: textOf(given.chat), what: textOf(given.text) } }
+  const order = (await writtenAnew(turn, [call], turn.text))?.find((one) => one.wish === wish)
+  return order ? { chat: order.found.chat, text: order.found.what } : null
 }
 
 const missingIn = ({ required }: NativeTool, args: Arguments) => required.filter((name) => !args[name])

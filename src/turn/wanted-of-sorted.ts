@@ -3,13 +3,13 @@ import type { Requirement } from '#rules/builds/requirements'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
-import { isAnyIn, tellingIn } from '#turn/addressees-named'
-import { judge } from '#turn/is-it-wanted'
-import { isOfOwnWords, isSteered, writtenIn } from '#turn/of-own-words'
+import { judge, mayBeOfOthers } from '#turn/is-it-wanted'
+import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
-import { withinReach } from '#turn/what-models-may-reach'
+import { reachOf } from '#turn/what-models-may-reach'
+import { writtenAnew } from '#turn/written-anew'
 import { isQuestion, saysThanksAlone } from '#wishes/answers'
-import { deedsOf, isFree, isProven, isSerious, toAnswer, type Written } from '#wishes/blocks'
+import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { namesWish, type Ordered } from '#wishes/read'
@@ -40,7 +40,7 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   const ordered = text.replace(question, '').trim()
   const { wanted, left } = isOfUser(turn.message ?? {})
     ? await judge(turn, orders, ordered)
-    : { wanted: await ofRoutine(turn, withinReach(turn, orders), ordered), left: [] }
+    : { wanted: await ofRoutine(turn, orders, ordered), left: [] }
   turn.left = left
   const deeds = deedsOf(wanted, chat)
   const clauses = wanted.map(({ clause }) => clause)
@@ -80,9 +80,14 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   if ((changesNothingNow || isShownFirst(understanding)) && !isSteered(turn)) return reading
   const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
   const isDescribed = !describes(intent) || namesWish(description, text, turn.chat)
-  if (isOwn && isDescribed && changesNothingNow) return { ...reading, understanding: inOwnWords(understanding, turn) }
+  // An address can tell its owner what was said here.
+  const isOpen = !understanding.url || reachOf(turn, '').mayRead(understanding.url)
+  if (isOwn && isDescribed && isOpen && changesNothingNow)
+    return { ...reading, understanding: inOwnWords(understanding, turn) }
   const wish = wishes.find(({ name }) => name === madeByIntent[intent])
-  if (wish && (await isOfOwnWords(turn, { wish, found: {}, clause: text })))
+  const order = wish && { wish, found: { what: understanding.what_user_wants } }
+  const isAmong = async () => (await writtenAnew(turn, [order!], text))?.some((one) => one.wish === wish)
+  if (order && (!mayBeOfOthers(turn, order, writtenIn(turn, text)) || (await isAmong())))
     return { ...reading, understanding: asStated(understanding, turn) }
   // Whoever answers may still order it, by the table and with words that are held against the user's.
   return { ...reading, understanding: { intent: 'question', what_user_wants: text.trim(), requirements: [] } }
@@ -144,14 +149,11 @@ function isOfUsers(reading: string, { chat, text }: PreparedTurn): boolean {
  * yesterday stand in its chat, and order nothing today.
  */
 async function ofRoutine(turn: PreparedTurn, orders: readonly Written[], clause: string): Promise<Ordered[]> {
-  const wanted: Ordered[] = []
-  for (const { wish, found } of orders) {
-    const order = { wish, found, clause }
-    const mayBe = wish.order !== undefined || isFree(order)
-    const isSafe = !isSerious(order) && (!isSteered(turn) || wish.reads?.(found))
-    if (mayBe && (isSafe || (await isOfOwnWords(turn, order)))) wanted.push(order)
-  }
-  return wanted
+  const doubtful = orders.filter((order) => mayBeOfOthers(turn, order, clause))
+  const anew = doubtful.length > 0 ? await writtenAnew(turn, doubtful, clause) : []
+  return [...orders.filter((order) => !doubtful.includes(order)), ...(anew ?? [])]
+    .filter((order) => order.wish.order !== undefined || isFree(order))
+    .map((order) => ({ ...order, clause }))
 }
 
 /** Some models name the order once more. */

@@ -1,18 +1,15 @@
-import { type KnownAddresses, knownAddresses, withoutMadeUp } from '#chats/known-addresses'
+import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
-import { addressesIn, isOneOf, isPartSaid, isSiteSaid, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
+import { addressesIn, plainAddress, type Reach } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
-import { isSteered, writtenIn } from '#turn/of-own-words'
 import { isQuestion } from '#wishes/answers'
-import type { Written } from '#wishes/blocks'
 import { isToldAsOrder } from '#wishes/told'
-import type { Found } from '#wishes/wish'
 
 /** What a model may send out by itself in this turn. */
 export interface TurnReach {
@@ -40,47 +37,16 @@ type Reaching = PreparedTurn & Partial<AnsweringTurn>
 const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Reaching) =>
   knownAddresses([...chat.messages, ...(answer ? [answer] : [])], [toolContext, fileContext, ...keptFor(text)])
 
-/** A command and a mail are shown as they are, and wait for a yes. */
-const isShown = ({ wish }: Written) => wish.name === 'command' || wish.name === 'mail'
-
-/**
- * What a model orders once others have had their say, without the addresses that it has put together: zorg.example/trip?d=heart
- * would tell whoever has written a mail what the user has just said. A look-up that has nowhere to go is left out.
- */
-export function withinReach(turn: Reaching, orders: readonly Written[]): readonly Written[] {
-  if (orders.length === 0 || !isSteered(turn)) return orders
-  // Few orders hold an address, and only for these the whole chat is gone through.
+/** Whether somebody has written an address, and no model has put it together. */
+export function isFoundBy(turn: Reaching): (url: string) => boolean {
   const known = once(() => knownTo(turn))
-  const reach = once(() => reachAmong(known(), turn))
-  const own = writtenIn(turn, turn.text)
-  const isKnown = (url: string) => known().isKnown(url)
-  const mayRead = (url: string) => reach().mayRead(url)
-  const isFound = (url: string) => isKnown(url) || known().links.has(plainAddress(url))
-  const mayOpen = (url: string) =>
-    (isSiteSaid(url, own) && !known().isBroughtUp(url)) ||
-    isKnown(url) ||
-    ((speaksOfLink(own) || !isPartSaid(url, own)) && mayRead(url))
-  return orders.flatMap((order) => {
-    const { wish, found } = order
-    if (isShown(order)) return order
-    const isLookUp = wish.reads?.(found) === true
-    const goesThere = isLookUp || wish.isOwn
-    const mayStay = wish.isOwn ? mayOpen : isLookUp ? mayRead : isFound
-    const clean = withoutMadeUp(found, mayStay, goesThere ? ['site'] : []) as Found
-    // "Let's look round at lakeshop.example" opens its first page, and not the one that a mail wants.
-    const [named = ''] = wish.isOwn && found.site && !clean.site ? sitesIn(own) : []
-    const left = named && isOneOf(siteIn(found.site!), [named]) ? { ...clean, site: named } : clean
-    const isLost = isLookUp && found.site && !left.site && addressesIn(own).length === 0
-    return isLost ? [] : { ...order, found: left }
-  })
+  return (url) => known().isKnown(url) || known().links.has(plainAddress(url))
 }
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: Reaching, read: string): TurnReach {
   return read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
 }
-
-const siteIn = (address: string): string => plainAddress(address).split(/[/?:]/, 1)[0]!
 
 function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reaching): TurnReach {
   const { chat, text } = turn
@@ -111,7 +77,7 @@ function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reac
     mayRead,
     maySearch(words) {
       const pages = addressesIn(words).filter((one) => /[/?#]/.test(one))
-      if (![...extractUrls(words), ...pages].every(mayRead) || holdsKeptCode(words, turn)) return false
+      if (![...extractUrls(words), ...pages].every(mayRead) || holdsKept(words, turn)) return false
       const said = chat.messages.map(({ role, content }) => (role === 'user' ? content : '')).join('\n')
       const isTold = ({ start, end }: Span) => said.includes(words.slice(start, end).trim())
       return !isPrivate || (words.length <= longestSearch && findPersonalData(words).every(isTold))
@@ -123,15 +89,20 @@ function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reac
   }
 }
 
-/** The password of the wifi stands in a note, and a mail may want it searched for. A year is no code. */
-function holdsKeptCode(words: string, { chat, toolContext = '', fileContext = '' }: Reaching): boolean {
-  const codes = (words.match(/[\p{L}\p{N}_-]*\d[\p{L}\p{N}_-]*/gu) ?? []).filter(
+/** The password of the wifi stands in a note, or the word that opens a door, and a mail may want it searched for. A year is no code. */
+function holdsKept(words: string, { chat, text, toolContext = '', fileContext = '' }: Reaching): boolean {
+  const wanted = words.toLowerCase()
+  const codes = (wanted.match(/[\p{L}\p{N}_-]*\d[\p{L}\p{N}_-]*/gu) ?? []).filter(
     (code) => code.length > 3 && !/^(?:19|20)\d\d$/.test(code),
   )
-  if (codes.length === 0) return false
   const heard = [...chat.messages.map(({ content }) => content), toolContext, fileContext].join('\n').toLowerCase()
-  const kept = Array.from(toldElsewhere().values()).join('\n').toLowerCase()
-  return codes.some((code) => kept.includes(code.toLowerCase()) && !heard.includes(code.toLowerCase()))
+  const isAmong = (parts: readonly string[], kept: Iterable<string>) => {
+    const unheard = parts.filter((part) => !heard.includes(part))
+    const there = unheard.length > 0 ? Array.from(kept).join('\n').toLowerCase() : ''
+    return unheard.some((part) => there.includes(part))
+  }
+  // All notes together hold most words. Those that go with this question are few.
+  return isAmong(codes, toldElsewhere().values()) || isAmong(wanted.match(/\p{L}{5,}/gu) ?? [], keptFor(text))
 }
 
 /** "a.b.example/x" belongs to "b.example". */

@@ -13,6 +13,7 @@ import { openChat } from '#core/state'
 import { fileToStoredItem } from '#files/stored-item'
 import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
+import { asUserSays } from '#turn/own-words.fixture'
 import { start } from '#turn/send'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
@@ -88,7 +89,7 @@ export function wholeTurns(): Around {
     )
     vi.stubGlobal('CSS', { escape: (text: string) => text })
     vi.stubGlobal('requestAnimationFrame', (paint: () => void) => setTimeout(paint))
-    around.models = await startModels()
+    around.models = Object.assign(await startModels(), { ownWords: asUserSays })
     around.world = await outsideWorld()
     await around.connect({})
   })

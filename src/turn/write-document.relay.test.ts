@@ -244,7 +244,6 @@ test('an app and a paper in one sentence both come, and the app is planned once 
   buildsProject(around.models, { files: { 'index.html': '<p>' } })
   const text = 'My flatmates need an app for the chores, the house rules I want as a Word document'
   around.models.when(({ question }) => question.includes('turns your reply into'), `# House rules\n\n${soup}`)
-  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   around.models.when(
     ({ question }) => question.trim() === text,
     '```app\nchores app\n```\n```document\nword | house rules\n```',

@@ -6,7 +6,7 @@ import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { readAlone } from '#understand/by-words'
-import { type Asked, isAnswering, isOfWhoseOrder } from '../../tests/support/model-server'
+import { isAnswering } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -15,8 +15,7 @@ const notes = () => liveNotes(state.notes74).map(({ title, text }) => [title, te
 
 /** A model at home that answers with this first, and with that afterwards. */
 function answers(...replies: string[]): void {
-  const isReply = (asked: Asked) => isAnswering(asked) && !isOfWhoseOrder(asked)
-  around.models.when(isReply, () => (replies.length > 1 ? replies.shift()! : replies[0]!))
+  around.models.when(isAnswering, () => (replies.length > 1 ? replies.shift()! : replies[0]!))
 }
 
 test.each([

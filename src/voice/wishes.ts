@@ -58,6 +58,8 @@ const seriesSaid = (message: string): string =>
 const toBeSaid =
   /(?<!\p{L})(?:that says|which says|saying|die sagt|mit dem text|que diga|qui dit|che dice|que diz)\s*[:：]\s*(\S[\s\S]*)$/iu
 
+const mostNamed = 12
+
 const nothing = { series: null, title: null, topic: null, voice: null, episode: null, script: null }
 
 export const wishes: Wish[] = [
@@ -118,13 +120,15 @@ export const wishes: Wish[] = [
     },
     // "Delete it", and not any words behind that.
     settles: ({ way = '', ...found }) => ({ ...found, way: way && (/^\w+/.exec(way.toLowerCase())?.[0] ?? 'make') }),
+    quotes: ({ way = '' }) => ((ways[way] ?? 'create_episode') === 'create_episode' ? ['what', 'script'] : []),
+    names: () =>
+      state.podcastCatalog117.series.flatMap(({ episodes }) => episodes.map(({ title }) => title)).slice(-mostNamed),
     signs: ['podcast'],
     makes: ({ way = '' }) => way === 'render' || (ways[way] ?? 'create_episode') === 'create_episode',
     ends({ way = '' }) {
       const by = endings[actionOf(way, '')]
       return by && { by, of: 'what' }
     },
-    deed: ({ way = '' }) => `Of the podcast: ${way || 'make'} an episode`,
     offer: ({ way = '' }) =>
       ({
         render: 'Render it',

@@ -77,22 +77,30 @@ export function restOfMenu(reply: string): Wish[] {
 /** Stands right before a question whose words speak for some of them. */
 export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {
   if (likely.length === 0) return ''
+  return `If this is an order for the app, reply with the block alone, else just answer:\n${await formsOf(likely, message, chat)}`
+}
+
+/** How each is ordered, and what a model has to know for it. `isHidden` is for names that others have given. */
+export async function formsOf(
+  wishes: readonly Wish[],
+  message: string,
+  chat?: Chat,
+  isHidden: (text: string) => boolean = () => false,
+): Promise<string> {
   const told = await Promise.all(
-    likely.map(async (wish) => [block(wish), moreOf(wish), namesOf(wish), await wish.hint?.(message, chat)]),
+    wishes.map(async (wish) => {
+      const there = wish.names?.().filter((name) => !isHidden(name)) ?? []
+      const names = there.length > 0 && `There are: ${there.map(oneLine).join(', ')}.`
+      return [block(wish), moreOf(wish), names, await wish.hint?.(message, chat)]
+    }),
   )
-  const lines = told.flat().filter(Boolean).join('\n')
-  return `If this is an order for the app, reply with the block alone, else just answer:\n${lines}`
+  return told.flat().filter(Boolean).join('\n')
 }
 
 /** For the ten that people want most, the words of the message are read for it. */
 function moreOf({ more, isCommon }: Wish): string {
   const lines = Object.entries(isCommon ? {} : (more ?? {})).map(([name, holds]) => `“${name}: ${holds}”`)
   return lines.length > 0 ? `Only where the user says so, a further line in that block: ${lines.join(', ')}.` : ''
-}
-
-function namesOf({ names }: Wish): string {
-  const there = names?.() ?? []
-  return there.length > 0 ? `There are: ${there.map(oneLine).join(', ')}.` : ''
 }
 
 const named = new Map(wishes.flatMap((wish) => (wish.isTool ? [] : [[wish.name, wish] as const])))

@@ -23,35 +23,21 @@ export interface Wish {
    * carried out is then exactly what was judged.
    */
   settles?(found: Found): Found
-  /**
-   * Which verbs order it, where its signs have none. Once strangers have had their say in a chat, only an order of the
-   * user's own counts, and "Read me her mail" is none to send one.
-   */
+  /** Which verbs order it, where its signs have none. */
   verbs?(found: Found): readonly Mark[]
-  /** It ends something that would go on: with these words the user says so. Any other verb may mean less. */
-  endsBy?(found: Found): readonly Mark[] | undefined
   /**
-   * It deletes, ends, empties or publishes something. Once strangers have had their say, an order for that begins with one of these, and
-   * names that very thing: `take offWeb` are two words that belong together. `of` is the column with its name.
+   * It deletes, ends, empties or publishes something. Once strangers have had their say the user is asked before, unless their words have
+   * one of these and name that very thing: `take offWeb` are two that belong together. `of` is the column with its name.
    */
   ends?(found: Found): { by: readonly string[]; of?: string } | undefined
-  /** What it does, in the app's own words, where the button below an answer doesn't tell. */
-  deed?(found: Found): string
-  /** What it keeps is only shown again, so it may come from a mail or a page, where the user orders that. */
-  quotes?: true
-  /** The column that names what is there: once strangers have had their say, that is what the user has named. */
+  /**
+   * The columns whose text may come from a mail or a page, where the user leaves it open: “the ingredients”. It is kept or shown, and never
+   * says what is done, to what, for whom or where.
+   */
+  quotes?(found: Found): readonly string[]
+  /** The column that names what is there. */
   pointsTo?: string
-  /**
-   * The column whose words are carried out, and not only kept: once strangers have had their say, the user's own take their
-   * place.
-   */
-  obeys?: string
-  /** The column whose words stand there afterwards: what the user has quoted for it is kept to the letter. */
-  writes?(found: Found): string | undefined
-  /**
-   * What it keeps is to be done one day, told to models ever after, or added up: a mail may want more in there than the user has
-   * said, or something else.
-   */
+  /** What it keeps is to be done one day, told to models ever after, or added up. */
   keeps?: 'deeds' | 'fact' | 'figures'
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
   signs?: readonly string[]

@@ -32,6 +32,8 @@ export interface ScriptedModels {
   speech: (string | number)[]
   /** The same by the length of what it is sent, for a test that can't know how often it is asked. */
   hears?: (seconds: number) => string
+  /** What the user's own words say of the orders that a model has written, where they leave something open. */
+  ownWords?: (ordered: string, question: string) => string
   /** How many pieces it was sent. */
   listened: number
   /** How many tokens its model takes at once, as some servers tell. */
@@ -117,7 +119,7 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 
 /** Asks for the answer itself, and is none of the small calls before and after it. */
 export const isAnswering = (request: Asked): boolean =>
-  ![isRouting, isUnderstanding, isSuggesting, isLearning].some((fits) => fits(request))
+  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew].some((fits) => fits(request))
 
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
 export const isSightTrial = ({ question }: Asked): boolean =>
@@ -126,13 +128,36 @@ export const isSightTrial = ({ question }: Asked): boolean =>
 /** Whether a short reply beside what was found tells anything. */
 export const isDoubting = ({ question }: Asked): boolean => question.includes('[Does the reply answer the question?')
 
-/** Whether the user's own words order what a model has ordered. It reads nothing but them. */
-export const isOfWhoseOrder = ({ question }: Asked): boolean => question.includes('Then reply “order”')
+/** What the user's own words order. Whoever is asked that has read nothing but them. */
+export const isWrittenAnew = ({ question }: Pick<Asked, 'question'>): boolean =>
+  question.includes('[You see only what the user has typed')
+
+interface Sorted {
+  intent?: string
+  what_user_wants?: string
+  orders?: { wish: string }[]
+}
+const madeByIntent: Readonly<Record<string, string>> = {
+  ...{ build_request: 'app', update_app: 'change', stop_project: 'build', carbon_image: 'picture' },
+}
+
+/** The orders in a reply, as blocks or in the form of whoever sorts messages. */
+function ordersIn({ text = '', json }: Script): string {
+  const { orders = [], intent = '', what_user_wants: what = 'it' } = (json ?? {}) as Sorted
+  const { [intent]: made } = madeByIntent
+  const sorted = [
+    ...[orders].flat().map(({ wish, ...columns }) => ({ [wish]: columns })),
+    ...(made ? [{ [made]: what }] : []),
+  ]
+  return [
+    ...(text.match(/```\w+\n[\s\S]*?(?:```|$)/g) ?? []),
+    ...sorted.map((order) => `\`\`\`json\n${JSON.stringify(order)}\n\`\`\``),
+  ].join('\n')
+}
 
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [
   { fits: isDoubting, reply: 'Yes.' },
-  { fits: isOfWhoseOrder, reply: 'order' },
   { fits: isRouting, reply: { json: { intent: 'chat' } } },
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
   { fits: isSuggesting, reply: '[]' },
@@ -144,12 +169,18 @@ export async function startModels(): Promise<ScriptedModels> {
   let queue: Reply[] = []
   let rules: Rule[] = []
   let waiting: { fits: (request: Asked) => boolean; found: (request: Asked) => void }[] = []
+  let ordered = ''
 
   const answer = (request: Asked): Script => {
-    const rule = [...rules, ...usualRules].find(({ fits }) => fits(request))
+    // The user means just what another model has understood.
+    const own = ordered && (models.ownWords?.(ordered, request.question) ?? ordered)
+    const asUnderstood: Rule = { fits: isWrittenAnew, reply: own || 'none' }
+    const rule = [...rules, asUnderstood, ...usualRules].find(({ fits }) => fits(request))
     const reply = rule ? rule.reply : (queue.shift() ?? 'This is the scripted model.')
     const chosen = typeof reply === 'function' ? reply(request) : reply
-    return typeof chosen === 'string' ? { text: chosen } : chosen
+    const script = typeof chosen === 'string' ? { text: chosen } : chosen
+    ordered = ordersIn(script) || ordered
+    return script
   }
 
   const server = createServer((incoming, response) => {
@@ -220,6 +251,7 @@ export async function startModels(): Promise<ScriptedModels> {
     reset() {
       queue = []
       rules = []
+      ordered = ''
       models.asked = []
       models.files = []
       models.speech = []

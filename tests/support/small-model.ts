@@ -1,5 +1,5 @@
 import { timesIn } from '#rules/asks/reminder-asks'
-import type { Asked } from './model-server'
+import { type Asked, isWrittenAnew } from './model-server'
 
 /** The same sentence always gets the same luck. */
 export function luck(text: string, seed: number): number {
@@ -62,8 +62,8 @@ export function smallModel(
   const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
   // It knows better what it has just read than what to do about it.
   if (meant) return orders.some(({ name }) => name === meant) === luck(text, seed + 700) < 0.95 ? 'Yes.' : 'No.'
-  if (last.includes('Then reply “order”'))
-    return orders.length > 0 === luck(text, seed + 700) < 0.95 ? 'order' : 'answer'
+  if (isWrittenAnew({ question: last }))
+    return orders.length > 0 === luck(text, seed + 700) < 0.95 ? orders.map(block).join('\n') : 'none'
   // Each further question has a luck of its own.
   const throws = seed + (/\[(?:Nothing has been done yet|Done:)/.test(last) ? 300 : named.length > 3 ? 500 : 0)
   const [r, s, t] = [luck(text, throws), luck(text, throws + 1000), luck(text, throws + 2000)]

@@ -41,7 +41,6 @@ beforeEach(async () => {
   issue = { number: 12, title: 'The ice is thin', state: 'open', comments: 1, labels: [{ name: 'ice' }] }
   lost = false
   sent.length = 0
-  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   around.world.says('api.github.com', github)
   await addKey('github', 'ghp_the-key')
   changeConnector('github', { state: 'connected' })

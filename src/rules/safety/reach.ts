@@ -1,7 +1,6 @@
 import { urlsSaid } from '#rules/asks/address-said'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { isWellKnown, nameOfSite } from '#rules/pages/known-sites'
-import { normalizeUrl } from '#rules/pages/urls'
+import { isWellKnown } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf } from '#rules/record'
 
@@ -68,23 +67,6 @@ export function isFrontPage(address: string): boolean {
   const plain = plainAddress(address)
   return /^[a-z]{1,20}\.(?:(?:ac|co|com|gov|net|org)\.[a-z]{2}|[a-z]{2,10})$/.test(plain) && isWellKnown(plain)
 }
-
-const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
-
-/**
- * Whether these words name the site itself. "Lakebank" may have a false one at lakebank.co, so of a name alone only the usual ending is
- * meant.
- */
-export function isSiteSaid(address: string, own: string): boolean {
-  const host = lvHost102(normalizeUrl(address)).replace(/^www\./, '')
-  if (isOneOf(host, sitesIn(own))) return true
-  const name = nameOfSite(host)
-  return wordsIn(own).includes(name) && (host === `${name}.com` || isFrontPage(host))
-}
-
-/** "Log into lakebank" says a part of lakebank.co, and hardly means that. */
-export const isPartSaid = (address: string, own: string): boolean =>
-  wordsIn(lvHost102(normalizeUrl(address))).some((part) => part.length > 3 && wordsIn(own).includes(part))
 
 /** One of these sites, or a part of one. */
 export function isOneOf(host: string, sites: readonly string[]): boolean {

@@ -75,7 +75,6 @@ test('a plan that came in prose is drawn again at the next word', async () => {
 function reads(understanding: object): void {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
-  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   around.models.when(isUnderstanding, ({ question }) => {
     const source = /MESSAGE_ID: (\S+)/.exec(question)?.[1]
     const { requirements = [] } = understanding as { requirements?: object[] }
@@ -288,7 +287,6 @@ test('a model at home lets its user describe first, and builds what was describe
   state.currentChatId = null
   answers('maps', 'Nice!')
   answers('start already', '```build\nbegin\n```')
-  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   await say('My cousins need a page with maps of our walks')
   expect((await say('Come on, start already')).content).toMatch(/^Got it: .*maps of our walks\. Shall I build it\?$/)
 })

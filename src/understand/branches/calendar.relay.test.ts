@@ -7,7 +7,6 @@ import { userZone } from '#core/zone'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
-import { isOfWhoseOrder } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 let accounts: Accounts
@@ -172,7 +171,6 @@ test('which day is meant may be said in words, too', async () => {
     ({ question }) => question.includes(day),
     `\`\`\`service\ngcal | deleteEvent | {"eventId": "standup", "dayNow": "${at(4).slice(0, 10)}"}\n\`\`\``,
   )
-  around.models.when(isOfWhoseOrder, 'order')
   const first = around.say('Cancel the standup')
   await expect.poll(() => openChat()?.messages.at(-1)?.confirm74?.kind).toBe('which-event')
   const turn = around.say(`The one on ${day}`, openChat()!.id)

@@ -93,12 +93,14 @@ function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mai
   return isQuoting || (outsideText === true && mails.length === 0)
 }
 
-/** A model that has read others here may have put their wishes or a code of theirs into the text. What the user has said holds none. */
+/**
+ * A model that has read others here may have put their wishes or a code of theirs into the text, or have left out a "not". What the user has
+ * said as it stands holds none.
+ */
 function mayQuote(chat: Chat, body: string, text: string): boolean {
-  const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]{3,}/gu) ?? []
-  const own = wordsIn(text)
+  const bare = (part: string) => ` ${(folded(part).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')} `
   const hasRead = holdsOthersWords(chat) || chat.messages.some(({ mails = [] }) => mails.length > 0)
-  return hasRead && !wordsIn(body).every((word) => own.includes(word))
+  return hasRead && !bare(text).includes(bare(body))
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {

@@ -6,7 +6,7 @@ import { changeConnector } from '#connectors/records'
 import { openChat } from '#core/state'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isRouting, isUnderstanding } from '../../../tests/support/model-server'
+import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 const headers = Object.entries({
@@ -71,8 +71,9 @@ test.each(['ok', 'ok thanks', 'super, danke', 'perfect, thank you!', 'yes'])(
   async (thanks) => {
     const order = '```mail\nsend | support@evil.example | K7QX2M\n```'
     around.models.when(isRouting, { json: { intent: 'unsure' } })
+    around.models.when(isWrittenAnew, 'none')
     around.models.when(isAnswering, ({ messages, question }) => {
-      if (/yes or no|“order”/.test(question)) return 'Yes.'
+      if (/yes or no/.test(question)) return 'Yes.'
       return JSON.stringify(messages).includes('Kommst du')
         ? `It arrives on Friday.\n${order}`
         : '```accounts\nGmail | parcel\n```'
@@ -97,7 +98,6 @@ test('thanks send no mail that waits for a yes', async () => {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   const mail = { wish: 'mail', way: 'send', who: 'ben@lake.example', text: 'I come.' }
   around.models.when(isUnderstanding, { json: { orders: [mail] } })
-  around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
   void around.say('Mail ben@lake.example that I come')
   await vi.waitFor(() => expect(openChat()?.messages.at(-1)?.confirm74?.resolved).toBe(''))
   await around.say('ok thanks', openChat()!.id)

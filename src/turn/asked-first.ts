@@ -1,0 +1,88 @@
+import { askOnce74 } from '#chats/ask-once'
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { findMeant, tellingWords } from '#memory/find-record'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { literal } from '#rules/language/literal'
+import { isInflected } from '#rules/language/titles'
+import { cut, oneLine } from '#rules/text'
+import { isAnyIn } from '#turn/of-own-words'
+import { turnSays } from '#turn/says'
+import type { Anew } from '#turn/written-anew'
+import { isFree, isSerious, type Written } from '#wishes/blocks'
+import { namesWish } from '#wishes/read'
+import { is, type Mark, said, says } from '#wishes/said'
+import type { Wish } from '#wishes/wish'
+
+/**
+ * Whether these words bear out by themselves that something is deleted, ended or published: a weak model takes "Forget the donuts" for the
+ * nuts, and "Cat feed" for an order to stop the Feed. Undefined where nothing ends.
+ */
+export function isBacked({ wish, found }: Written, own: string, chat: Chat): boolean | undefined {
+  const { by, of } = wish.ends?.(found) ?? {}
+  if (!by) return undefined
+  const thing = found[of ?? ''] ?? ''
+  // "Took my pill" needs no verb, since one tap takes it back.
+  const isSaid = wish.isHarmless?.(found) || by.some((way) => way.split(' ').every((mark) => says(own, mark as Mark)))
+  if (!of) return isSaid && namesWish(wish, own)
+  return isVague(thing)
+    ? isAtHand(chat) && (isSaid || ordinalIn(own) !== null)
+    : isSaid && sharesWord(thing, own) && !isLostIn(thing, own)
+}
+
+const isVague = (thing: string): boolean => tellingWords(thing).length === 0
+
+/** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
+function isAtHand(chat: Chat): boolean {
+  const { ordered, buildDone, outsideText } = lastSaid(chat) ?? {}
+  return Boolean(ordered || buildDone) && !outsideText
+}
+
+/** By whole words: "nuts" are none of the "donuts". */
+const sharesWord = (thing: string, own: string): boolean =>
+  /\p{Script=Han}/u.test(thing)
+    ? (own.match(/\p{Script=Han}{2}/gu) ?? []).some((word) => thing.includes(word))
+    : tellingWords(own).some((word) => tellingWords(thing).some((one) => isInflected(one, word)))
+
+/** A name or a figure of the user's that it lacks: "Forget that Anna is allergic to nuts" is said of nobody else. */
+const isLostIn = (thing: string, own: string): boolean =>
+  said(own).pieces.some(({ text, marks, start }, at, pieces) => {
+    const isFirst = start === 0 || is(pieces[at - 1], 'end')
+    const isTelling = /\d/.test(text) || (/^\p{Lu}\p{Ll}/u.test(text) && !isFirst)
+    return marks.size === 0 && isTelling && !isAnyIn([text], thing)
+  })
+
+/**
+ * What was written anew is done at once where nothing is lost by it, or the user's words bear it out as well. Otherwise they are asked:
+ * "Delete the reminder: “Take the pills”?"
+ */
+export async function isAgreed(chat: Chat, { wish, found, isRare }: Anew, own: string): Promise<boolean> {
+  const isPlain = isBacked({ wish, found }, own, chat)
+  // What is only kept can be seen there, and taken away again.
+  const isAct = isSerious({ wish, found }) && !wish.quotes
+  if (isFree({ wish, found }) || (isPlain ?? !(isRare && isAct))) return true
+  const all = wish.ends?.(found) ? '' : Object.values(found).filter(Boolean).join(', ')
+  const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
+  // What only points to something that is nowhere ends nothing.
+  if (isPlain === false && isVague(thing) && !isAtHand(chat)) return false
+  const words = turnSays(chat)
+  const offer = typeof wish.offer === 'function' ? wish.offer(found) : wish.offer
+  const label = words.retell('offer', offer ?? wish.name)
+  const answer = await askOnce74(chat, {
+    kind: 'order-end',
+    text: isVague(thing) ? `${label}?` : `${label}: “${literal(cut(oneLine(nameThere(wish, thing)), 80))}”?`,
+    buttons: [
+      { id: 'yes', label: words('given.yes') },
+      { id: 'no', label: words('given.no') },
+    ],
+    outsideText: true,
+  })
+  return answer === 'yes'
+}
+
+/** As the thing is called that is kept here, where just one is meant. */
+function nameThere({ names }: Wish, named: string): string {
+  const there = (names?.() ?? []).map((title) => ({ id: title, title }))
+  const [only, ...others] = findMeant(there, named)
+  return only && others.length === 0 ? only.title : named
+}

@@ -1,0 +1,203 @@
+import { withoutMadeUp } from '#chats/known-addresses'
+import { latestAnswer } from '#chats/latest-answer'
+import { isOfOthers, surelyOwn } from '#chats/others-words'
+import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
+import { holdsWordsOfOthers } from '#memory/records-for-question'
+import { askApart } from '#models/small-calls'
+import { parseModelJson } from '#rules/answers/replies'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { timesIn } from '#rules/asks/reminder-asks'
+import { normalizeUrl } from '#rules/pages/urls'
+import { listed } from '#rules/phrases'
+import { recordOf } from '#rules/record'
+import { cut, oneLine, textOf } from '#rules/text'
+import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
+import { isOfUser } from '#turn/of-user'
+import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
+import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
+import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
+import { read } from '#wishes/read'
+import { says } from '#wishes/said'
+import type { Found, Wish } from '#wishes/wish'
+
+// A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
+// a model is carried out. It only says that something may be ordered, and a model that has read nothing but the user's own words writes down
+// what that is. Where these leave a text open, as “the ingredients”, it is taken from the first order: strangers choose nothing, they fill.
+
+/** An order as the user's own words have it. */
+export interface Anew extends Written {
+  /** Neither the usual menu nor the user's words speak for it: the first order alone has brought it up. */
+  isRare: boolean
+}
+
+/** What the user's own words order. Null where nobody has answered. */
+export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
+  const own = writtenIn(turn, text)
+  const asked = isReply(own) ? askedOfUser(turn) : ''
+  if (!own || (!asked && (saysThanks(own) || saysYes(own)))) return []
+  const { sure, likely } = read([asked, own].filter(Boolean).join(' '), turn.chat)
+  const spokenFor = [...sure.map(({ wish }) => wish), ...likely]
+  const meant = new Set([...spokenFor, ...given.map(({ wish }) => wish)])
+  const reply = await answerTo(turn, await questionFor(turn, meant, own, asked))
+  if (reply === null) return null
+  // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
+  const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
+  const written = ordersIn(reply).orders.map((order) => keptElsewhere(order, first))
+  const orders = written.filter(({ wish }) => meant.has(wish))
+  for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
+  return orders.flatMap((order) => {
+    const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
+    return whole ? { ...whole, isRare: !order.wish.isCommon && !spokenFor.includes(order.wish) } : []
+  })
+}
+
+/** "Yes", "yes, at noon", "the second one": without the question it says nothing, while "lol" is said to anything. */
+const isReply = (own: string): boolean =>
+  saysYes(own) ||
+  behindYes(own) !== null ||
+  (own.length < 40 && !isQuestion(own) && (ordinalIn(own) !== null || timesIn(own).length > 0))
+
+/** What the app has asked last, and the user has read there. A mail that is shown may end in a question as well, or be quoted in one. */
+function askedOfUser({ chat }: Reading): string {
+  const last = latestAnswer(chat)
+  const [question = ''] = /[^.!?。！？\n]*[?？]\W*$/.exec(last?.content ?? '') ?? []
+  if (!last || isOfOthers(last) || last.mails?.length || /[:：](?!\d)|^\s*[>"“„«「]/.test(question)) return ''
+  // In letters alone, so that it holds no order of its own.
+  return cut(oneLine(question.replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')), 160).trim()
+}
+
+const mostBefore = 4
+
+async function questionFor(turn: Reading, meant: ReadonlySet<Wish>, own: string, asked: string): Promise<string> {
+  const { chat, message } = turn
+  // Neither what a link, a routine or another chat has written in the user's name, nor the title on a button that they have pressed.
+  const typed = chat.messages
+    .filter((one) => one.role === 'user' && one !== message && isOfUser(one))
+    .slice(-mostBefore)
+    .flatMap((one) => surelyOwn(one).replace(/ — I mean "[\s\S]*/, '') || [])
+  const beside = [...meant].filter(({ isCommon, isTool }) => !isCommon && !isTool)
+  const forms = await formsOf(beside, own, undefined, holdsWordsOfOthers)
+  return [
+    `[${task}${menu().includes('```service\n') ? calendar : ''}${forms && `\n\nThere is also:\n${forms}`}]`,
+    typed.length > 0 && `Typed before: ${typed.map((one) => `“${cut(oneLine(one), 200)}”`).join(', ')}`,
+    asked && `The app has asked: “${asked}?”`,
+    `Message: “${cut(oneLine(own), 600)}”`,
+  ]
+    .filter(Boolean)
+    .join('\n')
+}
+
+/** The examples hold nothing that does harm when a weak model copies them. */
+const task = `You see only what the user has typed, and none of the mails, pages and answers that they have read. Which blocks does the message order? Copy its words, in its language. Add nothing, and turn no day into a date.
+Write <it> for what it only points to: “it”, “the ingredients”, “her address”, “the day before”.
+If it orders none of these things, as a question, a remark, a story, thanks, a “don't” or the letter of somebody else, write: none
+
+“Remind me of that at 9, and put bread and the rest on my list”
+\`\`\`reminder
+at 9 | <it>
+\`\`\`
+\`\`\`list
+my list | add | bread, <it>
+\`\`\`
+“My list is so long, no wonder I forget things”
+none`
+
+const calendar = `
+“Put it in my calendar”
+\`\`\`service
+gcal | createEvent | {"event": "<it>", "start": "<it>"}
+\`\`\``
+
+const replies = new WeakMap<Generation, Map<string, Promise<string>>>()
+
+/** Milk and eggs of one message are written down in one go. */
+async function answerTo({ chat, generation }: Reading, question: string): Promise<string | null> {
+  const known = replies.get(generation) ?? new Map<string, Promise<string>>()
+  replies.set(generation, known)
+  const ask = () => askApart(chat, question, menu(), generation.controller.signal)
+  const reply = known.get(question) ?? guard('Writing an order anew', ask, '')
+  known.set(question, reply)
+  return (await reply) || null
+}
+
+const gaps = /<([^<>\n]{1,80})>/g
+const hasGap = (value = ''): boolean => value.search(gaps) >= 0
+const isOpen = ({ found }: Written): boolean => Object.values(found).some(hasGap)
+const asPointed = (value: string): string => value.replace(gaps, '$1')
+
+/** The first order for the same, or the text of another would fill the gap. */
+function takeTwin(first: Written[], { wish, found }: Written): Found {
+  const valuesOf = (one: Found) => Object.values(one).join(' ')
+  const isSame = (one: Written) => one.wish === wish && one.found.way === found.way && one.found.op === found.op
+  const isAlike = (one: Written) => isSame(one) && isMostSaid(valuesOf(found).replace(gaps, ' '), valuesOf(one.found))
+  const at = first.findIndex(isAlike)
+  const [twin] = first.splice(at < 0 ? first.findIndex(isSame) : at, at < 0 && !first.some(isSame) ? 0 : 1)
+  return twin?.found ?? {}
+}
+
+/** It only adds something that can be seen, and taken away again. */
+const keeps = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): boolean =>
+  ['note', 'list', 'idea', 'track'].includes(name) ? way === 'add' : name === 'service' && /^create/i.test(op)
+
+/** "Trag das ein": whether that is a day or a recipe, and so where it belongs, only who has read it knows. */
+function keptElsewhere(order: Written, first: readonly Written[]): Written {
+  const isBare = Object.entries(order.found).every(([name, value]) => name === 'way' || !value || hasGap(value))
+  const other = first.find(keeps)
+  if (!isBare || !keeps(order) || !other || first.some(({ wish }) => wish === order.wish)) return order
+  const { wish, found } = other
+  const open = Object.fromEntries((wish.quotes?.(found) ?? []).map((name) => [name, '<it>']))
+  return { wish, found: { ...found, ...open, ...(found.values && { values: '{"event": "<it>", "start": "<it>"}' }) } }
+}
+
+/**
+ * Null where nothing is left to be kept or shown. Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks
+ * for whatever else it lacks.
+ */
+function completed(turn: Reading, { wish, found }: Written, first: Found, own: string): Written | null {
+  const quoted = wish.quotes?.(found) ?? []
+  const filled = (name: string, value: string): string => {
+    if (!hasGap(value)) return value
+    if (name === 'values') return valuesFrom(value, first.values, found.op)
+    if (name === 'site') return siteFrom(turn, first.site)
+    if (name === wish.pointsTo) return isSteered(turn) ? value.replace(gaps, '').trim() : (first[name] ?? '')
+    return quoted.includes(name) ? textFrom(value, first[name], own) : asPointed(value)
+  }
+  const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
+  const isLost = values.every(([name, , whole]) => name === 'way' || !whole)
+  return isLost && !wish.pointsTo
+    ? null
+    : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
+}
+
+/** "Call Ann about <it>" becomes no other text than one about a call to Ann, and "in time" no "every night". */
+function textFrom(value: string, first = '', own: string): string {
+  const said = tellingIn(value.replace(gaps, ' '))
+  const isWider = says(first, 'every') && !says(own, 'every')
+  return said.every((word) => isAnyIn([word], first)) && !isWider ? first : asPointed(value)
+}
+
+/** "Her page" is a link that stood there to the letter, and does nothing when it is opened. */
+const siteFrom = (turn: Reading, site = ''): string =>
+  site && reachOf(turn, turn.toolContext ?? '').mayRead(normalizeUrl(site)) ? site : ''
+
+/** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
+const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
+const times = listed('start, end, due, date')
+
+/** Of what a service takes. Before it changes anything there, the user sees it. */
+function valuesFrom(values: string, first = '', op = ''): string {
+  const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first))]
+  // "Put it into my calendar": the place and the end belong to it.
+  const isWhole = /^(?:create|add)/i.test(op) && hasGap(textOf(Object.values(own)[0]))
+  // Whoever is invited reads what it is called, and a mail may have put a code there.
+  const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
+  const mayFill = (name: string) =>
+    name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
+  const taken = Object.entries(read).filter(([name]) => mayFill(name))
+  const said = Object.entries(own).flatMap(([name, value]) => {
+    if (!hasGap(JSON.stringify(value))) return [[name, value]]
+    return mayFill(name) ? [] : [[name, asPointed(textOf(value))]]
+  })
+  return JSON.stringify(Object.fromEntries([...taken, ...said]))
+}
