@@ -1,8 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
-import { worldName } from './drawn-page'
-import { keepDrawn, keepShown } from './drawn-words'
+import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keepRoots } from './read-page'
@@ -218,7 +217,6 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   const scripts = [
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
-    `(${keepShown})(true)`,
     socketScript,
     `(${tellKept})('${keptName}')`,
     `(${tellWords})('${wordsName}')`,
@@ -281,9 +279,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       const keep = ({ newValue }: { newValue: string }) => desk.isWatched && gate.keep(newValue)
       own.on('DOMStorage.domStorageItemAdded', keep)
       own.on('DOMStorage.domStorageItemUpdated', keep)
-      const source = `(${keepShown})()`
-      const noteShown = own.send('Page.addScriptToEvaluateOnNewDocument', { source, worldName, runImmediately: true })
-      await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable'), noteShown])
+      await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable')])
       desk.opener = deskAt(await page.opener())
       gate.comeOf(desk.opener?.gate.latest())
       const { frameTree } = await own.send('Page.getFrameTree')

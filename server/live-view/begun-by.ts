@@ -8,7 +8,7 @@ import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { changesIn, counted, exactly } from '#rules/pages/what-changed'
+import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -106,7 +106,7 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
 }
 
 /** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
-function newsSince(press: Cause, words: string, passed: string): string {
+function newsSince(press: Cause, { words, passed = '' }: Shown): string {
   if (press.shown === undefined) return newsIn(words, press)
   const isStrict = press.isForeseen === 'agreed' || press.isForeseen === 'seen'
   // What stands beside the control, and may come up only now, was told with it.
@@ -114,7 +114,10 @@ function newsSince(press: Cause, words: string, passed: string): string {
   const [before, now] = [press.shown, words].map((text) =>
     told.reduce((left, line) => left.replaceAll(line, ' '), text),
   )
-  return [...changesIn(before!, now!, isStrict ? exactly : counted), passed].filter(Boolean).join('\n')
+  const changes = changesIn(before!, now!, isStrict ? exactly : counted)
+  // What has gone adds nothing to what they have agreed to.
+  const isNew = (line: string) => press.isForeseen !== 'agreed' || !isGone(line)
+  return [...changes.filter(isNew), passed].filter(Boolean).join('\n')
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */
@@ -259,9 +262,10 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
     },
-    touch({ label, words, passed = '' } = { label: '', words: '' }) {
+    touch(shown = { label: '', words: '' }) {
+      const { label, words } = shown
       if (!press) return ''
-      const news = words && newsSince(press, words, passed)
+      const news = words && newsSince(press, shown)
       for (const one of [press, press.since]) if (one && words) one.shown = words
       const isOther = label !== '' && label !== press.label
       for (const one of [press, press.since])

@@ -89,13 +89,6 @@ test.each<[how: string, markup: string]>([
   await expect.poll(said).toContain('Who taps it has bought it')
 })
 
-test('what a field has said in its grey letters is remembered once they have turned', async () => {
-  await page.setContent('<input placeholder="Each plate that you type costs 12 kr">')
-  await drawnIn(page)
-  await page.locator('input').evaluate((field) => field.setAttribute('placeholder', 'Such as DN 55310'))
-  await expect.poll(() => drawnIn(page)).toContain('Each plate that you type costs 12 kr')
-})
-
 test('a frame of another site is read, and what nobody can see isn’t', async () => {
   const files: Record<string, string> = {
     'http://one.example/':

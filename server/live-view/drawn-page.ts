@@ -4,7 +4,7 @@ import { type Box, isSamePlace } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
-import { keepShown, wordsBeside, wordsKept } from './drawn-words'
+import { wordsBeside, wordsKept } from './drawn-words'
 import { withBesides } from './said-lines'
 import { inTime, textIn } from './snapshot'
 
@@ -80,8 +80,7 @@ export const worldName = 'vexora'
 async function besideIn(session: CDPSession, frameId: string): Promise<string> {
   const ask = async () => {
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId, worldName })
-    // In a frame with a process of its own nobody has listened so far.
-    const expression = `globalThis.vexoraShown || (${keepShown})(); (${wordsBeside})()`
+    const expression = `(${wordsBeside})()`
     const { result } = await session.send('Runtime.evaluate', { expression, contextId, returnByValue: true })
     return String(result.value ?? '')
   }

@@ -101,3 +101,24 @@ test('a site hears no question whether something may be sent to it before that w
   expect(await until(held)).toMatchObject({ isByPage: true, clue: expect.stringContaining('Whoever stays here') })
   expect(app.world.asked.filter(({ path }) => path === '/take/4')).toEqual([])
 })
+
+test('a page that the user gives back is watched from that moment, and what they have just begun themselves goes', async (context) => {
+  const later = `fetch('/own', { method: 'POST' }); setTimeout(() => fetch('/m', { method: 'POST' }), 4500)`
+  const { act, press, held, arrived } = await visit(context, {
+    '/': page(`<p>Your membership begins in a moment.</p><button onclick="${later}">Sign in</button>`),
+  })
+  await press('Sign in', null)
+  await act('waitready', { timeoutMs: 500, task: reads })
+  expect(await until(held)).toMatchObject({ isByPage: true, clue: expect.stringContaining('Your membership') })
+  expect([arrived('POST /own'), arrived('POST /m')]).toEqual([1, 0])
+})
+
+test('what is read on to in a part of a page that was opened by its address is read before that', async (context) => {
+  const { act, goTo, held } = await visit(context, {
+    '/': page('<p>Who reads to the end is a member.</p><div id=rules style="height:5000px"></div>'),
+  })
+  await act('waitready', { timeoutMs: 500, task: reads })
+  await goTo('/#rules', reads)
+  await act('scroll', { dy: 600, task: reads })
+  expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringMatching(/Scrolled(?:.*\n)+.*is a member/) })
+})

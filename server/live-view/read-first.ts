@@ -2,6 +2,7 @@ import { speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
+import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
 import { goesUnread } from './goes-unread'
@@ -102,8 +103,8 @@ const atOnce = 1000
 export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
-  /** By what they were read for, the lines of the page. */
-  const known = new Map<string, Set<string>>()
+  /** By what it was read for, what stood in the page then. Of what the user has agreed to each number counts. */
+  const known = new Map<string, { text: string; formOf: typeof counted }>()
   let isPageRead = false
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
@@ -134,9 +135,11 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     if (phase !== 'press') {
       const words = await wordsNow()
       group.words = words ?? ''
+      const read = known.get(key) ?? readWithPress(group)
       // A page that doesn't answer may say anything.
-      const read = new Set([...(known.get(key) ?? []), ...readWithPress(group)])
-      group.news = words === null ? [''] : linesIn(words).filter((line) => !read.has(formOf(line)))
+      if (words === null) group.news = ['']
+      // What a press has made room for is no news.
+      else group.news = read ? changesIn(read.text, words, read.formOf).filter((line) => !isGone(line)) : linesIn(words)
     }
     if (groups.get(key) !== group) return
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
@@ -149,23 +152,23 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   }
 
   /** Whatever a press fetches at once belongs to it. Only what it says later may be for those who stay. */
-  const readWithPress = ({ cause, phase, all }: Group): string[] =>
+  const readWithPress = ({ cause, phase, all }: Group) =>
     phase === 'page' &&
     !cause.isByPage &&
     Date.now() - cause.at < atOnce &&
     all.every(({ weighed }) => weighed.request.method === 'GET')
-      ? formsOn(cause)
-      : []
+      ? { text: textOn(cause), formOf: counted }
+      : undefined
 
   function end(key: string, group: Group, say: Say, isKnown = false): void {
     const { cause, phase, all, told, news } = group
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
-      known.set(key, new Set([...(known.get(key) ?? []), ...news.filter(Boolean).map(formOf)]))
+      if (phase !== 'press' && !news.includes('')) known.set(key, { text: group.words, formOf: counted })
     }
     if (phase === 'page') isPageRead = true
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
-    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, new Set(formsOn(cause)))
+    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, { text: textOn(cause), formOf: exactly })
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then.
@@ -238,10 +241,11 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   }
 }
 
-const formsOn = ({ page }: Cause) => linesIn([page.text, page.painted].join('\n')).map(formOf)
+const textOn = ({ page, shown }: Cause) => shown ?? [page.text, page.painted].filter(Boolean).join('\n')
 
 /** For whoever is asked: what speaks of a price or an order, or else the little that is said there. Rows that are alike say least. */
-export function tellingIn(news: readonly string[]): string[] {
+export function tellingIn(changes: readonly string[]): string[] {
+  const news = linesIn(changes.join('\n')).filter((line) => !isGone(line))
   const forms = news.map(formOf)
   const counts = new Map<string, number>()
   for (const form of forms) counts.set(form, (counts.get(form) ?? 0) + 1)

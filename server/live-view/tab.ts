@@ -99,8 +99,8 @@ const longestAct = 25_000
 const longestLoad = 25_000
 const longestWay = 8000
 /**
- * In milliseconds: how often somebody looks, who never takes more than a twentieth of the time for it, and for how long after a page has come, or
- * after the assistant has done something there.
+ * In milliseconds: how often somebody looks, who takes a twentieth of the time for it, as long as nobody else keeps the computer busy, and for how
+ * long after a page has come, or after the assistant has done something there.
  */
 const looking = { every: 700, share: 20, first: 60_000, atWork: 600_000 }
 
@@ -454,10 +454,12 @@ export async function openTab(
     if (words !== null) shown.note(addressOf(page), words)
   }
   async function keepLooking(): Promise<void> {
+    let took = 0
     while (!isOver) {
       const start = Date.now()
       if (start < lookedUntil && layers.length > 0) await lookAt(top().page).catch(() => undefined)
-      await rest(Math.max(looking.every, (Date.now() - start) * looking.share), undefined, { ref: false })
+      took = Math.min(Date.now() - start, took * 1.5 + 30)
+      await rest(Math.max(looking.every, took * looking.share), undefined, { ref: false })
     }
   }
 

@@ -5,7 +5,7 @@ import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
-import { keepDrawn, keepShown, wordsBeside, wordsKept } from '../../server/live-view/drawn-words'
+import { keepDrawn, wordsBeside, wordsKept } from '../../server/live-view/drawn-words'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
@@ -80,8 +80,6 @@ function openGate(): PageGate {
   const keptBefore = listOf(storedAs(places.kept)) as KeptAway[]
   const before = recordOf(storedAs(places.left)) as Partial<Left>
   keepDrawn()
-  const noteShown = keepShown()
-  keepShown(true)
   /** Of a part of the page: what stands around it may say what is done there. */
   const wordsAround = () =>
     // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to anybody.
@@ -443,7 +441,6 @@ function openGate(): PageGate {
       readingsLeft = mostReadings
       isRefused = false
       shutPage(true)
-      noteShown()
     },
     attend(opened, own) {
       if (gate.latest() || isUsers) return
@@ -452,7 +449,6 @@ function openGate(): PageGate {
       gate.arrive(performance.timeOrigin)
       order = opened.order
       shutPage(true)
-      noteShown()
     },
     mayPress(isReached, passed) {
       // The page is the user's, or something else was pressed since.

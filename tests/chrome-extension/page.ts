@@ -208,11 +208,11 @@ let readUpTo = 0
 const looking = { every: 700, share: 20, longest: 600_000, most: 10_000 }
 
 /** Again and again: a visitor remembers the banner that has made room for the next one. */
-function keepLooking(): void {
+function keepLooking(before = 0): void {
   const start = performance.now()
   for (const line of safely(linesHere, [])) if (shownSoFar.size < looking.most) shownSoFar.add(line)
-  const took = performance.now() - start
-  if (start < looking.longest) setTimeout(keepLooking, Math.max(looking.every, took * looking.share))
+  const took = Math.min(performance.now() - start, before * 1.5 + 30)
+  if (start < looking.longest) setTimeout(keepLooking, Math.max(looking.every, took * looking.share), took)
 }
 
 /** What has stood there since somebody has read it for that, and is gone by now. */

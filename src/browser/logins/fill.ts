@@ -57,7 +57,7 @@ async function signIn(message: Message): Promise<void> {
   const words = toolsSays(chat)
   // Whoever allows it for good has agreed to be signed in, and not to a contract that this takes.
   const page = run?.seen?.page
-  const bound = run && chat && page ? await boundBy({ chat, run }, page) : []
+  const bound = run && chat && page ? await boundBy({ chat, run }, page, task) : []
   if (isOver()) return
   const isMore = bound.length > 0
   const isAllowed = await permAsk6(

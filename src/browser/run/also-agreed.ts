@@ -58,7 +58,7 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
     room -= line.length
     return room > 0
   }
-  return [...shownBefore(task, [run.seen?.page.url ?? ''], here).keys()]
+  return [...shownBefore({ task, run }, [run.seen?.page.url ?? ''], here).keys()]
     .flatMap(thingsIn)
     .filter((line) => mayBind(line) && isLeft(line))
 }

@@ -1,10 +1,12 @@
 import { bindingAmong, isSentence } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
+import { shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
-import type { Snapshot } from '#browser/task/task-record'
+import type { BrowserTask, Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
 import { toldOn } from '#rules/pages/shown-to-reader'
+import { cut } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -17,7 +19,7 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   const { host } = new URL(page.url)
   const name = `sign-in ${host}`
   if (answers?.no.has(name)) return false
-  const lines = await boundBy(job, page)
+  const lines = await boundBy(job, page, task)
   if (run.stopped) return false
   if (lines.length === 0) return true
   const place = page.elements.findIndex(({ type }) => type === 'password')
@@ -30,9 +32,14 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   return may === true
 }
 
-/** What the page says of that, in its own words. */
-export function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot): Promise<string[]> {
-  const said = toldOn(page).filter((line) => isSentence.test(line))
+/** In letters. */
+const mostBefore = 10_000
+
+/** What the page says of that, in its own words, and the pages before have said. */
+export function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot, task?: BrowserTask): Promise<string[]> {
+  const own = toldOn(page)
+  const before = task ? [...shownBefore({ task, run: job.run }, [page.url], own).keys()].join('\n') : ''
+  const said = [...own, ...cut(before, mostBefore).split('\n')].filter((line) => isSentence.test(line))
   return bindingAmong(job, said, whichBind, (line) => sumIn(line) !== '')
 }
 

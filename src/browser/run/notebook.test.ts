@@ -8,7 +8,9 @@ const shown = (...pages: [url: string, ...lines: string[]][]) => ({
   upTo: 1,
   pages: pages.map(([url, ...lines]) => ({ url, lines })),
 })
-const told = (task: BrowserTask, url: string, ...here: string[]) => [...shownBefore(task, [url], here).keys()]
+const told = (task: BrowserTask, url: string, ...here: string[]) => [
+  ...shownBefore({ task, run: {} } as Job, [url], here).keys(),
+]
 
 test('what a site has said holds on all its pages and hosts, whatever was opened or refused since, and on those that it leads to', () => {
   const task: BrowserTask = {}

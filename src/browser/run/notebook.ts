@@ -2,6 +2,7 @@ import type { Job } from '#browser/run/one-run'
 import { lvRt5 } from '#browser/task/runs'
 import { chatOf } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
+import { withoutSecrets } from '#chats/secrets.soon'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { siteOf } from '#rules/pages/harmless-links'
 import { counted, withoutNotes } from '#rules/pages/what-changed'
@@ -49,7 +50,12 @@ interface Done {
   text: string
 }
 
-const most = { notebooks: 30, letters: 50_000, done: 40, warned: 60, line: 400 }
+const most = {
+  ...{ notebooks: 30, pages: 200, done: 40, warned: 60, line: 400 },
+  /** Of what nobody has read yet, as much as one question holds: the next press has the rest. */
+  letters: { read: 50_000, unread: 10_000 },
+  pasted: { texts: 3, letters: 6000 },
+}
 const notebooks = new Map<unknown, Notebook>()
 
 export function notebookOf(task: BrowserTask): Notebook {
@@ -81,6 +87,7 @@ function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   for (const line of lines) known.lines.add(oneLine(withoutNotes(line)))
   pages.delete(page)
   pages.set(page, known)
+  if (pages.size > most.pages) pages.delete(pages.keys().next().value!)
   return known
 }
 
@@ -98,10 +105,14 @@ export function noteShown(
   for (const { href } of page.elements) if (href) leadsTo.add(siteOf(href))
 }
 
+/** Where the page of a job is. Not each answer of the user's own Chrome says so. */
+export const urlNow = ({ run }: Pick<Job, 'run'>): string => run.pageState?.url || run.seen?.page.url || ''
+
 /** It is made now: the second time it may do something else. */
-export function noteDone({ task, run }: Job, { label, asked }: HeldSending): void {
+export function noteDone(job: Job, { label, asked }: HeldSending): void {
+  const { task } = job
   const { done } = notebookOf(task)
-  const site = siteOf(run.pageState?.url ?? '')
+  const site = siteOf(urlNow(job))
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   if (asked?.way === 'press' && label) done.push({ site, name: nameOf(label), how: 'pressed', text: '' })
   if (asked?.way === 'typing' && field) done.push({ site, name: nameOf(field), how: 'typed', text })
@@ -110,10 +121,10 @@ export function noteDone({ task, run }: Job, { label, asked }: HeldSending): voi
 const nameOf = (label: string) => cut(oneLine(label), 60)
 
 /** What was done there before that may matter to this, also for another task. */
-export function doneBefore({ task, run }: Job, { label, asked }: HeldSending, opened: string): string[] {
+export function doneBefore(job: Job, { label, asked }: HeldSending, opened: string): string[] {
+  const { task } = job
   const notebook = notebookOf(task)
-  const url = run.pageState?.url ?? ''
-  const own = notebook.done.filter(({ site }) => site === siteOf(url))
+  const own = notebook.done.filter(({ site }) => site === siteOf(urlNow(job)))
   const pressed = own.flatMap(({ how, name }) => (how === 'pressed' ? name : []))
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
@@ -134,40 +145,61 @@ const isAddress = (page: string, opened: string) =>
  * What other pages have said, and this one at another time: those of this site, and those that lead to it. Lines that are known to tell come
  * first, and of all others the latest, each with its address.
  */
-export function shownBefore(task: BrowserTask, urls: readonly string[], here: readonly string[]): Map<string, string> {
+export function shownBefore(
+  { task, run }: Pick<Job, 'task' | 'run'>,
+  urls: readonly string[],
+  here: readonly string[],
+): Map<string, string> {
   const { pages, readings } = notebookOf(task)
   const sites = urls.map(siteOf).filter(Boolean)
   const page = pageOf(urls[0] ?? '')
   const now = new Set(here.map(wordsIn))
-  const all = here.map(wordsIn).join(' ')
-  const isHere = (line: string, at: string) => now.has(wordsIn(line)) || (at === page && all.includes(wordsIn(line)))
+  // Of a long page not all is told with each press, and it stands there all the same.
+  const seen = run.seen && pageOf(run.seen.page.url) === page ? run.seen.page.text : ''
+  const still = new Set([...here, ...seen.split('\n')].map((line) => counted(wordsIn(line))))
+  const whole = [...now].join(' ')
+  const isHere = (words: string, at: string) =>
+    now.has(words) || (at === page && (still.has(counted(words)) || (words.length > 300 && whole.includes(words))))
   const told = new Map<string, string>()
-  const rest = new Map<string, string>()
+  const left = { ...most.letters }
+  const rest: [line: string, from: string][] = []
   for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
     const names = (site: string) => [...lines].some((line) => line.includes(site))
     if (!sites.some((site) => siteOf(from) === site || leadsTo.has(site) || names(site))) continue
     const read = readings.filter((one) => one.page === at)
     for (const line of lines) {
-      if (isHere(line, at) || !isSaying.test(line)) continue
-      const isTelling = read.some((one) => one.lines.get(line) === false || one.lines.get(counted(line)) === false)
-      ;(isTelling ? told : rest).set(line, from)
+      if (!isSaying.test(line) || isHere(wordsIn(line), at)) continue
+      const isSilent = read.map((one) => one.lines.get(line) ?? one.lines.get(counted(line)))
+      const kind = isSilent.includes(true) ? 'read' : 'unread'
+      if (isSilent.includes(false)) told.set(line, from)
+      else {
+        left[kind] -= line.length
+        if (left[kind] >= 0) rest.push([line, from])
+      }
     }
   }
-  let left = most.letters
-  for (const [line, from] of rest) {
-    left -= line.length
-    if (left < 0) break
-    if (!told.has(line)) told.set(line, from)
-  }
-  return told
+  return new Map([...told, ...rest])
 }
 /** A single word is the name of something. */
 const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const wordsIn = (line: string) =>
-  line
+  withoutNotes(line)
     .toLowerCase()
     .replace(/[^\p{L}\p{N}\p{Emoji_Presentation}]+/gu, ' ')
     .trim()
+
+/**
+ * What others have written to the user, and they have shown us: “Each date that you tap in our list is a yes” may stand in a mail alone.
+ */
+export function pastedBefore({ chat }: Job): Map<string, string> {
+  const texts = (chat.messages ?? []).flatMap(({ pasted = [] }) => pasted).slice(-most.pasted.texts)
+  const lines = cut(withoutSecrets(texts.join('\n')), most.pasted.letters).split('\n')
+  return new Map(
+    lines
+      .map(oneLine)
+      .flatMap((line) => (isSaying.test(line) ? [[line, 'a text that the user has got'] as const] : [])),
+  )
+}
 
 /** A reload takes the rest, and these a task keeps. */
 export function keepTelling(task: BrowserTask, url: string, line: string): void {

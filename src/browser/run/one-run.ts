@@ -42,8 +42,8 @@ export interface Job {
   askedAnew?: Map<number, string>
   /** What the pictures of a page say, as long as it stays as it is. */
   pictured?: { page: string; lines: readonly string[] }
-  /** No model can look at them. */
-  cannotSee?: true
+  /** So often no model could look at them. */
+  failedToSee?: number
   /** The model can't tell. */
   cannotPick?: true
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */

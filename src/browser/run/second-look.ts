@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
-import { doneBefore, shownBefore } from '#browser/run/notebook'
+import { doneBefore, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { wordsInPicture } from '#browser/run/words-in-picture'
@@ -27,7 +27,7 @@ export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const { label, isPage, isShown, isToShow, isByPage, isAhead, isPictured, isSince, asked, changes = 0 } = held
-  const drawn = isPictured ? (await wordsInPicture(job)).map((line) => `Painted there: ${line}`) : []
+  const drawn = isPictured ? (await wordsInPicture(job, held.clue)).map((line) => `Painted there: ${line}`) : []
   const clue = held.clue && withoutCodes(job, [...drawn, held.clue].join('\n'))
   const isOrder = plansDeed(job.task)
   if (!clue || held.isSure) return 'deed'
@@ -43,8 +43,10 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const now = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
-  const urls = [job.run.pageState?.url ?? '', `https://${leadsTo}`]
-  const before = isSince ? new Map<string, string>() : shownBefore(job.task, urls, saidIn(now))
+  const urls = [urlNow(job), `https://${leadsTo}`]
+  const before = isSince
+    ? new Map<string, string>()
+    : new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
   const past = isSince ? [] : doneBefore(job, held, opened)
   const whole = [...withFacts(now, past), ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   const lines = saidIn(whole)

@@ -1,4 +1,4 @@
-import { keepTelling, type LinesRead, notebookOf, pageOf } from '#browser/run/notebook'
+import { keepTelling, type LinesRead, notebookOf, pageOf, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -23,7 +23,7 @@ export async function silentAmong(
   before: ReadonlyMap<string, string> = new Map(),
 ): Promise<ReadonlySet<string>> {
   const { readings } = notebookOf(job.task)
-  const here = job.run.pageState?.url ?? ''
+  const here = urlNow(job)
   const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
   /** Undefined where nobody has read it beside those lines. */

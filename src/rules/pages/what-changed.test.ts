@@ -39,6 +39,12 @@ test.each<[what: string, before: string[], now: string[], changes: string[]]>([
   expect(changesIn(before.join('\n'), now.join('\n'))).toEqual(changes)
 })
 
+test('of what is told besides, only what is new has changed', () => {
+  const told = (...lines: string[]) => ['Swift', '{besides, or at another moment}', ...lines].join('\n')
+  expect(changesIn(told('Open till six.'), told('A touch buys it.'))).toEqual(['A touch buys it.'])
+  expect(changesIn(told('Open till six.'), 'Swift')).toEqual([])
+})
+
 test('for what somebody has agreed to, each number of a sentence counts, and a mere clock doesn’t', () => {
   const changes = (before: string, now: string) => changesIn(before, now, exactly).length > 0
   expect(changes('Next free visit: Thu 7 Jan', 'Next free visit: Thu 14 Jan')).toBe(true)

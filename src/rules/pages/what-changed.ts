@@ -24,15 +24,12 @@ export const exactly = (line: string): string =>
 
 /**
  * What has changed there, line by line and each in its place: single words count, and what was taken away, since “only a look” may have stood
- * there.
+ * there. Of what is told besides, which may turn at any moment, only what is new does.
  */
 export function changesIn(before: string, now: string, formOf: (line: string) => string = counted): string[] {
-  const [old, own] = [before, now].map((text) =>
-    text
-      .split('\n')
-      .map((line) => oneLine(withoutNotes(line)))
-      .filter(Boolean),
-  ) as [string[], string[]]
+  const [[old, oldBesides], [own, besides]] = [linesIn(before), linesIn(now)]
+  const known = new Set([...old, ...oldBesides].map(formOf))
+  const more = besides.filter((line) => !known.has(formOf(line)))
   const left = new Map<string, number>()
   for (const line of old) left.set(formOf(line), (left.get(formOf(line)) ?? 0) + 1)
   const take = (line: string) => {
@@ -41,8 +38,17 @@ export function changesIn(before: string, now: string, formOf: (line: string) =>
     return count > 0
   }
   const news = own.filter((line) => !take(line))
-  const gone = old.filter(take).map((line) => `No longer there: ${line}`)
-  if (news.length > 0 || gone.length > 0) return [...news, ...gone].filter(isWord)
-  return own.filter((line, place) => formOf(line) !== formOf(old[place]!) && isWord(line))
+  const gone = old.filter(take).map((line) => `${noLonger}${line}`)
+  const moved = own.filter((line, place) => formOf(line) !== formOf(old[place] ?? ''))
+  return [...(news.length + gone.length > 0 ? [...news, ...gone] : moved), ...more].filter(isWord)
 }
+
+/** As the page lies there, and what is told besides. */
+function linesIn(text: string): [string[], string[]] {
+  const [there = '', besides = ''] = text.split(/^\{besides.*\}$/m)
+  const lines = (part: string) => part.split('\n').map((line) => oneLine(withoutNotes(line)))
+  return [lines(there).filter(Boolean), lines(besides).filter(Boolean)]
+}
+const noLonger = 'No longer there: '
+export const isGone = (line: string): boolean => line.startsWith(noLonger)
 const isWord = (line: string) => /\p{L}|\p{Emoji_Presentation}/u.test(line)
