@@ -40,7 +40,7 @@ export function notesOn<Part extends Piece>(
 
   const column = others.filter(isInColumn)
   const above = column
-    .filter((one) => bottomOf(one.box) <= box[1] + 3 && !ownCells.has(one.cell))
+    .filter((one) => bottomOf(one.box) <= box[1] + 3)
     .sort((one, other) => bottomOf(other.box) - bottomOf(one.box))
   const heading = above.findIndex(({ row }) => row.mark === '# ')
   // What belongs to others of its kind stands there as well, and only the nearest may be about this one.
@@ -67,9 +67,9 @@ export function notesOn<Part extends Piece>(
     return head ? `${one.text} (below “${head.text}”)` : one.text
   }
   // A note may stand beside several rows.
-  const isBeside = ({ row, cell, area }: Words<Part>) =>
+  const isBeside = ({ row, cell, area, box: one }: Words<Part>) =>
     ownRows.has(row)
-      ? ownCells.has(cell) || !holdsAlike(cell)
+      ? (ownCells.has(cell) || !holdsAlike(cell)) && (cell.isOwn === true || besideShare(one, box) > 0.3)
       : area[3] > box[3] * 1.5 && area[3] < 1000 && area[1] <= middleOf(box) && bottomOf(area) >= middleOf(box)
   const beside = others.filter((one) => isBeside(one) && (ownRows.has(one.row) || besideShare(one.area, box) > 0.9))
   const left = beside
@@ -79,7 +79,14 @@ export function notesOn<Part extends Piece>(
 
   const note = (where: string, words: readonly Words<Part>[], count: number) => {
     const told = [...new Set(words.map(named))].slice(0, count).map((text) => text.slice(0, most.letters))
-    return told.length > 0 ? [`{${where} HERE: ${told.join(betweenLines).replace(/[{}]/g, '')}}`] : []
+    return told.length > 0
+      ? [
+          `{${where} HERE: ${told
+            .join(betweenLines)
+            .replace(/[{}\s]+/g, ' ')
+            .trim()}}`,
+        ]
+      : []
   }
   return [
     ...note('straight above', over, most.above),

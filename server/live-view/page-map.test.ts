@@ -103,6 +103,11 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'no sign that stands at the height of something else',
+    `<div style="display: flex; gap: 60px"><main style="width: 300px"><p style="margin: 0">Antippen mietet</p><p>${it('Arve')}</p></main><aside>✗<br>Hunde</aside></div>`,
+    ['{straight above HERE: Antippen mietet}', 'Antippen mietet / [Arve {HERE}] | ✗ / Hunde'],
+  ],
+  [
     'a note that stands beside several rows',
     `<div style="display: flex; gap: 20px"><div><div style="height: 48px">Anfragen</div><div style="height: 48px">vergeben</div></div><div>${['9:00', '9:30', '10:00', '*10:30'].map((hour) => `<div style="height: 24px">${hour.startsWith('*') ? it(hour.slice(1)) : buttons(hour)}</div>`).join('')}</div></div>`,
     [
