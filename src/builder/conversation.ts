@@ -51,7 +51,6 @@ export interface PendingCommand {
   target: string
   env: string
   hash: string
-  purpose: string
   createdAt: number
   jobId: string | null
   expiresAt: number

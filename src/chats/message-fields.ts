@@ -158,8 +158,6 @@ export interface CommandRun {
 export interface CommandAsk {
   /** Of what was shown, so that a yes can mean nothing else. */
   hash: string
-  /** What it is for, where somebody has said so. */
-  purpose?: string
   answer?: 'yes' | 'no'
   /** Its yes is on the way. */
   isPressed?: true

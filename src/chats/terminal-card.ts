@@ -35,10 +35,10 @@ function controls({ state }: CommandRun, words: ChatsSays): Markup {
   return html`<div class="card-line terminal-state"><input class="input" placeholder="${words('button.answer')}" aria-label="${words('button.answer')}" autocomplete="off" autocapitalize="off" spellcheck="false" enterkeyhint="send" data-shell-text><button type="button" class="button primary" data-shell-answer>${words('button.send')}</button>${stop}</div>`
 }
 
-function question({ purpose, answer }: CommandAsk, words: ChatsSays): Markup {
+function question({ answer }: CommandAsk, words: ChatsSays): Markup {
   if (answer)
     return html`<p class="card-note">${answer === 'yes' ? words('button.saidYes') : words('button.wasNotRun')}</p>`
-  return html`<div class="card command-ask">${purpose && html`<p dir="auto">${purpose}</p>`}<div class="card-buttons"><button type="button" class="button primary" data-command-yes>${words('button.runIt')}</button><button type="button" class="button" data-command-no>${words('button.dontRun')}</button></div></div>`
+  return html`<div class="card command-ask"><div class="card-buttons"><button type="button" class="button primary" data-command-yes>${words('button.runIt')}</button><button type="button" class="button" data-command-no>${words('button.dontRun')}</button></div></div>`
 }
 
 function shownOutput({ out, code, state }: CommandRun, none: string): string {

@@ -68,13 +68,13 @@ function written(found: Found, message = ''): MailWish {
 
 const harmless: readonly unknown[] = ['list', 'status', 'revoke_always']
 
-const ways = [
+const ways: readonly (readonly [Mark, NonNullable<Order['connection105']>['action']])[] = [
   ['reading', 'reading'],
   ['read', 'reading'],
   ['unlink', 'disconnect'],
   ['show', 'list'],
   ['connect', 'connect'],
-] as const
+]
 
 function wayIn(way: string, service = ''): NonNullable<Order['connection105']> {
   const isReading = says(way, 'reading', 'read')

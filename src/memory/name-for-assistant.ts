@@ -3,12 +3,9 @@ const longest = 200
 const asked = /change\s+your\s+name\s+to\s+([^\n]+)/i
 
 /** The new name that the user gives the assistant. Null when it can't be one. */
-export function parseRename103(
-  given: { name?: string; newName?: string } | null | undefined,
-  message: string,
-): string | null {
+export function parseRename103(given: { name?: string } | null | undefined, message: string): string | null {
   const said = asked.exec(message)?.[1]?.replace(/\s{1,9}please[.,!?\s]{0,9}$/i, '')
-  const name = (given?.name || given?.newName || said || '')
+  const name = (given?.name || said || '')
     .slice(0, longest)
     .trim()
     .replace(/[.,!?]+$/, '')

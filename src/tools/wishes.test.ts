@@ -4,6 +4,7 @@ import type { Chat } from '#core/records'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { kindOfWeather } from '#tools/live/weather-asked'
 import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
+import { wishes } from '#tools/wishes'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 
@@ -359,3 +360,12 @@ test.each([
   ['Forecast for today', 'weather'],
   ['Is it a nice day in Graz?', 'weather'],
 ])('“%s” wants %s', (text, kind) => expect(kindOfWeather(text)).toBe(kind))
+
+test.each([
+  ["What's the date tomorrow?", 'tomorrow'],
+  ['Welches Datum war gestern?', 'yesterday'],
+  ['¿Qué fecha es hoy?', 'now'],
+])('“%s” asks for the day of %s', (text, which) => {
+  const clock = wishes.find(({ name }) => name === 'clock')!
+  expect(clock.order!({ place: '' }, text).datetime).toEqual({ which })
+})

@@ -1,13 +1,17 @@
 import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { urlsSaid } from '#rules/asks/address-said'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
+import { timeIn } from '#rules/asks/reminder-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
+import { addDays, dayText, partsIn } from '#rules/time/calendar'
+import { periodIn } from '#rules/time/periods'
 import { whyNoCommands } from '#tools/commands/place'
 import { docsWishes } from '#tools/docs-wishes'
 import { namesTraded, pricesIn, projectIn, shareIn } from '#tools/live/prices-asked'
@@ -267,6 +271,13 @@ const asksHour = (clause: string) =>
     (piece) => is(piece, 'clock') && /^(?:what(?:'?s)?|wie|qué|que|quelle|che)\s|几点/i.test(piece.text),
   )
 
+/** "What's the date tomorrow?" */
+function dayAsked(clause: string): 'now' | 'tomorrow' | 'yesterday' {
+  const today = partsIn(Date.now(), userZone())
+  const isYesterday = periodIn(clause, today)?.from === dayText(addDays(today, -1))
+  return isYesterday ? 'yesterday' : timeIn(clause)?.said.plusDays === 1 ? 'tomorrow' : 'now'
+}
+
 const reads = () => true
 /** A word of small letters with an option behind it. */
 const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
@@ -394,7 +405,10 @@ export const wishes: Wish[] = [
     isSure: ({ place }, clause) => place !== '' || asksHour(clause),
     reads,
     // Where the user is, the device knows it.
-    order: ({ place }, clause) => (place ? question(clause, [{ type: 'clock', city: place }]) : { intent: 'datetime' }),
+    order: ({ place }, clause) =>
+      place
+        ? question(clause, [{ type: 'clock', city: place }])
+        : { intent: 'datetime', datetime: { which: dayAsked(clause) } },
   },
   {
     name: 'media',

@@ -192,9 +192,9 @@ test('what a quick model tells beside its orders is no more believed after a mai
     { intent: 'question', modelAsk87: { action: 'remove', model: 'mine' } },
     { intent: 'chat', own: { wish: 'look', found: { look: 'dark' } } },
     { intent: 'podcast_action', podcast117: { action: 'publish', episode: 'Lakes' } },
-    { intent: 'schedule_action', schedule105: { action: 'remove', task: 'Pills' } },
+    { intent: 'schedule_action', reminderOrder: { wants: 'remove', task: 'Pills' } },
     { intent: 'question', takesBack: true },
-    { intent: 'rename_assistant', rename: { newName: 'Eve' } },
+    { intent: 'rename_assistant', rename: { name: 'Eve' } },
   ]) {
     for (const text of ['And how tall is the lighthouse of Bari?', 'ok thanks', 'sehr schön, danke dir']) {
       around.models.when(isUnderstanding, { json: { what_user_wants: 'that', ...given } })

@@ -21,7 +21,7 @@ const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'amend_answ
 /** What an understanding may hold without asking for anything but an answer. */
 const harmless = listed(
   `intent, what_user_wants, requirements, missing, conflicts, isEnoughSpec, continues_pending_ask, search, live, research, study91,
-  refers_to_prior_image, image_reference_type, question, vaultDowngraded74`,
+  refers_to_prior_image, question, vaultDowngraded74`,
 )
 
 export const asksForWords = (understanding: Understanding, others: readonly Intent[] = []): boolean =>

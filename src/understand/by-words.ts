@@ -64,7 +64,13 @@ const readers: readonly Reader[] = [
   // "Continue" and "retry" are as short as anything that a button may say.
   { what: 'an order about a build', read: ({ text, chat }) => as('chat', 'buildOrder', jobCommand20(text, chat)) },
   // Its old name may say anything.
-  { what: 'another name for a task', read: ({ text }) => as('chat', 'browser', taskRenamed(text)) },
+  {
+    what: 'another name for a task',
+    read({ text }) {
+      const task = taskRenamed(text)
+      return as('chat', 'browser', task && { renameJobId: task.id, renameTitle: task.title })
+    },
+  },
   {
     what: 'a command for the studio',
     read: ({ text, hasFiles, chat }) => orderedByCommand(text, hasFiles ? undefined : chat),

@@ -95,7 +95,6 @@ const passwordTool = {
   code: null,
   length: 16,
   count: 1,
-  image_ref: 'none',
   lowercase: true,
   uppercase: true,
 }
@@ -110,7 +109,6 @@ test.each([
   ['modelAsk87', null, null],
   ['vaultModelAnswer87', 'maybe', undefined],
   ['vaultModelAnswer87', null, null],
-  ['image_reference_type', 'newest', undefined],
   ['study91', { course: '' }, { course: null }],
   ['tool', undefined, null],
   ['tool', 'qr', null],
@@ -120,15 +118,6 @@ test.each([
   ['browser', { url: ' https://a.example ', urls: 'b' }, { url: 'https://a.example' }],
 ])('the field "%s" with %j becomes %j', (name, sent, kept) => {
   expect(checked({ [name]: sent })[name]).toEqual(kept)
-})
-
-test('an ask of a service keeps its arguments, each in its form', () => {
-  const args = { number: '0042', path: 'docs/a.md', keyword: 'jazz' }
-  const ask = checked({ apiAsk88: { action: 'delete', service: 'GitHub', args } }).apiAsk88
-  expect(ask).toMatchObject({ action: null, service: null, args: { number: null, path: 'docs/a.md', keyword: 'jazz' } })
-  expect(checked({ apiAsk88: { action: 'use', args: { number: '42' } } }).apiAsk88).toMatchObject({
-    args: { number: '42' },
-  })
 })
 
 test('arguments for another tool are none for this one', () => {

@@ -129,11 +129,7 @@ function settleSpec(proposal: Proposal): void {
 
 /** A web search answers a question about today better than a drive through some site. */
 function settleLiveData(understanding: Understanding, text: string): void {
-  const { intent, lifecycle } = understanding
-  const drives = intent === 'open_browser' || (intent === 'browser_lifecycle' && lifecycle?.action === 'navigate')
-  if (!drives || !isLiveDataAsk(text)) return
-  understanding.intent = 'question'
-  delete understanding.lifecycle
+  if (understanding.intent === 'open_browser' && isLiveDataAsk(text)) understanding.intent = 'question'
 }
 
 const isText = (value: unknown, limit: number) => isFilled(value) && value.length <= limit

@@ -42,7 +42,6 @@ const item = (tracked104: Understanding['tracked104']) => ({ intent: 'tracked_ac
 const note = (note105: Understanding['note105']) => ({ intent: 'note_action', note105 }) as const
 const idea = (idea105: Understanding['idea105']) => ({ intent: 'idea_action', idea105 }) as const
 const meeting = (meeting105: Understanding['meeting105']) => ({ intent: 'meeting_action', meeting105 }) as const
-const task = (schedule105: Understanding['schedule105']) => ({ intent: 'schedule_action', schedule105 }) as const
 const planned = (reminderOrder: Understanding['reminderOrder']) =>
   ({ intent: 'schedule_action', reminderOrder }) as const
 const feed = (feed104: Understanding['feed104']) => ({ intent: 'feed_action', feed104 }) as const
@@ -105,10 +104,10 @@ const week: readonly Partial<Understanding>[] = [
   meeting({ action: 'list' }),
   { intent: 'chat', memory: { action: 'remember', what: 'Zug 9, Bus 5' } },
   { intent: 'chat', memory: { action: 'forget', what: 'Zug 9, Bus 5' } },
-  task({ action: 'list' }),
+  planned({ wants: 'list' }),
   reminder,
-  task({ action: 'list' }),
-  task({ action: 'show', task: 'Zug 9' }),
+  planned({ wants: 'list' }),
+  planned({ wants: 'list', task: 'Zug 9' }),
   planned({ wants: 'change', task: 'Zug 9', when: '8:30' }),
   undo,
   planned({ wants: 'change', task: 'Zug 9', when: 'xyz' }),
@@ -122,7 +121,7 @@ const week: readonly Partial<Understanding>[] = [
   undo,
   { intent: 'datetime' },
   { intent: 'datetime', datetime: { which: 'tomorrow' } },
-  { intent: 'rename_assistant', rename: { newName: 'Zug' } },
+  { intent: 'rename_assistant', rename: { name: 'Zug' } },
   feed({ action: 'show' }),
   feed({ action: 'brief' }),
   feed({ action: 'stop' }),

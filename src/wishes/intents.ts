@@ -82,17 +82,6 @@ export const approvals: readonly Intent[] = ['confirm_spec', 'approve_plan', 'bu
 const name = words(120)
 const yesOrNo = orNull(choice('yes', 'no'))
 
-const apiArguments = values({
-  state: choice('open', 'closed', 'all'),
-  number: like(/^[1-9]\d{0,9}$/),
-  path: words(500),
-  query: words(256),
-  when: choice('today', 'tomorrow', 'this week'),
-  readTier: choice('allow', 'ask', 'deny'),
-  person: name,
-  level: name,
-})
-
 /** The tools take these as they are, so each has a value. */
 export const toolArguments = values({
   kind: choice('carbon', 'qr', 'password', 'photo_edit'),
@@ -104,7 +93,6 @@ export const toolArguments = values({
   uppercase: usually(flag, true),
   numbers: usually(flag, true),
   symbols: usually(flag, true),
-  image_ref: usually(choice('current', 'latest', 'none'), 'none'),
 })
 
 const vaultOperation = choice('LIST', 'CHECK_ACCOUNT', 'CHECK_HOST', 'AUDIT', 'STRENGTH')
@@ -138,14 +126,12 @@ export const fields = {
     urls: listOf(words()),
     instruction: words(),
     choice: choice('mychrome', 'cloud'),
-    product: words(),
     productCheck: flag,
-    profile: words(),
     renameJobId: words(),
     renameTitle: words(),
   }),
   lifecycle: record({
-    action: choice('open', 'stop', 'close', 'navigate', 'switch', 'switch_tab', 'minimize'),
+    action: choice('open', 'stop', 'close', 'switch', 'minimize'),
     url: words(),
     urls: listOf(words()),
     instruction: words(),
@@ -161,17 +147,13 @@ export const fields = {
   terminal: record({
     command: words(),
     source: like(/\S/),
-    target: words(),
-    directory: words(),
-    purpose: words(),
   }),
-  rename: record({ name: words(), newName: words() }),
+  rename: record({ name: words() }),
   code: words(),
   askAnswer: words(),
   askChoice: orNull(words()),
   device150: record({ target: words() }),
   refers_to_prior_image: flag,
-  image_reference_type: choice('latest', 'specific', 'none'),
   study91: orNull(values({ course: name })),
   tool: usually(orNull(toolArguments), null),
   office: orNull(choice('word', 'slides', 'sheet', 'pdf')),
@@ -180,13 +162,7 @@ export const fields = {
   picture: words(4000),
   vault_query: vaultQuestion,
   modelAsk87: orNull(wish(['use', 'remove'], { model: name, service: name })),
-  apiAsk88: orNull(
-    wish(
-      ['use', 'connect', 'remove', 'list', 'permission'],
-      { service: name, operation: name, target: name },
-      { args: orNull(apiArguments) },
-    ),
-  ),
+  apiAsk88: orNull(wish(['connect', 'remove', 'list'], { service: name })),
   vaultModelAnswer87: yesOrNo,
   podcast117: orNull(
     wish(['create_series', 'create_episode', 'render', 'publish', 'unpublish', 'delete', 'list', 'play'], {
@@ -210,7 +186,6 @@ export const fields = {
       'reopen',
       'delete',
       'rename',
-      'update_title',
       'update_description',
       'extend',
       'log_progress',
@@ -247,18 +222,7 @@ export const fields = {
     entry: words(),
   }),
   feed104: record({ action: choice('show', 'regenerate', 'brief', 'stop', 'start'), brief: words() }),
-  schedule105: record({
-    action: choice('create', 'list', 'show', 'change', 'done', 'watch', 'pause', 'resume', 'remove', 'run_now'),
-    task: words(),
-    text: words(),
-    when: words(),
-    watchKind: words(),
-    watchTarget: words(),
-    connecting: anything,
-    watchService: words(),
-    watchOp: words(),
-    watchParams: open,
-  }),
+  schedule105: record({ action: choice('watch'), watchTarget: words() }),
   idea105: record({
     action: choice('create', 'list', 'read', 'rename', 'update', 'feedback', 'build', 'publish', 'unpublish', 'delete'),
     idea: words(),

@@ -7,9 +7,9 @@ const least = 40
 const renaming = /^\s*rename the browser task (job107-[a-z\d]+-[a-z\d]+) ".*" to (?:— ?)?([^\s—].*)$/is
 
 /** "Rename the browser task job107-… "Find boats" to — Boats": the history begins it, and the user ends it. */
-export function taskRenamed(text: string): { renameJobId: string; renameTitle: string } | null {
-  const [, renameJobId = '', renameTitle = ''] = renaming.exec(text) ?? []
-  return renameJobId ? { renameJobId, renameTitle: renameTitle.trim() } : null
+export function taskRenamed(text: string): { id: string; title: string } | null {
+  const [, id = '', title = ''] = renaming.exec(text) ?? []
+  return id ? { id, title: title.trim() } : null
 }
 
 /** What a task is called in lists. */

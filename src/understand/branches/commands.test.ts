@@ -147,8 +147,8 @@ test('a delete that names its files waits for a yes, even when the user has type
 })
 
 test('what a model has read into a message, or somebody else has written, waits for a yes and then runs once', async () => {
-  await show('what is new here?', { command: 'git log', purpose: 'Shows the history.' })
-  expect([ran, chat.messages[0]?.commandAsk]).toEqual([[], { hash: pending()!.hash, purpose: 'Shows the history.' }])
+  await show('what is new here?', { command: 'git log' })
+  expect([ran, chat.messages[0]?.commandAsk]).toEqual([[], { hash: pending()!.hash }])
   await approve()
   await approve()
   expect([ran, chat.messages[0]?.commandAsk?.answer]).toEqual([['git log'], 'yes'])

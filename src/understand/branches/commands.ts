@@ -34,7 +34,7 @@ const validMs = 90_000
 
 /** Shows the command and where it would run. It runs at once when the user has typed it, and otherwise after a yes. */
 export async function showCommand(asked: Asked): Promise<Outcome> {
-  const { chat, understanding, fromUser } = asked
+  const { chat, fromUser } = asked
   const words = toolsSays(chat)
   const command = commandOf(asked)
   if (!command) return say(chat, words('command.which'))
@@ -47,7 +47,7 @@ export async function showCommand(asked: Asked): Promise<Outcome> {
   const off = whyNoCommands()
   if (off) return say(chat, words('command.off', { why: off }))
 
-  const pending = pendingOf(chat, command, understanding.terminal ?? {})
+  const pending = pendingOf(chat, command)
   const shown = shownText(pending, words)
   note(chat, 'ask', `Terminal approval: ${cut(command, 80)}`)
   if (!deletes && fromUser && execConsentAlways20() && isTyped(asked, command)) {
@@ -57,8 +57,7 @@ export async function showCommand(asked: Asked): Promise<Outcome> {
   }
   settleSkill(chat)
   transitionConversationState20(chat, { pendingTerminal20: pending })
-  const { hash, purpose } = pending
-  await postAssistant20(chat, shown, { commandAsk: { hash, ...(purpose && { purpose }) } })
+  await postAssistant20(chat, shown, { commandAsk: { hash: pending.hash } })
   return { handled: true }
 }
 
@@ -69,20 +68,17 @@ function commandOf({ text, understanding, files }: Asked): string {
   return given && text.includes(given) ? given : (detectRunIntent(text, 'run', files)?.cmd ?? given)
 }
 
-function pendingOf(
-  chat: Chat,
-  command: string,
-  { directory: cwd = '', target: told, purpose = '' }: NonNullable<Asked['understanding']['terminal']>,
-): PendingCommand {
+function pendingOf(chat: Chat, command: string): PendingCommand {
+  const cwd = ''
   const job = jobOf(chat)
   const project = job?.projectName || chat.title || ''
   // A yes holds for one place: a chat that has a shell, or can get one, runs its commands there.
-  const target = isLive(sessionGet84(chat.id)) || sessionNode84() ? 'shell' : told || 'sandbox'
+  const target = isLive(sessionGet84(chat.id)) || sessionNode84() ? 'shell' : 'sandbox'
   const env = 'sandbox'
   const createdAt = Date.now()
   const hash = terminalApprovalKey20(command, cwd, project, target, env)
   const jobId = job?.jobId20 ?? null
-  return { command, cwd, project, target, env, hash, purpose, createdAt, jobId, expiresAt: createdAt + validMs }
+  return { command, cwd, project, target, env, hash, createdAt, jobId, expiresAt: createdAt + validMs }
 }
 
 /** Without a build, the project is only the chat itself, which everybody sees. */
@@ -136,11 +132,10 @@ const mayAgree = (text: string) =>
 
 /** "OK, run it", said after something else: nobody may remember what it was. */
 async function showAgain(chat: Chat, pending: PendingCommand): Promise<Outcome> {
-  const { hash, purpose } = pending
   settle(chat)
   transitionConversationState20(chat, { pendingTerminal20: { ...pending, expiresAt: Date.now() + validMs } })
   await postAssistant20(chat, shownText(pending, toolsSays(chat)), {
-    commandAsk: { hash, ...(purpose && { purpose }) },
+    commandAsk: { hash: pending.hash },
   })
   return { handled: true }
 }

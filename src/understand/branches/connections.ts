@@ -142,10 +142,8 @@ const waysOf = { connect: 'connect', remove: 'disconnect', list: 'list' } as con
 
 /** What is read there the answering model finds out with its tools. */
 export async function askService(asked: Asked): Promise<Outcome> {
-  const { action, service, args } = asked.understanding.apiAsk88 ?? {}
-  if (action === 'permission') return setReading(asked, service ?? '', args?.readTier)
-  const way = action && Object.hasOwn(waysOf, action) && waysOf[action as keyof typeof waysOf]
-  if (!way) return null
-  const connection105 = { action: way, service: service ?? undefined }
+  const { action, service } = asked.understanding.apiAsk88 ?? {}
+  if (!action) return null
+  const connection105 = { action: waysOf[action], service: service ?? undefined }
   return tendConnections({ ...asked, understanding: { ...asked.understanding, connection105 } })
 }

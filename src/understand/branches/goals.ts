@@ -147,7 +147,6 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   show: read,
   read,
   rename,
-  update_title: rename,
   update_description(goal, { description = '' }, asked) {
     const line = memorySays(asked.said)('described', { title: goal.title })
     return done(asked, goal, 'described', line, () => updateGoal104(goal, { description }, Date.now()))

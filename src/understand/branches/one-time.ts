@@ -19,7 +19,7 @@ import type { Understanding } from '#wishes/intents'
 
 /** What is said of one time, before it or when it has come: "done", "not today", "again in ten minutes". The series goes on. */
 
-export type Wish = NonNullable<Understanding['schedule105']> & { putOffBy?: number; isOneTime?: true }
+export type Wish = Partial<NonNullable<Understanding['reminderOrder']>>
 export type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
 
 const isSeries = ({ copy }: Task) => Boolean(copy?.rule) && !isOnce(copy?.rule)

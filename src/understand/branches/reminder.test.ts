@@ -544,7 +544,7 @@ test('a correction of what a reminder says changes its words, and its time stays
   await say('remind me tonight at 9 to ring Anna')
   expect(await say('sorry not Anna, Hanna')).toBe('Done — I will remind you today at 21:00: Ring Hanna.')
   expect(times()).toEqual(['Ring Hanna: 10 21:00'])
-  await say('', { intent: 'schedule_action', schedule105: { action: 'change', task: 'Ring Hanna', text: 'Ring Ida' } })
+  await say('', { intent: 'schedule_action', reminderOrder: { wants: 'reword', task: 'Ring Hanna', text: 'Ring Ida' } })
   expect(times()).toEqual(['Ring Ida: 10 21:00'])
   await latestUndo()!.goBack()
   expect(times()).toEqual(['Ring Hanna: 10 21:00'])
@@ -570,8 +570,8 @@ test('a list says when each thing comes, also that of a month', async () => {
   expect(await say('Which reminders do I have in August?')).toBe('No reminder comes then.')
   // The user may have told of an appointment, so a model answers.
   expect(await say('What do I have on 3 August?')).toBe('What do I have on 3 August?')
-  const all = await say('What have I got coming up?', { intent: 'schedule_action', schedule105: { action: 'list' } })
-  expect(all).toContain('- Call Ann (tomorrow at 8:00)')
+  const all = await say('What have I got coming up?', { intent: 'schedule_action', reminderOrder: { wants: 'list' } })
+  expect(all).toContain('- Call Ann (reminder, tomorrow at 8:00)')
 })
 
 test('what waits in a chat that nobody has opened stands apart, with a date that can’t be taken for a coming one', async () => {

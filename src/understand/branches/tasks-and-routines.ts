@@ -23,7 +23,7 @@ import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
-import { isOver, orderOf } from '#schedule/reminder-meant'
+import { isOver } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { isWork, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
@@ -62,7 +62,7 @@ import {
   timeToMove,
   type Wish,
 } from '#understand/branches/one-time'
-import { ended, setReminder } from '#understand/branches/reminder'
+import { ended } from '#understand/branches/reminder'
 import { resumeAll } from '#understand/branches/resume-all'
 import { askWhatToWatch } from '#understand/branches/watch-news'
 import { watchPage } from '#understand/branches/watch-page'
@@ -70,9 +70,7 @@ import { serviceWatched, watchService } from '#understand/branches/watch-service
 import { isSure, offer } from '#understand/branches/which-record'
 import { understandSays } from '#understand/says'
 import { saysOnly } from '#wishes/answers'
-import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
-import type { Order } from '#wishes/wish'
 
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
@@ -81,23 +79,19 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked, order)
   if (order?.wants === 'clear') return clearReminders(asked)
-  const wish: Wish = understanding.schedule105 ?? {}
-  const action = order ? undefined : wish.action
-  const reference = (order ?? wish).task ?? ''
-  if (action === 'list' || (action === 'show' && !reference)) return listTasks(asked)
-  if (action === 'create') return create(asked, wish)
-  if (understanding.watchOrder || action === 'watch') {
+  if (understanding.watchOrder || understanding.schedule105) {
     const service = extractUrls(asked.text).length === 0 && serviceWatched(asked)
     return service ? watchService(asked, service) : ((await askWhatToWatch(asked)) ?? watchPage(asked))
   }
-  const act = order ? orders[order.wants] : action && actions[action]
+  const act = order && orders[order.wants]
   if (!act) return say(chat, tell('taskWays'))
+  const { wants, task: reference = '' } = order
   if (!reference) return say(chat, tell('whichTask'))
-  if ((order?.wants ?? action) === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
-  const { named, near } = await find(reference, order?.wants ?? action, chat)
-  const found = againAhead(withPutOff(named, { ...wish, ...order }))
+  if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
+  const { named, near } = await find(reference, wants, chat)
+  const found = againAhead(withPutOff(named, order))
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
-  const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
+  const [task, ...others] = wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
   if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
   if (!task && near.length === 0) return say(chat, tell('unknown', { name: reference }))
@@ -107,7 +101,15 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     // Two may be called the same, so each is told with its time.
     const ways = several.map((one) => {
       const label = `${one.title}${comesAt(one, asked.said)}`
-      return { label, text: label, said: asked.said, order: aboutTask(understanding, one.copy?.localId ?? one.title) }
+      return {
+        label,
+        text: label,
+        said: asked.said,
+        order: {
+          intent: 'schedule_action' as const,
+          reminderOrder: { ...order, task: one.copy?.localId ?? one.title },
+        },
+      }
     })
     const which = memorySays(asked.said)('which', { kind: 'task' })
     const question = task
@@ -115,7 +117,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
       : `${tell('unknown', { name: reference })} ${which} ${titles}`
     return offer(chat, question, ways)
   }
-  return act(asked, order?.isOneHour ? { ...task, others: [] } : task, { ...wish, ...order })
+  return act(asked, order.isOneHour ? { ...task, others: [] } : task, order)
 }
 
 /** "Remind me again in ten minutes" has set another of the same name: the one that has come is no choice, and goes along with it. */
@@ -138,15 +140,8 @@ const timesOf = (task: Task, said: string) =>
     said,
   )
 
-/** The same order, for the one that was meant. */
-function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: string): Order {
-  return reminderOrder
-    ? { intent, reminderOrder: { ...reminderOrder, task } }
-    : { intent, schedule105: { ...schedule105, task } }
-}
-
 /** These may be said of what has just come, though nothing of it is still to come. */
-const ofThisTime = ['done', 'skip', 'change']
+const isOfThisTime = (wants: string = '') => ['done', 'skip', 'change'].includes(wants)
 
 /** `near`: those to ask about where none is called like that. */
 async function find(reference: string, wants: string = '', chat?: Chat): Promise<{ named: Task[]; near: Task[] }> {
@@ -156,7 +151,7 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
   const { tasks } = await openTasks()
   // What is done may still come again.
   const came = cameLately().filter(({ copy }) => wants === 'change' || !copy?.done)
-  const all = ofThisTime.includes(wants) ? tasksNamed([...tasks, ...came], reference) : []
+  const all = isOfThisTime(wants) ? tasksNamed([...tasks, ...came], reference) : []
   // Of two with one name, the one that was spoken of last; and only what has come can be done.
   const last = spokenOf(chat)?.localId
   const isOfOneName = all.every(({ title }) => title === all[0]!.title)
@@ -177,7 +172,7 @@ async function find(reference: string, wants: string = '', chat?: Chat): Promise
  * A series and the time of it that was put off are one thing to the user. Who speaks of one time means that of the day that was
  * named, or else the next; all else is said of both.
  */
-function withPutOff(found: Task[], { wants = '', when = '', isOneTime }: Wish & { wants?: string }): Task[] {
+function withPutOff(found: Task[], { wants, when = '', isOneTime }: Wish): Task[] {
   const time = wholeTime(when)
   const isEach = Boolean(time?.said.every || time?.said.everyMinutes)
   const ofPutOff = taskOfCopy(found[0]?.copy?.extra?.insteadOf ?? '')
@@ -189,7 +184,7 @@ function withPutOff(found: Task[], { wants = '', when = '', isOneTime }: Wish & 
   const isOfAll = isEach || (time !== null && isHour(time))
   const at = time && textOf([ruleArgumentsOf(time, Date.now(), userZone())?.at].flat()[0]).slice(0, 10)
   const day = isOfAll ? null : at ? dayOfList(at) : spanOfList(when)
-  if (!ofThisTime.includes(wants) || (wants === 'change' && !day && !isOneTime))
+  if (!isOfThisTime(wants) || (wants === 'change' && !day && !isOneTime))
     return [{ ...series, others: [...(series.others ?? []), ...(wants === 'change' ? [] : others)] }]
   const ofDay = day && found.find((task) => comingWithin([task], day).length > 0)
   const ahead = found.filter(({ nextTs }) => (nextTs ?? 0) > Date.now())
@@ -206,15 +201,6 @@ const namesDayAlone = (reference: string): boolean =>
 const withoutTimes = (name: string): string =>
   timesIn(name).reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, name)
 
-async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
-  const tell = scheduleSays(said)
-  const { tasks, hasAnswered } = await openTasks()
-  const lines = tasks.slice(0, 10).map((task) => `- ${task.title}${comesAt(task, said)}`)
-  if (tasks.length > 10) lines.push(tell('moreTasks', { left: tasks.length - 10 }))
-  if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'noTasks' : 'noAnswer'))
-  return say(chat, tell('tasks', { hasAnswered, lines: lines.join('\n') }))
-}
-
 function comesAt(task: Task, said: string): string {
   const { isPaused, nextTs } = task
   const comes = timesOf(task, said) || (nextTs ? momentOf(nextTs, said) : '')
@@ -224,14 +210,14 @@ function comesAt(task: Task, said: string): string {
 
 async function listReminders({ chat, said: text }: Asked, { when: question = '', task = '' }): Promise<Dispatch> {
   const zone = userZone()
-  const all = (await openTasks()).tasks
+  const { tasks: all, hasAnswered } = await openTasks()
   // "When is the dentist again?" wants that one, whatever else comes on its day.
   const named = namesDayAlone(task) ? [] : tasksNamed(all, withoutTimes(task))
   const tasks = named.length > 0 ? named : all
   const day = named.length > 0 ? null : spanOfList(question, comingIn)
   const tell = scheduleSays(text)
   if (day) return listDay(chat, tasks, day, text, question)
-  if (tasks.length === 0) return say(chat, tell('none'))
+  if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'none' : 'noAnswer'))
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
   const inOrder = times.sort((one, other) => one.at - other.at)
@@ -304,13 +290,6 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
     return say(chat, tell('away', { now: 'many', title: left.map((title) => `"${title}"`).join(', ') }))
   if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said })
   return say(chat, tell('removed', all))
-}
-
-/** A task that says its text at its time is a reminder by another name. */
-function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
-  if (!text) return say(asked.chat, scheduleSays(asked.said)('whatToDo'))
-  const order = orderOf({ text, args: when ? { at: when } : {} }, asked.text, false, asked.chat)
-  return setReminder({ ...asked, understanding: { ...asked.understanding, ...order } })
 }
 
 /** Its time stays as it is. */
@@ -497,34 +476,10 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
   return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
 }
 
-/** These were ordered in so many words. */
 const orders: Partial<Record<string, Act>> = {
-  ...{ remove: drop, change, reword, done: finish, run, skip },
-  pause: (asked, task) => enable(asked, task, false),
-  resume: (asked, task) => enable(asked, task, true),
-}
-
-/** These a model has made out. */
-const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
-  change,
-  async show({ chat, said }, { title, nextTs, isPaused }) {
-    return say(chat, scheduleSays(said)('about', { title, isPaused, when: nextTs && momentOf(nextTs, said) }))
-  },
-  run_now: run,
-  done: finish,
-  async remove({ chat, said }, task) {
-    const tell = scheduleSays(said)
-    const { title } = task
-    if (systemOwned105(task.copy ?? {})) return say(chat, tell('ofApp'))
-    const question = tell('remove', { title: cut(title, 80) })
-    if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemove'), memorySays(said)('keepIt'))))
-      return say(chat, tell('kept'))
-    const goBack = wayBack([task])
-    const one = { title, others: 0, count: 1 }
-    if (!(await dropTask(task))) return say(chat, tell('notRemoved', { title }))
-    if (goBack) offerUndo(tell('notice.removed', one), goBack, { back: tell('again', { title }), said })
-    return say(chat, tell('removed', one))
-  },
+  ...{ change, reword, done: finish, run, skip },
+  remove: async (asked, task, wish) =>
+    systemOwned105(task.copy ?? {}) ? say(asked.chat, scheduleSays(asked.said)('ofApp')) : drop(asked, task, wish),
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
 }
