@@ -671,7 +671,7 @@ export const wishes: Wish[] = [
       (count ?? watch) === undefined ||
       (!pointsBack(what) &&
         !metricNamed(what) &&
-        !says(what, 'site', 'accounts', 'meeting') &&
+        !says(what, 'site', 'accounts', 'meeting', 'media') &&
         !(watch ? watchesFlight(what) : flightWatched(what)) &&
         isOnItsWay(what, count ?? watch ?? '')),
     order: ({ what }) => ({

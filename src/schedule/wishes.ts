@@ -410,9 +410,11 @@ function isForNewsAtService(clause: string): boolean {
   return (
     others.length === 0 &&
     state.connectors76[id ?? '']?.state === 'connected' &&
-    says(rest, 'newly', 'again') &&
+    // "Remind me about the new Notion" asks for none.
+    says(rest, 'newly') &&
+    says(rest, 'whatever') &&
     says(rest, 'remind', 'watch') &&
-    saysOnly(rest, 'remind', 'watch', 'once', 'whatever', 'newly', 'again', 'there', 'own', 'little')
+    saysOnly(rest, 'remind', 'watch', 'once', 'whatever', 'newly', 'there', 'own', 'little')
   )
 }
 
@@ -671,12 +673,13 @@ export const wishes: Wish[] = [
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what', '*'],
     // "I want to know when flight KQ100 lands"
     isNear: (_, message) =>
-      (says(message, 'remind', 'tell', 'watch', 'count') || (says(message, 'delayed') && !isQuestion(message))) &&
-      (watchesFlight(message) || servicesNamed(message).length > 0),
-    isSure: ({ site, watch }, clause, chat) =>
+      ((says(message, 'remind', 'tell', 'watch', 'count') || (says(message, 'delayed') && !isQuestion(message))) &&
+        (flightWatched(message) !== '' || ownFlight(message))) ||
+      (says(message, 'remind', 'watch') && servicesNamed(message).length > 0),
+    isSure: ({ site, watch, what = '' }, clause, chat) =>
       placeGiven(clause, chat) !== null ||
       site !== undefined ||
-      (watch ? watchesFlight(clause) : isForNewsOfFlight(clause)) ||
+      (watch ? flightWatched(clause) !== '' || watchesFlight(what) : isForNewsOfFlight(clause)) ||
       isForNewsAtService(clause),
     needsNoOrder: (_, clause, chat) => placeGiven(clause, chat) !== null,
     // Who writes a block has understood whose mail is meant, and the words may not tell it.

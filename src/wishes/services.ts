@@ -2,9 +2,9 @@ import { state } from '#core/state'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { serviceName, services, servicesWith } from '#rules/services'
-import { flightIn, speaksOfFlight } from '#rules/time/service-watches'
+import { flightIn } from '#rules/time/service-watches'
 import { isQuestion } from '#wishes/answers'
-import { firstOf, type Mark, type Piece, said, says } from '#wishes/said'
+import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** By what is kept there. Whoever names a shop beside a list has a list for that shop. */
 const keepers = servicesWith(({ keeps }) => keeps).map(({ id, name }) => ({
@@ -75,13 +75,24 @@ export function flightWatched(text: string): string {
 
 const flightAlone = /^\W*[A-Z]{2} ?\d{3,4}\W*$/i
 
+/** Where a text speaks of "my flight" or "mein nächster Flug", and not of "my flight simulator". */
+function ownFlightAt(text: string): number {
+  const { pieces } = said(text)
+  return pieces.findIndex((piece, at) => {
+    const flight = is(pieces[at + 1], 'flight') ? at + 1 : is(pieces[at + 1], 'onward', 'time') ? at + 2 : -1
+    const behind = pieces[flight + 1]
+    return is(piece, 'own') && is(pieces[flight], 'flight') && (!behind || behind.marks.size > 0)
+  })
+}
+
 /** "Watch my flight to Rome": which one that is, only its number tells. */
 export const ownFlight = (text: string): boolean =>
-  says(text, 'own') && speaksOfFlight.test(text) && !says(text, 'price') && flightWatched(text) === ''
+  ownFlightAt(text) >= 0 && !says(text, 'price') && flightWatched(text) === ''
 
 /** Who has no service for flights keeps track of theirs as of a parcel. */
-export const watchesFlight = (text: string): boolean =>
-  flightWatched(text) !== '' || (ownFlight(text) && state.connectors76.flightaware?.state === 'connected')
+export const watchesFlight = (what: string): boolean =>
+  flightWatched(what) !== '' ||
+  (ownFlightAt(what) === 0 && ownFlight(what) && state.connectors76.flightaware?.state === 'connected')
 
 /** Services that know better what the web would be asked for otherwise: a flight, or "any news from Anna". */
 export const askedFirst: readonly string[] = ['flightaware', 'duffel', 'ticketmaster', 'places', 'gmail', 'facebook']

@@ -47,7 +47,7 @@ const flightNumbers = [
   /(?<![\p{L}\d])([a-z]{2})(\d{1,4})(?![\p{L}\d])/u,
   /(?:flight|flug|vuelo|vol|volo|voo)\s+([a-z]{2}) (\d{3,4})\s*[.!?]*$/iu,
 ]
-export const speaksOfFlight = /flight|plane|flug|flieger|vuelo|\bvols?\b|volo|v[oô]o|航班|フライト/i
+const speaksOfFlight = /flight|plane|flug|flieger|vuelo|\bvols?\b|volo|v[oô]o|航班|フライト/i
 
 /** The number of the flight that a message speaks of. Where nothing says that it does, many things are called so. */
 export function flightIn(text: string, isOfFlight: boolean = speaksOfFlight.test(text)): string {

@@ -73,7 +73,9 @@ test.each([
   'My flight to Rome was late yesterday',
   'Mein Flug nach Rom war gestern verspätet',
   'I love Notion, it is new to me',
-])('“%s” is a story', async (text) => {
+  'Remind me again what Notion is',
+  'Watch a video of my flight to Rome',
+])('“%s” watches nothing', async (text) => {
   changeConnector('flightaware', { state: 'connected' })
   changeConnector('notion', { state: 'connected' })
   expect(await say(text)).toBe('Plain words.')
