@@ -37,6 +37,7 @@ test.each([
   ['Tell me when there is a new issue in ann/lakes', 'github', { owner: 'ann', repo: 'lakes' }],
   ['Tell me when https://github.com/ann/lakes has a new issue', 'github', { owner: 'ann', repo: 'lakes' }],
   ['Tell me when there are new issues/PRs on GitHub', 'github', { q: 'involves:@me', sort: 'updated', per_page: 50 }],
+  ['Tell me when I get a message on Facebook', 'facebook', {}],
   ['ping me as soon as anna writes', 'gmail', { q: 'from:anna' }],
   ['let me know when my landlord emails me', 'gmail', { q: 'from:landlord' }],
   ['sag mir Bescheid, wenn Anna schreibt', 'gmail', { q: 'from:Anna' }],

@@ -31,7 +31,7 @@ import { howTold } from '#understand/branches/watch-how'
 import { newsWatched } from '#understand/branches/watch-news'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import { type Piece, said, says } from '#wishes/said'
-import { flightWatched, servicesMeant } from '#wishes/services'
+import { flightWatched, servicesMeant, servicesNamed } from '#wishes/services'
 
 /** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
 const sender =
@@ -127,7 +127,10 @@ export function serviceWatched(asked: Asked): Watched | null {
       ...{ change: 'any', label, tongue },
     }
   }
-  return mailWatched(asked, target, tongue) ?? newsWatched(asked)
+  const news = newsWatched(asked)
+  // A new message on Facebook is no mail.
+  const isNamed = news?.op !== 'searchMessages' && servicesNamed(`${text} ${target}`).length > 0
+  return (isNamed ? news : null) ?? mailWatched(asked, target, tongue) ?? news
 }
 
 /** Mail of somebody, about something, or all of it. */
