@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { oneLine } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 
 /** Whether a page still says what somebody has read there. An answer holds for that text, and not for whatever has taken its place since. */
 
@@ -26,7 +27,10 @@ export const exactly = (line: string): string =>
  * What has changed there, line by line and each in its place: single words count, and what was taken away, since “only a look” may have stood
  * there. Of what is told besides, which may turn at any moment, only what is new does.
  */
-export function changesIn(before: string, now: string, formOf: (line: string) => string = counted): string[] {
+export function changesIn(before: string, now: string, how: (line: string) => string = counted): string[] {
+  // As a rule it says just the same.
+  if (before === now) return []
+  const formOf = remembered(how, Number.POSITIVE_INFINITY)
   const [[old, oldBesides], [own, besides]] = [linesIn(before), linesIn(now)]
   const known = new Set([...old, ...oldBesides].map(formOf))
   const more = besides.filter((line) => !known.has(formOf(line)))
