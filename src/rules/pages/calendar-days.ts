@@ -1,4 +1,5 @@
 import { plain } from '#rules/pages/site-words'
+import { once } from '#rules/worked-out-once'
 
 /** Days and hours as calendars write them, in whatever language. */
 
@@ -98,16 +99,16 @@ export function datesIn(line: string): number {
   return words.filter(isMonth).length + short.length
 }
 
-const months = year.map((_, month) =>
-  inAll((locale) =>
-    (['long', 'short'] as const)
-      .flatMap((name) => [
-        ...written(locale, { month: name }, [year[month]!]),
-        ...written(locale, { month: name, day: 'numeric' }, [year[month]!]),
-      ])
-      .flatMap((date) => plain(date).match(/\p{L}{3,}/gu) ?? []),
-  ),
-)
+/** By its name, also as that is written beside a day, which months it means: "listopad" is October here, and November there. */
+const months = once(() => {
+  const called = new Map<string, Set<number>>()
+  const formats = (['long', 'short'] as const).flatMap((month) => [{ month }, { month, day: 'numeric' } as const])
+  for (const dates of locales.flatMap((locale) => formats.map((format) => written(locale, format, year))))
+    for (const [place, date] of dates.entries())
+      for (const name of plain(date).match(/\p{L}{3,}/gu) ?? [])
+        called.set(name, (called.get(name) ?? new Set()).add(place + 1))
+  return called
+})
 /** “February 2027” stands above the days of a calendar, and “9 February” is one of them. */
 export function isMonth(line: string): boolean {
   const words = plain(line).match(/\d+|\p{L}+/gu) ?? []
@@ -115,7 +116,7 @@ export function isMonth(line: string): boolean {
   return (
     names.length === 1 &&
     words.every((word) => word === names[0] || /^(?:20\d\d|de|del)$/.test(word)) &&
-    months.some((known) => known().has(names[0]!))
+    months().has(names[0]!)
   )
 }
 
@@ -124,7 +125,7 @@ export function saysDate(text: string, date: string): boolean {
   const [, month = 0, day = 0] = date.split('-').map(Number)
   const words = plain(text).match(/\d+|\p{L}+/gu) ?? []
   const says = (number: number) => words.some((word) => Number(word) === number)
-  return says(day) && (says(month) || words.some((word) => months[month - 1]?.().has(word)))
+  return says(day) && (says(month) || words.some((word) => months().get(word)?.has(month)))
 }
 
 /** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". Shorter names of days are other words elsewhere: "15 h", "di 3". */
