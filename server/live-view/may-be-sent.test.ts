@@ -838,6 +838,17 @@ test.each([
   }
 })
 
+test('what the user has pressed right before they gave the page back is nothing that it says by itself', () => {
+  gate.leave()
+  gate.begin(press('', { ...read, kind: 'open' }))
+  gate.arrive(now - 100_000)
+  send('/seats', 'seat=12')
+  expect(out).toEqual(['seat=12'])
+  begin('Take it')
+  send('/seats', 'seat=12')
+  expect([out.length, gate.held().length]).toEqual([1, 1])
+})
+
 test('whoever reads what a press does is shown all sentences of a long page', async () => {
   const said = 'Whoever touches it twice has bought it.'
   const talk = (from: number) =>
@@ -918,10 +929,19 @@ test('what was agreed to before it was pressed counts as sent only once somethin
     one?.hear(409, '')
     return true
   }
-  gate.weigh(unpack('request', 'POST', 'https://api.provider.example/b', '{}'), { letOut, drop: () => undefined })
-  await gathered()
+  const sendIt = () => {
+    gate.weigh(unpack('request', 'POST', 'https://api.provider.example/b', '{}'), { letOut, drop: () => undefined })
+    return gathered()
+  }
+  await sendIt()
   expect(gate.sent()).toMatchObject([{ to: 'api.provider.example', weight: 'deed', status: 409, isTaken: false }])
   expect(await foresee()).toMatchObject({ before: 'refused' })
+  gate.leave()
+  await foresee()
+  await sendIt()
+  // The user may have taken it back there.
+  gate.leave()
+  expect(await foresee()).not.toHaveProperty('before')
 })
 
 test('a page that books by itself has to wait, however late it does so and whatever that is called', async () => {

@@ -145,18 +145,15 @@ export function openRequestGate({
     const weighed: Weighed = { request, content, waiting }
     if (questions.join(weighed)) return
     const cause = presses.causeOf(request)
-    const refusal = refusedAgain.find(
-      request,
-      content,
-      (!cause || cause.isByPage === true) && !hands.mayHaveBegun(request),
-    )
+    const isPressed = cause !== null && !cause.isByPage
+    // The assistant has got the page back a moment after they have pressed something there.
+    const isUsers = !isPressed && hands.mayHaveBegun(request)
+    const refusal = refusedAgain.find(request, content, !isPressed && !isUsers)
     if (refusal && !(cause && refusedAgain.isMeantAnew(refusal, request, cause)))
       return void refusedAgain.stay(refusal, waiting, cause)
-    // The assistant has got the page back a moment after they have pressed something there.
-    const isUsers = cause?.isByPage === true && hands.mayHaveBegun(request)
     if (cause && !isUsers) return void weighAfter(cause, { ...weighed, refusal })
     if (questions.useYes(weighed)) return
-    if (!hands.areUsers()) habits.note(request)
+    if (!isUsers && !hands.areUsers()) habits.note(request)
     void waiting.letOut()
   }
 

@@ -296,6 +296,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     },
     drop() {
       unusedYeses.clear()
+      agreedPresses.clear()
       for (const one of questions.splice(0)) {
         // Nothing speaks for a deed there, and nobody has said no.
         if ((one.isForAll || one.refused.isOpen) && one.refused.order === undefined) refusals.allow(one.content)
