@@ -8,7 +8,7 @@ import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { askedNow, isPartOfYes, noteAgreed, textNow } from '#browser/run/what-was-agreed'
 import { type BrowserSays, browserSays } from '#browser/says'
-import { withoutCodes } from '#browser/task/code-fields'
+import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
@@ -33,8 +33,9 @@ export async function answerHeld(job: Job): Promise<boolean> {
   let mayGoOn = true
   for (;;) {
     noteSent(job)
-    const held = run.pageState?.held?.[0]
-    if (!held || run.stopped) return mayGoOn
+    const first = run.pageState?.held?.[0]
+    if (!first || run.stopped) return mayGoOn
+    const held = askedWithoutCodes(first, run.codes)
     const say = await askAbout(job, held)
     if (run.stopped) return false
     if (say === 'unread') {
@@ -220,7 +221,8 @@ function noteSent(job: Job): void {
   }
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))
-  for (const sending of sent) {
+  for (const one of sent) {
+    const sending = askedWithoutCodes(one, run.codes)
     const { id, weight, status, isTaken, isShown } = sending
     // It has come of a press that the user has agreed to before it was made.
     const isNew = weight === 'deed' && !run.sentBefore.has(id) && !task.sent?.some((one) => one.id === id)

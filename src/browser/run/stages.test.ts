@@ -593,6 +593,23 @@ const asks = (...lines: string[]): Partial<HeldSending> => ({
   asked: { way: 'press', label: 'More', does: 'acts', to: 'shop.example', from: '', lines },
 })
 
+test('a code that stands in the form is in no question, and in nothing that is kept', async () => {
+  sends = true
+  Object.assign(question, asks('Name: Ann Lee', 'Code: 913302'), { question: 'Shall I?\n- Code: 913302' })
+  looks = ['Lamps']
+  const server = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (...call: Parameters<typeof lvPost5>) => {
+    for (const one of lvRt5.values()) one.codes = ['913302']
+    return server(...call)
+  }) as never)
+  const ending = run([more])
+  expect(await answer('allow')).toMatch(/Ann Lee.+Code: …/s)
+  sends = false
+  looks = ['The lamp costs 39 euros']
+  const task = await ending
+  expect([task.sent?.length, JSON.stringify(task)]).toEqual([1, expect.not.stringContaining('913302')])
+})
+
 test('who takes their time is asked again where the page has another price by then', async () => {
   sends = true
   Object.assign(question, asks('Total 48 €'))

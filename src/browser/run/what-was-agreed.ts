@@ -2,6 +2,7 @@ import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { yesesAndNos } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
+import { withoutCodes } from '#browser/task/code-fields'
 import { isOneOrder, plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
@@ -24,8 +25,10 @@ const tick = 1100
 const most = { order: 300, clue: 6000 }
 
 /** What the page says just now. Empty where it doesn't answer. */
-export const textNow = async ({ task }: Job): Promise<string> =>
-  (await lvAct102(task, { action: 'snapshot' }).catch(() => null))?.snapshot.text ?? ''
+export async function textNow({ task, run }: Job): Promise<string> {
+  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+  return read ? withoutCodes(read.snapshot, run.codes).text : ''
+}
 
 /** What the user was asked, as the page has it by now. Null where nothing of that has changed, and nothing was added that they agree to. */
 export async function askedNow(job: Job, asked: Asked, before: string): Promise<Asked | null> {
@@ -37,7 +40,7 @@ export async function askedNow(job: Job, asked: Asked, before: string): Promise<
   const lines = changes
     // A clock has gone on since.
     .filter(({ next }) => isIn(later, next))
-    .reduce((all, { told, next }) => all.map((line) => line.replace(told, next)), asked.lines)
+    .reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), asked.lines)
   const old = new Set(linesOf(before))
   const news = linesOf(now).filter((line) => !old.has(line))
   const clue = news.map((line) => `${ofPage.now}${line}`).join('\n')

@@ -3,7 +3,7 @@ import { linesOf } from '#browser/task/page-lines'
 import type { Snapshot } from '#browser/task/task-record'
 import { folded } from '#rules/asks/order-words'
 import { plain } from '#rules/pages/site-words'
-import type { PageElement } from '#rules/wire/live-view-routes'
+import type { HeldSending, PageElement } from '#rules/wire/live-view-routes'
 
 /** What a page wants that has sent its user a code. */
 export interface CodeAsked {
@@ -94,7 +94,7 @@ export function asksForAnother(label: string): boolean {
 /** What is read of a page is kept, and shown to a model: a code that was typed there is in none of it. */
 export function withoutCodes(page: Snapshot, codes: readonly string[] = []): Snapshot {
   if (codes.length === 0) return page
-  const hide = (text: string) => codes.reduce((left, one) => left.replaceAll(one, CODE_MARK), text)
+  const hide = (text: string) => hidden(text, codes)
   const elements = page.elements.map((element) => {
     const { value, w } = element
     if (!value) return element
@@ -103,6 +103,22 @@ export function withoutCodes(page: Snapshot, codes: readonly string[] = []): Sna
   const framed = page.framed?.map(({ host, text }) => ({ host, text: hide(text) }))
   return { ...page, text: hide(page.text), title: hide(page.title), elements, ...(framed && { framed }) }
 }
+
+/** The question about what a page wants to send, or has sent, tells its form as it stands, and is kept as well. */
+export function askedWithoutCodes<Told extends Pick<HeldSending, 'question' | 'asked' | 'clue'>>(
+  told: Told,
+  codes: readonly string[] = [],
+): Told {
+  const { question, asked, clue } = told
+  const hide = (text: string) => hidden(text, codes, '…')
+  return {
+    ...{ ...told, question: hide(question) },
+    ...(asked && { asked: { ...asked, lines: asked.lines.map(hide) } }),
+    ...(clue && { clue: hide(clue) }),
+  }
+}
+const hidden = (text: string, codes: readonly string[], mark = CODE_MARK) =>
+  codes.reduce((left, one) => left.replaceAll(one, mark), text)
 
 /** The planner wants to ask the user for such a code, where the page was not read as asking for one. */
 export function asksForCode(question: string): boolean {
