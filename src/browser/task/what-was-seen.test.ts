@@ -9,6 +9,7 @@ import {
   lvRememberSnap21,
   noteSending,
   passageOn,
+  plansDeed,
   quotesOn,
   sentBy,
 } from '#browser/task/what-was-seen'
@@ -41,6 +42,15 @@ test.each<[string, string, string, string]>([
 ])('“%s”, quoted after “%s”, bears out: %s', (quote, before, after, line) => {
   const { task, run, page } = afterSending(before, after)
   expect(confirmationOn(task, run, page, done(quote))).toBe(line)
+})
+
+test.each([
+  ['When does my parcel come?', false],
+  ['Send them a message: are you open on Sunday?', true],
+  ['Schreib ihnen übers Kontaktformular: Habt ihr am Sonntag offen?', true],
+])('who says “%s” wants a form to be sent: %s', (instruction, isWanted) => {
+  const goal = { desc: 'Send the form', check: { type: 'submitted', pattern: 'Thank you' } } as const
+  expect(plansDeed({ instruction, goals: [goal] })).toBe(isWanted)
 })
 
 test('what a site says to an order are the lines that have come since, and none of its controls', () => {

@@ -19,6 +19,7 @@ import { plain } from '#rules/pages/site-words'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
 import { isQuestion } from '#wishes/answers'
+import { isToldAsOrder } from '#wishes/told'
 
 /**
  * What is known for certain of a task, whatever its planner or a page may claim: what has left its pages, which lines have
@@ -297,7 +298,11 @@ export const isOneOrder = ({ goals = [] }: BrowserTask): boolean => goals.filter
  */
 export const plansDeed = (task: BrowserTask): boolean =>
   wantsChange(task) || (Boolean(task.goals?.some(({ check }) => check?.type === 'submitted')) && !onlyAsks(task))
-const onlyAsks = ({ instruction = '' }: BrowserTask) => isQuestion(instruction.replace(/\(?https?:\S+/g, ' ').trim())
+function onlyAsks({ instruction = '' }: BrowserTask): boolean {
+  const said = instruction.replace(/\(?https?:\S+/g, ' ').trim()
+  // “Send them a message: are you open on Sunday?”
+  return isQuestion(said) && !isToldAsOrder(said)
+}
 
 export function wantsDeed(task: BrowserTask): boolean {
   const { sent = [] } = task
