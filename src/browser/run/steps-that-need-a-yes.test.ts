@@ -75,6 +75,7 @@ test.each<[string, PlannedStep, Partial<Snapshot>?]>([
   ['presses, since it is asked about what that sends', { action: 'click', element: 1 }],
   ['is typed on the site that was named', type],
   ['a checkout wants to know beside that', type, { url: 'https://shop.example/checkout?step=1' }],
+  ['may be a postcode there', { ...type, text: '8001' }, { url: 'https://shop.example/checkout?step=1' }],
   ['goes to a site that was named', { action: 'navigate', url: 'https://other.example/a' }],
   ['only looks', { action: 'scroll' }],
 ])('does without a question what %s', (_, step, page) => {

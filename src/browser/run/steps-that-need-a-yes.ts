@@ -84,7 +84,7 @@ function controlsMeant(page: Snapshot, step: PlannedStep): PageElement[] {
 const longest = 2000
 
 /** The number of a card or an account. All else that a checkout wants to know stands in the question before it is sent. */
-const paysWith = /^\s*(?:[A-Z]{2}\d{2}[A-Z\d ]{10,}|(?!00)(?:\d[ -]?){12,19}|\d{3,4}|\d\d ?\/ ?\d\d(?:\d\d)?)\s*$/
+const paysWith = /^\s*(?:[A-Z]{2}\d{2}[A-Z\d ]{10,}|(?!00)(?:\d[ -]?){12,19}|\d\d ?\/ ?\d\d(?:\d\d)?)\s*$/
 
 const paymentPath = /\/(?:checkout|payment|billing|pay)(?:[/?#]|$)/i
 
