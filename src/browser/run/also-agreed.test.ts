@@ -8,7 +8,7 @@ const asked: Asked = { way: 'press', label: 'Like', does: 'acts', to: 'a.example
 
 function jobAt(text: string, elements: Partial<PageElement>[] = []): Job {
   const page = { url: 'https://a.example/', text, elements }
-  return { chat: {}, run: { stop: new AbortController(), seen: { page } } } as unknown as Job
+  return { chat: {}, task: {}, run: { stop: new AbortController(), seen: { page } } } as unknown as Job
 }
 
 /** Answers with the lines that speak of a club. */

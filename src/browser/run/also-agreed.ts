@@ -37,8 +37,7 @@ export async function alsoAgreedTo(
   const known = job.readForYes.get(label) ?? new Set()
   job.readForYes.set(label, new Set([...known, ...others.map(formOf)]))
   const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !known.has(formOf(line))) : others
-  const order =
-    job.task && plansDeed(job.task) ? `, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”` : ''
+  const order = plansDeed(job.task) ? `, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”` : ''
   const question = (
     numbered: string,
   ) => `A user is asked whether “${label || 'this'}” may be done in a web page${order}, and is shown this:
@@ -52,7 +51,6 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
 
 /** “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question. */
 function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
-  if (!task) return []
   let room = most.letters - here.join('').length
   const isLeft = (line: string) => {
     room -= line.length

@@ -25,7 +25,7 @@ export interface Facts {
   fields: string[]
   /** Something that the assistant has typed is in it. */
   holdsTyped: boolean
-  /** Whom or what somebody is, and where they live. */
+  /** Who somebody is, or how they are reached. */
   holdsPerson: boolean
   /** It has an amount of money in it, or turns something on or off. */
   isCostly: boolean

@@ -147,9 +147,9 @@ export function siteOf(url: string): string {
   const isShared = shared.test(parts.slice(-2).join('.'))
   return parts.slice(isShared ? -3 : -2).join('.')
 }
-/** Below these anybody can have a site: "lamps.co.uk" and "tea.co.uk" have nothing to do with each other. */
+/** Below these anybody can have a site: "lamps.co.uk" and "tea.co.uk" have nothing to do with each other. "web.de" is one. */
 const shared =
-  /^(?:(?:com?|org|net|edu|gov|ac|ne|or|go|gob|gouv|mil|info|ltd|plc|me|sch|nhs|police|asso|firm|gen|ind|web|id|my)\.[a-z]{2}|(?:github|gitlab|netlify|herokuapp|vercel|pages|web|workers|fly|glitch|repl|onrender|surge|neocities|blogspot|wordpress|weebly|wixsite|myshopify|tumblr|firebaseapp|azurewebsites|cloudfront|amazonaws|appspot)\.(?:io|app|com|dev|co|me|sh|net|org))$/
+  /^(?:(?:com?|org|net|edu|gov|ac|ne|or|go|gob|gouv|mil|info|ltd|plc|sch|nhs|police|asso|firm|gen|ind)\.[a-z]{2}|me\.uk|id\.au|(?:my|web)\.id|web\.(?:tr|za)|(?:github|gitlab)\.io|(?:netlify|vercel|web)\.app|(?:pages|workers|fly)\.dev|glitch\.me|repl\.co|surge\.sh|neocities\.org|(?:azurewebsites|cloudfront)\.net|(?:herokuapp|onrender|blogspot|wordpress|weebly|wixsite|myshopify|tumblr|firebaseapp|amazonaws|appspot)\.com)$/
 
 const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(url)
 /** Of a certain size, or a certain version. Scripts that are told more may do something, and programs of the server anyhow. */

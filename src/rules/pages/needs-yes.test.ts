@@ -104,9 +104,21 @@ test.each([
   ['https://www.lamps.co.uk/a', 'https://api.lamps.co.uk', true],
   ['https://lamps.co.uk', 'https://tea.co.uk', false],
   ['https://ann.github.io', 'https://ben.github.io', false],
+  ['https://ann.blogspot.com', 'https://ben.blogspot.com', false],
   ['https://www.lamps.example', 'https://pay.lamps.example', true],
+  ['https://github.com', 'https://api.github.com', true],
+  ['https://web.de', 'https://login.web.de', true],
 ])('%s and %s are one site: %s', (one, other, isSame) => {
   expect(siteOf(one) === siteOf(other)).toBe(isSame)
+})
+
+test.each([
+  ...['Telephone', 'Téléphone', 'Nome', 'Familienname', 'E-Mail'].map((field) => [field, true] as const),
+  ...['Headphones', 'Name of a medicine', 'Tournament', 'Nom du médicament'].map((field) => [field, false] as const),
+])('what is typed as “%s” tells who somebody is: %s', (field, isPerson) => {
+  const press: Press = { kind: 'press', label: 'Go', around: '', filled: [[field, 'Okoro 5512']], page: nowhere }
+  const sent = unpack('page', 'GET', 'https://a.example/next?v=Okoro+5512', '')
+  expect(judge(sent, press, openHabits()).weight).toBe(isPerson ? 'deed' : 'look')
 })
 
 test('a link that only changes what the page shows already is a look', () => {
@@ -329,7 +341,8 @@ test('a question tells the form as it stands: lists that are sent by a number, a
     { text: 'Title', type: 'select-one', value: 'Please choose' },
   ]
   const name = { text: 'Name', type: 'text', value: 'Ann Lee' }
-  const elements = [...lists, name, ...days, { text: 'Send' }].map((one) => ({ ...one, form: '0.1' }))
+  const street = { text: 'Street', type: 'text', value: 'Kiesweg 5' }
+  const elements = [...lists, name, street, ...days, { text: 'Send' }].map((one) => ({ ...one, form: '0.1' }))
   const filled = [
     ['Salon', 'Lyon Part-Dieu'],
     ['Name', 'Ann Lee'],
@@ -337,7 +350,7 @@ test('a question tells the form as it stands: lists that are sent by a number, a
   const page = { url: 'https://a.example/', text: 'Salon Table Name', elements }
   const it = unpack('request', 'POST', 'https://a.example/x', '{"s":12,"t":7,"who":"Ann Lee","d":[1,2,3,4,5,6]}')
   expect(tell(it, { kind: 'press', label: 'Send', around: '', form: '0.1', filled, page }).lines).toEqual([
-    ...['Salon: Lyon Part-Dieu', 'Name: Ann Lee', 'Table: Terrasse'],
+    ...['Salon: Lyon Part-Dieu', 'Name: Ann Lee', 'Table: Terrasse', 'Street: Kiesweg 5'],
     ...days.map(({ text }) => `☑ ${text}`),
   ])
 })
@@ -809,6 +822,18 @@ test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))
   const press: Press = { kind: 'press', label: 'Save', around: '', filled: [], page: { ...page, text } }
+  expectLittleWork(() => tell(sent, press))
+})
+
+test('a long text with marks that nobody closes holds up nobody either', () => {
+  const press: Press = {
+    kind: 'press',
+    label: 'Save',
+    around: '',
+    filled: [['Note', 'I come at eight']],
+    page: nowhere,
+  }
+  const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify({ note: '<'.repeat(100_000) }))
   expectLittleWork(() => tell(sent, press))
 })
 

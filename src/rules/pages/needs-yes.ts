@@ -138,7 +138,7 @@ const isSeen = /(?:^|\$)(?:is_?)?(?:seen|read|unread|viewed)$/i
 
 /** But not the name of a medicine. */
 const personal =
-  /(?<![a-z])(?:(?:first|last|sur|full|user|vor|nach|zu)?name(?! of an? |[a-z])|(?:pre)?nom(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|phone|telefon|correo)|氏名|名前|姓/
+  /name(?! of an? |[a-z])|(?<![a-z])(?:(?:pre)?nome?(?![a-z])(?! d)|nombre(?! de|[a-z])|apellidos?|cognome|(?:e-?)?mail|(?:tele|mobil|cell)?(?:phone|telefon)|correo)|氏名|名前|姓/
 
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,

@@ -155,8 +155,10 @@ function filledBeside(press: Press, inside: Press['filled']): Press['filled'] {
   const { form, isTyping, page } = press
   const isKnown = (text: string) => inside.some(([name]) => name === cut(oneLine(text), 60))
   const own = page.elements?.filter((one) => form && !isTyping && one.form === form && isField(one) && one.value) ?? []
-  return own.flatMap(({ text, value = '' }) =>
-    text && !isKnown(text) && !isNoChoice.test(plain(value)) ? [[cut(oneLine(text), 60), value] as const] : [],
+  // “Kies” is a Dutch order, and “Kiesling” somebody's name.
+  const isOpen = ({ type, value = '' }: Control) => type === 'select-one' && isNoChoice.test(plain(value))
+  return own.flatMap((one) =>
+    one.text && !isKnown(one.text) && !isOpen(one) ? [[cut(oneLine(one.text), 60), one.value ?? ''] as const] : [],
   )
 }
 /** “Please choose” */

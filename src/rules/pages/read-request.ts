@@ -1,4 +1,5 @@
 import { folded } from '#rules/asks/order-words'
+import { replaceTags } from '#rules/html-tags'
 import { isToken } from '#rules/pages/site-words'
 import { cut, oneLine, textOf } from '#rules/text'
 
@@ -153,7 +154,7 @@ export function sentencesIn(data: string): string {
   const found: string[] = []
   const look = (value: unknown) => {
     if (typeof value === 'string') {
-      const text = oneLine(value.replace(/<[^>]*>/g, ' '))
+      const text = oneLine(replaceTags(value, () => ' '))
       if (/\p{L}\S*\s+\S*\p{L}|\p{Lo}{4}/u.test(text)) found.push(text)
     } else if (value && typeof value === 'object') Object.values(value).forEach(look)
   }

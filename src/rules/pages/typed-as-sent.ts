@@ -1,3 +1,4 @@
+import { replaceTags } from '#rules/html-tags'
 import { root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
@@ -43,7 +44,7 @@ const isCalled = (field: string, name: string) =>
 
 /** A long text may be cut or have marks around it. With a word or a digit more it is another one: “Seestrasse 5” and “Seestrasse 50, Horgen”. */
 function isSame(value: string, text: string): boolean {
-  const [one, other] = [letters(value.replace(/<[^>]*>/g, ' ')), letters(text)]
+  const [one, other] = [letters(replaceTags(value, () => ' ')), letters(text)]
   if (one === other || (isNumber(text) && Number(value) === Number(text))) return true
   return !isNumber(text) && one.length > 3 && other.includes(one)
 }
