@@ -11,6 +11,7 @@ import { changeConnector } from '#connectors/records'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { fmt } from '#render/markdown'
+import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -249,21 +250,19 @@ test.each<[string, readonly [string, string], object]>([
 })
 
 test.each([
-  [
-    'How tall is the lighthouse of Bari?',
-    'lighthouse of Bari height +43 660 1234567',
-    'How tall is the lighthouse of Bari?',
-  ],
+  ['How tall is the lighthouse of Bari?', 'lighthouse of Bari height +43 660 1234567', '"lighthouse of Bari height"'],
   ['And how old is it?', 'lighthouse of Bari age', 'lighthouse of Bari age'],
   ['Whose number is +43 660 1234567?', '+43 660 1234567 owner', '+43 660 1234567 owner'],
+  ['How do I reset the boiler?', 'vaillant boiler reset', 'boiler reset'],
 ])('after a mail, “%s” is sorted as a search for “%s”', async (text, query, searched) => {
   state.chats.m = { ...savedChat('m', ['What is Ann’s new number?', 'It is +43 660 1234567.']), accountsRead: true }
   state.currentChatId = 'm'
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Boiler', text: 'Vaillant, in the cellar' }]
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isUnderstanding, { json: { intent: 'question', what_user_wants: 'that', search: { query } } })
   around.models.when(isAnswering, 'I see.')
   await around.say(text, 'm')
   const asked = around.world.asked.map(({ body, query }) => JSON.stringify([body, query]))
   expect(asked.some((one) => one.includes(searched))).toBe(true)
-  if (searched !== query) expect(asked.join()).not.toContain('660')
+  if (searched !== query) expect(asked.join()).not.toMatch(/660|vaillant/i)
 })

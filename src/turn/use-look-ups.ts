@@ -11,7 +11,7 @@ import type { ToolRequest } from '#tools/offers'
 import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33, withoutHeader } from '#tools/what-was-found'
-import { writtenIn } from '#turn/of-own-words'
+import { isMostSaid, writtenIn } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
 import { besideKnown, tellKnown } from '#turn/tell-known-figures'
 import { reachOf } from '#turn/what-models-may-reach'
@@ -86,6 +86,11 @@ function withinReach(turn: AnsweringTurn, requests: readonly ToolRequest[]): rea
     Object.values(inputs).filter((one) => typeof one === 'string')
   if (requests.every((request) => maySearch(wordsOf(request).join(' ')))) return requests
   const own = writtenIn(turn, turn.text)
+  // A word that only a note holds stays here, and the others are looked up.
+  const isOpen = (word: string) => (/\d/.test(word) ? own.includes(word) : maySearch(word))
+  const told = requests.map(({ q = '', ...request }) => ({ ...request, q: q.split(/\s+/).filter(isOpen).join(' ') }))
+  const isKept = (one: ToolRequest) => one.q && isMostSaid(one.q, own) && maySearch(wordsOf(one).join(' '))
+  if (told.every(isKept)) return told
   return own ? requestsFor(lookUpsFor(own, turn.chat)) : []
 }
 
