@@ -431,8 +431,12 @@ const namesSpan = (message: string): boolean =>
 const ofItsDay =
   /^(?:(?:il|el|le|der|am|the|(?:o )?dia) \d{1,2}(?![\d:])|(?:today|tonight|tomorrow)['’]?s (?:the|my|our|a) )/iu
 
-/** "The bins again on Monday", and not "answer the nursery, Mia is back again on Monday" */
-const isAgain = (clause: string) => !/[,;]/.test(clause) && !says(clause, 'write', 'tells')
+/** "The bins again on Monday" and "again, in one minute", and not "answer the nursery, Mia is back again on Monday" */
+function isAgain(clause: string): boolean {
+  const [lead = '', ...rest] = clause.split(/[,;]\s*/)
+  const isTimeAlone = () => saysOnly(lead, 'again') && wholeTime(rest.join(', ').replace(/[.!]+$/, '')) !== null
+  return (rest.length === 0 || isTimeAlone()) && !says(clause, 'write', 'tells')
+}
 
 /** "Remind me about the needle on Friday instead", and not "to clean the coop instead" */
 const movesOne = (clause: string) => takesPlaceOf.test(clause) && ofOneThere.test(clause)
