@@ -16,6 +16,7 @@ import {
   claimsReturn,
   promisesReminder,
   saysItCannot,
+  withoutClaims,
 } from '#rules/answers/deed-claims'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
 import { tellingOf } from '#rules/language/languages'
@@ -29,7 +30,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
-import { isSteered } from '#turn/of-own-words'
+import { isAnyIn, isSteered, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
@@ -37,6 +38,7 @@ import { reachOf } from '#turn/what-models-may-reach'
 import { understandSays } from '#understand/says'
 import { statesMore } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
+import { says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -185,12 +187,14 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const isOrder = mayOrder && statesMore(text) && reply.length < shortClaim && claims(reply)
   if (!(isDeed || isOrder) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
-  if (dispatch.handled || hasNews || (toolContext && !beside) || answer.steps?.length) return null
+  const hasLooked = Boolean((toolContext && !beside) || answer.steps?.length)
+  if (dispatch.handled || hasNews || (hasLooked && !lacksReminder(turn, reply))) return null
   if (away) {
     const { connectorsSays } = await import('#connectors/says')
     const says = connectorsSays(tellingOf(text, turn.chat.messages))
     return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
   }
+  if (hasLooked) return `${withoutClaims(reply)} ${turnSays(text)('denied.order')}`.trim()
   if (!isDeed) return useless(turn, turnSays(text)('denied.order'))
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
@@ -200,6 +204,12 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
   )
   return better ?? turnSays(text)('denied.deed')
+}
+
+/** "A nudge at nine would be good": whether there is such a reminder the app knows itself, whatever a model has looked at. */
+function lacksReminder({ text, generation }: AnsweringTurn, reply: string): boolean {
+  const there = (late.schedulerMirrorRead20?.() ?? []).flatMap((one) => tellingIn(one.text ?? ''))
+  return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
 }
 
 const recent = 6

@@ -97,6 +97,26 @@ test.each([
   expect(card).toMatch(/Ben \(ben@\w+\.example\)/)
 })
 
+test.each(['<him>', 'him', ''])(
+  '“reply” goes to whoever was read, and not to the latest mail of all: “%s”',
+  async (who) => {
+    const { accounts } = await open()
+    accounts.mails.push({
+      id: 'm3',
+      from: 'Zoe <zoe@lake.example>',
+      subject: 'Bikes',
+      text: 'Which one?',
+      at: at + 9e5,
+    })
+    const [, card] = await tell(
+      'reply that Thursday suits me',
+      'mail\nanswer | Ben Carter | Thursday suits me. |  | ',
+      `mail\nanswer | ${who} | Thursday suits me |  | `,
+    )
+    expect(card).toContain('Ben Carter (ben@lake.example)')
+  },
+)
+
 test.each([
   ['yes', 'Shall I put the party into your calendar?', '{"event": "<the party>"}', 'Party K7QX2M'],
   ['yes', 'Shall I put the party into your calendar and invite Eve?', '{"event": "<it>", "attendees": "Eve"}', ''],

@@ -2,7 +2,7 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
-import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsOrder, withoutClaims } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
@@ -24,7 +24,7 @@ import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMen
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { type Left, likelyBeside, type Ordered, read } from '#wishes/read'
-import { said } from '#wishes/said'
+import { said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Deed, Wish } from '#wishes/wish'
 
@@ -142,8 +142,11 @@ async function obeyLate(
   const { answer, chat } = turn
   const text = leftOf(turn)
   const clauses = clausesOf(text)
+  // Many a model has only looked at the reminders, and says that it has set one.
+  const isClaimed = says(text, 'remind', 'alarm') && claimsOrder(answer.content)
   // What only wants words has been answered.
-  const isLeft = (clause: string) => clauses.length > 1 && isToldAsOrder(clause) && !wantsWords(clause)
+  const isLeft = (clause: string) =>
+    isClaimed ? statesMore(clause) : clauses.length > 1 && isToldAsOrder(clause) && !wantsWords(clause)
   const beside = clauses.filter(isLeft)
   const likely = [...new Set(beside.flatMap((clause) => read(clause, chat).likely))].filter((wish) => !wish.isTool)
   const again = async () =>
@@ -157,7 +160,10 @@ async function obeyLate(
   const { wanted, left } = await judge({ ...turn, text }, orders)
   const deeds = deedsOf(wanted, chat)
   const now = answer.content.trim() ? untilAnswered(turn, deeds) : deeds
-  return { dispatch: now.length > 0 ? await carryOut(turn, now) : null, left }
+  const dispatch = now.length > 0 ? await carryOut(turn, now) : null
+  // The app tells it better.
+  if (isClaimed && dispatch?.handled) answer.content = withoutClaims(answer.content)
+  return { dispatch, left }
 }
 
 /** "I have coloured the header", where it ordered nothing and the file is as it was. */

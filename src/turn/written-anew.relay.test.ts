@@ -51,6 +51,88 @@ test('where “it” belongs, only who has read the letter knows', async () => {
   expect(state.notes74.map(({ title, text }) => [title, text])).toEqual([['Party', '- Wine']])
 })
 
+const kept = () => [
+  ...state.notes74.map(({ text }) => text),
+  ...schedulerMirrorRead20().map(({ text, rule }) => `${rule?.at?.d}. ${text}`),
+]
+const soup = 'Potato soup: potatoes, leeks. Stir every five minutes.'
+
+test.each([
+  ['save the second recipe', `note\n${soup}`, 'note\n<the second recipe>', soup],
+  [
+    'put what I need on my list',
+    'list\nShop | add | leeks, eggs',
+    'list\nmy list | add | what I need',
+    '- leeks\n- eggs',
+  ],
+  [
+    'bread and the rest on the list',
+    'list\nShop | add | leeks, eggs',
+    'list\nlist | add | bread, <it>',
+    '- bread\n- leeks\n- eggs',
+  ],
+  [
+    'pon los ingredientes en mi lista, menos la nata',
+    'list\nCompra | add | puerros, patatas, nata',
+    'list\nmi lista | add | <los ingredientes> menos la nata',
+    '- puerros\n- patatas',
+  ],
+  ['remind me of it the day before', 'reminder\nthursday 18:00 | Party', 'reminder\nthe day before | it', '5. Party'],
+  ['remind me of it in time', 'reminder\nevery day 3:00 | Party', 'reminder\n<in time> | it', undefined],
+])('what “%s” leaves open is filled, also by a model that forgets the brackets', async (text, first, own, wanted) => {
+  await say(text, first, own)
+  expect(kept()).toEqual(wanted ? [wanted] : [])
+})
+
+const offer = 'Her party is on Friday. I can remind you on Thursday at 9 to answer her, if you like.'
+
+test.each([
+  [offer, 'yes please', ['5. Answer her']],
+  [offer, 'ok', []],
+  [
+    'It is on Friday. Shall I remind you on Thursday at 9 to answer her, or on Friday? Which one?',
+    'the first one',
+    ['5. Answer her'],
+  ],
+  ['She asks: Shall I remind you on Thursday at 9?', 'yes please', []],
+])('to “%s” the user says “%s”', async (before, text, wanted) => {
+  openChat()!.messages.push({ role: 'assistant', content: before, ts: Date.now() })
+  const order = 'reminder\nthursday 9:00 | Answer her'
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(order)))
+  around.models.when(isWrittenAnew, ({ question }) => (/asked: .*Thursday/.test(question) ? asBlock(order) : 'none'))
+  await around.say(text, openChat()!.id)
+  expect(kept()).toEqual(wanted)
+})
+
+test('“again, in one minute” is said of the reminder that was set last, and asks nobody', async () => {
+  await around.say('remind me tomorrow at 9 to call mum', openChat()!.id)
+  around.models.asked = []
+  await around.say('again, in one minute', openChat()!.id)
+  expect([kept(), around.models.asked.filter(isAnswering)]).toEqual([['3. Call mum', '2. Call mum'], []])
+})
+
+test.each([
+  [
+    'and sets it when it is asked once more',
+    asBlock('reminder\n9:00 | Insulin'),
+    ['2. Insulin'],
+    /^It is in the fridge\.$/,
+  ],
+  ['and says nothing of the kind where it sets none', 'No.', [], /^It is in the fridge\. That hasn’t been done yet/],
+])('a model that has only looked at the reminders claims to have set one, %s', async (_, again, wanted, answer) => {
+  around.models.when(isAnswering, ({ question, messages }) =>
+    /Is anything else ordered/.test(question)
+      ? again
+      : JSON.stringify(messages).includes('TOOL OUTPUT')
+        ? 'It is in the fridge. I’ve set a reminder for nine.'
+        : { calls: [{ name: 'list_scheduled', arguments: {} }] },
+  )
+  around.models.when(isWrittenAnew, again.startsWith('`') ? again : 'none')
+  const { content } = await around.say('I’ll need a nudge about the insulin at nine', openChat()!.id)
+  expect(kept()).toEqual(wanted)
+  expect(content).toMatch(answer)
+})
+
 test.each([
   ['no', ['The user is allergic to nuts']],
   ['yes', []],

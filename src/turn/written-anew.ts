@@ -3,11 +3,14 @@ import { latestAnswer } from '#chats/latest-answer'
 import { isOfOthers, surelyOwn } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
+import { isOfTalk } from '#memory/list-orders'
 import { holdsWordsOfOthers } from '#memory/records-for-question'
 import { askApart } from '#models/small-calls'
+import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
+import { eventIn } from '#rules/asks/event-asks'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { isRelative, timesIn } from '#rules/asks/reminder-asks'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
@@ -17,8 +20,9 @@ import { isOfUser } from '#turn/of-user'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
+import { meansTold } from '#wishes/pointing'
 import { read } from '#wishes/read'
-import { says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
 // A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
@@ -34,7 +38,7 @@ export interface Anew extends Written {
 /** What the user's own words order. Null where nobody has answered. */
 export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
   const own = writtenIn(turn, text)
-  const asked = isReply(own) ? askedOfUser(turn) : ''
+  const asked = isReply(own) ? askedOfUser(turn, own) : ''
   if (!own || (!asked && (saysThanks(own) || saysYes(own)))) return []
   const { sure, likely } = read([asked, own].filter(Boolean).join(' '), turn.chat)
   const spokenFor = [...sure.map(({ wish }) => wish), ...likely]
@@ -43,7 +47,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   if (reply === null) return null
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
-  const written = ordersIn(reply).orders.map((order) => keptElsewhere(order, first))
+  const written = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
   const orders = written.filter(({ wish }) => meant.has(wish))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   return orders.flatMap((order) => {
@@ -58,13 +62,28 @@ const isReply = (own: string): boolean =>
   behindYes(own) !== null ||
   (own.length < 40 && !isQuestion(own) && (ordinalIn(own) !== null || timesIn(own).length > 0))
 
-/** What the app has asked last, and the user has read there. A mail that is shown may end in a question as well, or be quoted in one. */
-function askedOfUser({ chat }: Reading): string {
+/** "I can remind you, if you like." To that "OK" is only thanks. */
+const agrees = (own: string): boolean => said(own).pieces.some((piece) => is(piece, 'yes') && !is(piece, 'praise'))
+
+const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
+/** In words: "What would you like?" says nothing without the sentence before it. */
+const leastAsked = 5
+
+/** What the app has asked or offered last, and the user has read there. A mail that is shown may end in a question as well, or be quoted in one. */
+function askedOfUser({ chat }: Reading, own: string): string {
   const last = latestAnswer(chat)
-  const [question = ''] = /[^.!?。！？\n]*[?？]\W*$/.exec(last?.content ?? '') ?? []
-  if (!last || isOfOthers(last) || last.mails?.length || /[:：](?!\d)|^\s*[>"“„«「]/.test(question)) return ''
+  if (!last || isOfOthers(last) || last.mails?.length) return ''
+  const line = last.content
+    .replace(/[^\p{L}\p{N}.!?。！？]+$/u, '')
+    .split('\n')
+    .at(-1)!
+  const [before = '', asked = ''] = ['', ...sentencesOf(line).filter(Boolean)].slice(-2)
+  const isAsked = /[?？]$/.test(asked) || (agrees(own) && offersDeed(`${before} ${asked}`))
+  if (!isAsked || isQuoted(asked)) return ''
+  const isOpen = (ordinalIn(own) !== null || asked.split(/\s+/).length < leastAsked) && !isQuoted(before)
   // In letters alone, so that it holds no order of its own.
-  return cut(oneLine(question.replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')), 160).trim()
+  const letters = `${isOpen ? before : ''} ${asked}`.replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
+  return cut(oneLine(letters), 160).trim()
 }
 
 const mostBefore = 4
@@ -75,12 +94,16 @@ async function questionFor(turn: Reading, meant: ReadonlySet<Wish>, own: string,
   const typed = chat.messages
     .filter((one) => one.role === 'user' && one !== message && isOfUser(one))
     .slice(-mostBefore)
-    .flatMap((one) => surelyOwn(one).replace(/ — I mean "[\s\S]*/, '') || [])
+    .flatMap((one) => {
+      const text = surelyOwn(one).replace(/ — I mean "[\s\S]*/, '')
+      const answer = chat.messages.slice(chat.messages.indexOf(one)).find(({ role }) => role === 'assistant')
+      return text ? `“${cut(oneLine(text), 200)}”${answer?.ordered ? ' (done)' : ''}` : []
+    })
   const beside = [...meant].filter(({ isCommon, isTool }) => !isCommon && !isTool)
   const forms = await formsOf(beside, own, undefined, holdsWordsOfOthers)
   return [
     `[${task}${menu().includes('```service\n') ? calendar : ''}${forms && `\n\nThere is also:\n${forms}`}]`,
-    typed.length > 0 && `Typed before: ${typed.map((one) => `“${cut(oneLine(one), 200)}”`).join(', ')}`,
+    typed.length > 0 && `Typed before: ${typed.join(', ')}`,
     asked && `The app has asked: “${asked}?”`,
     `Message: “${cut(oneLine(own), 600)}”`,
   ]
@@ -126,10 +149,36 @@ const hasGap = (value = ''): boolean => value.search(gaps) >= 0
 const isOpen = ({ found }: Written): boolean => Object.values(found).some(hasGap)
 const asPointed = (value: string): string => value.replace(gaps, '$1')
 
+/** What may come from a mail or a page. Whom an answer goes to has written, and is shown. */
+const openIn = ({ wish, found }: Written): readonly string[] => [
+  ...(wish.quotes?.(found) ?? []),
+  ...(says(found.way ?? '', 'reply') ? ['who'] : []),
+]
+const isWhen = ({ keeps }: Wish, name: string) => name === 'time' && keeps === 'deeds'
+
+/** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
+function withGaps({ wish, found: given }: Written): Written {
+  const isHer = wish.name === 'mail' && !wish.reads?.(given) && (hasGap(given.who) || pronoun.test(given.who ?? ''))
+  // Nobody has an address by that name, but she has written.
+  const found = isHer ? { ...given, way: 'answer' } : given
+  const isOpen = (name: string, value = '') => {
+    if (name === 'who') return !value || pronoun.test(value)
+    if (isWhen(wish, name)) return isRelative(value) || (timesIn(`at ${value}`).length === 0 && !eventIn(value))
+    // A note, and the like, takes "this" from the answer itself.
+    return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value))
+  }
+  const names = openIn({ wish, found }).filter((name) => (found[name] || name === 'who') && !hasGap(found[name]))
+  const open = names.flatMap((name) => (isOpen(name, found[name]) ? [[name, `<${found[name] || 'it'}>`]] : []))
+  return { wish, found: { ...found, ...Object.fromEntries(open) } }
+}
+const pronoun = /^(?:her|him|them|ihr|ihm|ihnen|les?|lui|leur|gli|loro|lhes?|[她他]们?)$/i
+
 /** The first order for the same, or the text of another would fill the gap. */
 function takeTwin(first: Written[], { wish, found }: Written): Found {
   const valuesOf = (one: Found) => Object.values(one).join(' ')
-  const isSame = (one: Written) => one.wish === wish && one.found.way === found.way && one.found.op === found.op
+  const textsIn = (one: Found) => wish.quotes?.(one).join()
+  const isSame = (one: Written) =>
+    one.wish === wish && one.found.op === found.op && textsIn(one.found) === textsIn(found)
   const isAlike = (one: Written) => isSame(one) && isMostSaid(valuesOf(found).replace(gaps, ' '), valuesOf(one.found))
   const at = first.findIndex(isAlike)
   const [twin] = first.splice(at < 0 ? first.findIndex(isSame) : at, at < 0 && !first.some(isSame) ? 0 : 1)
@@ -155,13 +204,16 @@ function keptElsewhere(order: Written, first: readonly Written[]): Written {
  * for whatever else it lacks.
  */
 function completed(turn: Reading, { wish, found }: Written, first: Found, own: string): Written | null {
-  const quoted = wish.quotes?.(found) ?? []
+  const quoted = openIn({ wish, found })
   const filled = (name: string, value: string): string => {
     if (!hasGap(value)) return value
     if (name === 'values') return valuesFrom(value, first.values, found.op)
     if (name === 'site') return siteFrom(turn, first.site)
     if (name === wish.pointsTo) return isSteered(turn) ? value.replace(gaps, '').trim() : (first[name] ?? '')
-    return quoted.includes(name) ? textFrom(value, first[name], own) : asPointed(value)
+    // "In time" is no "every night".
+    const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
+    if (!quoted.includes(name) || isWider) return asPointed(value)
+    return wish.name === 'list' ? thingsFrom(value, first[name]) : textFrom(value, first[name])
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)
@@ -170,11 +222,25 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
 
-/** "Call Ann about <it>" becomes no other text than one about a call to Ann, and "in time" no "every night". */
-function textFrom(value: string, first = '', own: string): string {
-  const said = tellingIn(value.replace(gaps, ' '))
-  const isWider = says(first, 'every') && !says(own, 'every')
-  return said.every((word) => isAnyIn([word], first)) && !isWider ? first : asPointed(value)
+/** "Call Ann about <it>" becomes no other text than one about a call to Ann. */
+function textFrom(value: string, first = ''): string {
+  const own = tellingIn(value.replace(gaps, ' '))
+  return own.every((word) => isAnyIn([word], first)) ? first : asPointed(value)
+}
+
+const commas = /\s*[,，、]\s*(?![^<]*>)/
+
+/** "Bread, <the rest>", "<the ingredients> without the cream" */
+function thingsFrom(value: string, first = ''): string {
+  const parts = value.split(commas)
+  const others = first.split(commas).filter((thing) => !parts.some((part) => folded(part) === folded(thing)))
+  const things = parts.flatMap((part) => {
+    const beside = part.replace(gaps, ' ')
+    const isWithout = is(said(beside).pieces[0], 'except', 'not')
+    if (!hasGap(part)) return part
+    return isWithout ? others.filter((thing) => !isAnyIn(tellingIn(beside), thing)) : textFrom(part, others.join(', '))
+  })
+  return things.filter(Boolean).join(', ')
 }
 
 /** "Her page" is a link that stood there to the letter, and does nothing when it is opened. */
@@ -195,9 +261,12 @@ function valuesFrom(values: string, first = '', op = ''): string {
   const mayFill = (name: string) =>
     name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
   const taken = Object.entries(read).filter(([name]) => mayFill(name))
-  const said = Object.entries(own).flatMap(([name, value]) => {
+  const kept = Object.entries(own).flatMap(([name, value]) => {
     if (!hasGap(JSON.stringify(value))) return [[name, value]]
-    return mayFill(name) ? [] : [[name, asPointed(textOf(value))]]
+    const text = asPointed(textOf(value))
+    // "When is “it”?" is no question.
+    const isUnsaid = times.includes(name) && timesIn(text).length === 0
+    return mayFill(name) || isUnsaid ? [] : [[name, text]]
   })
-  return JSON.stringify(Object.fromEntries([...taken, ...said]))
+  return JSON.stringify(Object.fromEntries([...taken, ...kept]))
 }

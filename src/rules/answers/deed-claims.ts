@@ -137,7 +137,7 @@ const closing = claim(
 )
 
 /** Behind each of these begins another sentence. "8 a.m. today" has none. */
-const sentencesOf = (reply: string) => reply.split(/(?<=[!?。！？]|\.(?=\s+[^\s\p{Ll}]))\s*/u)
+export const sentencesOf = (reply: string) => reply.split(/(?<=[!?。！？]|\.(?=\s+[^\s\p{Ll}]))\s*/u)
 const isAsked = (sentence: string) => /[?？]["”»)]?$/.test(sentence)
 const isOffered = (sentence: string) => offers.test(sentence) || offersElsewhere.test(sentence)
 
@@ -147,6 +147,14 @@ function asksBack(reply: string): boolean {
   const settled = sentences.findIndex((one) => isPromised(one) && /\d/.test(one)) + 1
   return sentences.slice(0, settled || undefined).some((one) => (isAsked(one) || isOffered(one)) && !closing.test(one))
 }
+
+const able = claim(
+  'i (?:can|could|would)|ich (?:kann|könnte|würde)|(?:kann|könnte) ich|puedo|podría|je (?:peux|pourrais)|posso|potrei|poderia',
+)
+
+/** "I can remind you on Thursday", "If you like, I'll do it": to that one may say yes. */
+export const offersDeed = (text: string): boolean =>
+  !refuses.test(text) && (isOffered(text) || able.test(text) || /我(?:可以|能)/.test(text))
 
 /** Of "Has it been booked? Once it is booked, I can help", nothing says that it is. */
 const statedIn = (reply: string) =>
@@ -183,6 +191,13 @@ export function promisesReminder(reply: string): boolean {
  * that is to be sent may say the same.
  */
 export const claimsOrder = (reply: string): boolean => promisesReminder(reply) || claimsDeed('', reply, true)
+
+/** "It comes on Friday. I'll remind you." without its last sentence. */
+export const withoutClaims = (reply: string): string =>
+  sentencesOf(reply)
+    .filter(claimsOrder)
+    .reduce((left, one) => left.replace(one, ''), reply)
+    .trim()
 
 const returned = claim(
   "i(?:'ve| have)?(?: just| now)? (?:put (?:it|them|that) back|restored)|(?:has|have) been restored|wieder eingetragen|wiederhergestellt|(?:he|ha sido) restaurado|j'ai (?:remise?|rétablie?|restaurée?)|ho (?:ripristinat[oa]|rimess[oa])|restaurei",
