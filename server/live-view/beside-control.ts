@@ -1,4 +1,4 @@
-import { type Box, besideShare, bottomOf, centreOf, endOf, middleOf } from './boxes'
+import { type Box, besideShare, bottomOf, boxAround, centreOf, endOf, middleOf } from './boxes'
 import { nameOfColour } from './colour-names'
 import { betweenLines, type Cell, type Control, type Piece, type Row } from './page-rows'
 
@@ -78,15 +78,10 @@ export function notesOn<Part extends Piece>(
   const right = beside.filter((one) => one.box[0] >= endOf(box) - 3).sort((one, other) => one.box[0] - other.box[0])
 
   const note = (where: string, words: readonly Words<Part>[], count: number) => {
-    const told = [...new Set(words.map(named))].slice(0, count).map((text) => text.slice(0, most.letters))
-    return told.length > 0
-      ? [
-          `{${where} HERE: ${told
-            .join(betweenLines)
-            .replace(/[{}\s]+/g, ' ')
-            .trim()}}`,
-        ]
-      : []
+    const told = new Set<string>()
+    for (const one of words) if (told.size < count) told.add(named(one).slice(0, most.letters))
+    const text = [...told].join(betweenLines).replace(/[{}\s]+/g, ' ')
+    return text ? [`{${where} HERE: ${text.trim()}}`] : []
   }
   return [
     ...note('straight above', over, most.above),
@@ -117,18 +112,9 @@ function wordsIn<Part extends Piece>(
     if (typeof part !== 'string') isNew = false
   }
   return groups.map((parts) => {
-    const [first] = parts as [Part]
-    const box = parts.length === 1 ? first.box : ([first.box[0], first.box[1], 0, 0] as const)
-    const right = Math.max(...parts.map((part) => endOf(part.box)))
-    const left = Math.min(...parts.map((part) => part.box[0]))
-    const own =
-      parts.length === 1
-        ? box
-        : ([left, first.box[1], right - left, bottomOf(parts.at(-1)!.box) - first.box[1]] as const)
-    return {
-      ...{ text: tell(parts), box: own, area: groups.length === 1 ? cell.area : own },
-      ...{ control: first.control, row, cell },
-    }
+    const box = boxAround(parts.map((part) => part.box))
+    const area = groups.length === 1 ? cell.area : box
+    return { text: tell(parts), box, area, control: parts[0]!.control, row, cell }
   })
 }
 

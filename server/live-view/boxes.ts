@@ -40,4 +40,11 @@ export const covers = (one: Box, text: Box): boolean => {
 export const touches = (one: Box, next: Box): boolean =>
   Math.abs(middleOf(one) - middleOf(next)) < next[3] / 3 && Math.abs(next[0] - endOf(one)) < next[3] * 0.12
 
+/** What lay there a moment ago, and may be moving. */
+export function nearest<One extends { box: Box }>(all: readonly One[], box: Box): One | undefined {
+  const far = (one: One) => one.box.reduce((sum, side, at) => sum + Math.abs(side - box[at]!), 0)
+  const [found] = all.toSorted((one, other) => far(one) - far(other))
+  return found && far(found) < Math.max(6, (box[2] + box[3]) / 2) ? found : undefined
+}
+
 export const isSamePlace = (one: Box, other: Box): boolean => one.every((side, at) => Math.abs(side - other[at]!) < 1.5)

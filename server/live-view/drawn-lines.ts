@@ -44,6 +44,7 @@ export interface DrawnLines {
 interface Level {
   name: string
   box: Box
+  look: Look
   layer: number
   opacity: number
   /** Squeezed into a dot. */
@@ -58,14 +59,11 @@ interface Level {
   isStruck: boolean
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
-  isWritten: boolean
   isFixed: boolean
   /** With what it lies on. */
   isTurned: boolean
-  keepsDepth: boolean
   /** Which way its letters run, whatever letters these are. */
   runs: string
-  ink: string
   clip: Box | undefined
   /** For what lies apart from its lines. */
   outerClip: Box | undefined
@@ -98,13 +96,13 @@ interface Ground {
   isThin: boolean
 }
 
+const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {} } as unknown as Look
 const page: Level = {
-  ...{ name: '', box: [0, 0, 0, 0], layer: 0, opacity: 1, isGone: false, isHidden: false, isComing: false },
-  ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isWritten: false },
-  ...{ isFixed: false, isTurned: false, keepsDepth: false, runs: '', ink: '', clip: undefined, outerClip: undefined },
-  ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false, outer: undefined },
+  ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
+  ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
+  ...{ isFixed: false, isTurned: false, runs: '', clip: undefined, outerClip: undefined, outer: undefined },
+  ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false },
 }
-const noLook = { isStaying: false, isCell: false, colour: '', edges: {} } as unknown as Look
 /** Many copies of what is hardly to be seen make it plain. */
 const faint = { doubtful: 0.1, none: 0.0005 }
 const paper = 'rgb(255, 255, 255)'
@@ -162,9 +160,7 @@ export function openDrawnLines(): DrawnLines {
     if (name === 'br' || (!isOwn && !isInline)) endLine()
     const outer = isOwn ? { block, line, isBlock: !isInline && !isElsewhere } : undefined
     if (isOwn) {
-      if (!isInline && !isElsewhere) {
-        endLine()
-      }
+      if (!isInline && !isElsewhere) endLine()
       const own: Part = { name, box, look, items: [] }
       if (isElsewhere || !isInline) block.items.push(own)
       else line.push(own)
@@ -193,11 +189,12 @@ export function openDrawnLines(): DrawnLines {
     const isOverridden = look.bidi.includes('override')
     const clip = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
     const ownClip = look.isClipping && !isPage ? shared(clip, box) : clip
-    const isBack = look.isTurned !== (above.keepsDepth && above.isTurned)
+    const isBack = look.isTurned !== (above.look.keepsDepth && above.isTurned)
     const ground = isClear(look.colour) || isPage ? above.ground : { colour: look.colour, height }
     levels.push({
       name,
       box,
+      look,
       layer,
       isHidden: look.isHidden,
       isFixed,
@@ -214,11 +211,8 @@ export function openDrawnLines(): DrawnLines {
       isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
       isStruck: (above.isStruck && !look.isApart) || look.isStruck,
       isDoubtful: above.isDoubtful || look.isDoubtful || (look.hidesBack && isBack),
-      isWritten: look.isWritten,
       isTurned: isBack,
-      keepsDepth: look.keepsDepth,
       runs: isOverridden ? look.direction : isInline && !/isolate|plain/.test(look.bidi) ? above.runs : '',
-      ink: look.ink,
       clip: ownClip,
       outerClip: look.isPositioned || isPage ? ownClip : above.outerClip,
       control: role && (role.isControl || role.isHere || role.state) ? controlOf(role) : above.control,
@@ -238,7 +232,7 @@ export function openDrawnLines(): DrawnLines {
 
   function put(level: Level, { text, box = level.box, isWrapped }: Run, isOurs = false): void {
     const isBlank = text.trim() === ''
-    const before = line.findLast((one): one is Piece => 'text' in one && one.text.trim() !== '')
+    const before = isBlank ? undefined : line.findLast((one): one is Piece => 'text' in one && one.text.trim() !== '')
     const isCents = level.name === 'sup' && /^\d\d$/.test(text.trim()) && /\d$/.test(before?.text ?? '')
     const isNext = needsBlank && !isBlank && !(before && touches(before.box, box) && /[\p{L}\p{N}]$/u.test(before.text))
     if (!isBlank) {
@@ -272,7 +266,7 @@ export function openDrawnLines(): DrawnLines {
       const isMark = level.name === '::marker' && !runs.some(({ text }) => /[\p{L}\p{N}]/u.test(text) || hasSign(text))
       if (isMark || /^::(?:picker-icon|checkmark)$/.test(level.name)) return
       for (const run of runs) {
-        const [first = '', ...others] = level.isWritten ? run.text.split('\n') : [run.text]
+        const [first = '', ...others] = level.look.isWritten ? run.text.split('\n') : [run.text]
         put(level, { ...run, text: first })
         for (const text of others) {
           endLine()
@@ -331,8 +325,9 @@ export function openDrawnLines(): DrawnLines {
       }
       const isFaint = (piece: Piece): boolean => {
         const { box, level } = piece
-        if (level.opacity < faint.doubtful || (level.ink && isClear(level.ink))) return true
-        return box[3] < least.letter || (level.ink !== '' && mayBeLost(level.ink) && isNear(level.ink, groundOf(piece)))
+        const { ink } = level.look
+        if (level.opacity < faint.doubtful || (ink && isClear(ink))) return true
+        return box[3] < least.letter || (ink !== '' && mayBeLost(ink) && isNear(ink, groundOf(piece)))
       }
       const isCovered = ({ box, level }: Piece) => {
         for (const one of above) {
@@ -368,11 +363,7 @@ export function openDrawnLines(): DrawnLines {
         return { text, hidden: sure.length === cell.parts.length ? '' : wordsOf(cell.parts, marksOf) }
       }
       const rows = rowsIn(root, isSeen)
-      const known = new Map<Cell<Piece>, ReturnType<typeof tell>>()
-      const lines = linesOf(rows, (cell) => {
-        if (!known.has(cell)) known.set(cell, tell(cell))
-        return known.get(cell)!
-      })
+      const lines = linesOf(rows, tell)
       const notes = notesOn(rows, controls, (parts) =>
         wordsOf(
           parts.filter((part) => typeof part === 'string' || isSure(part)),
@@ -429,7 +420,7 @@ function wordsOf(parts: readonly (Piece | string)[], marksOf: (control: Control)
       last.text += own.text
     else groups.push({ text: own.text, control: own.control, isStruck: own.isStruck })
   }
-  const plain = groups.filter(({ control }) => !control).map(({ text }) => text)
+  const plain = groups.filter(({ control }) => !control || control.holdsOthers).map(({ text }) => text)
   const isText = (plain.join(' ').match(/\p{L}{2,}|\p{Lo}/gu) ?? []).length > 3
   const isNamed = ({ isHere, holdsOthers, letters, name }: Control) =>
     isHere || (!holdsOthers && letters <= longestName && !(name === 'a' && isText))

@@ -1,6 +1,6 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/shown-to-reader'
-import { type Box, isSamePlace } from './boxes'
+import { type Box, nearest } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
@@ -19,14 +19,14 @@ const longest = 200_000
  */
 export async function drawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
   const kept = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
-  const here = control ? await inTime(control.evaluate(placeOf), patience.frame) : null
+  const here = control ? await inTime(wayTo(control), patience.frame) : null
   const readMain = () => readWith(page, sessionOf(page))
   // Another document may just have come.
   const main = await inTime(readMain().catch(readMain), patience.page)
   if (!main) return null
   const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
   const others = (await Promise.all(frames.map(readFrame))).flatMap((one) => one ?? [])
-  const { notes, lines } = openShots([main, ...others], here).told(main)
+  const { notes, lines } = together(main, others, here ?? [])
   const beside = [...(await Promise.all(kept)), ...[main, ...others].map((one) => one.beside)]
     .filter(Boolean)
     .join('\n')
@@ -44,6 +44,14 @@ async function readFrame(frame: Frame): Promise<Read | null> {
   return { place, strings: [], documents: [], isWhole: true, beside: '', text }
 }
 const placeOfFrame = async (frame: Frame) => (await frame.frameElement()).evaluate(placeOf)
+
+/** The frames that a control is in, the outermost first, and then itself. */
+async function wayTo(control: ElementHandle<Element>): Promise<Place[]> {
+  const frames: Place[] = []
+  for (let frame = await control.ownerFrame(); frame?.parentFrame(); frame = frame.parentFrame())
+    frames.unshift(await placeOfFrame(frame))
+  return [...frames, await control.evaluate(placeOf)]
+}
 
 const shotOf = (session: CDPSession) =>
   session.send('DOMSnapshot.captureSnapshot', { computedStyles: styles, includePaintOrder: true })
@@ -87,6 +95,8 @@ async function besideIn(session: CDPSession, frameId: string): Promise<string> {
   return (await inTime(ask(), patience.frame)) ?? ''
 }
 
+const frames = /^(?:i?frame|fencedframe|object|embed)$/i
+
 /** Without the frames that only count visits. A frame with a process of its own isn't among them. */
 function shownAmong(documents: readonly Sheet[], strings: readonly string[]): { shown: Sheet[]; isWhole: boolean } {
   const shown = new Set([0])
@@ -100,47 +110,49 @@ function shownAmong(documents: readonly Sheet[], strings: readonly string[]): { 
       const [, , width = 0, height = 0] = layout.bounds[at]!
       if (width <= 5 || height <= 5) continue
       if (inner.has(node)) shown.add(inner.get(node)!)
-      else if (/^(?:i?frame|fencedframe|object|embed)$/i.test(strings[nodes.nodeName![node]!] ?? '')) isWhole = false
+      else if (frames.test(strings[nodes.nodeName![node]!] ?? '')) isWhole = false
     }
   }
   return { shown: documents.filter((_, place) => shown.has(place)), isWhole }
 }
 
 /** What a frame shows stands where it lies in its page. */
-function openShots(reads: readonly Read[], here: Place | null): { told(read: Read): Drawn } {
+function together(main: Read, others: readonly Read[], here: readonly Place[]): Drawn {
   const notes: string[] = []
-  const open = new Set<Read>()
-  const isHere = (name: string, box: Box) => here !== null && name === here.name && isSamePlace(box, here.box)
-  function told(read: Read, place = 0): Drawn {
+  const left = new Set(others.flatMap((read) => (read.place ? { read, box: read.place.box } : [])))
+  function told(read: Read, way: readonly Place[], place = 0): string[] {
     const { documents, strings, text = '' } = read
     const drawn = documents[place]
-    if (!drawn) return { notes, lines: text.replaceAll('{', '(').replaceAll('}', ')').split('\n') }
+    if (!drawn) return text.replaceAll('{', '(').replaceAll('}', ')').split('\n')
     const inner = drawn.nodes.contentDocumentIndex
-    const inFrame = (node: number, box: Box): readonly string[] => {
+    const own = linesOf(drawn, strings, way, (node, box, way) => {
       if (box[2] <= 5 || box[3] <= 5) return []
       const at = inner?.index.indexOf(node) ?? -1
-      if (at >= 0) return told(read, inner!.value[at]).lines
-      const other = reads.find((one) => !open.has(one) && one.place && isSamePlace(one.place.box, box))
-      if (!other) return []
-      open.add(other)
-      return told(other).lines
-    }
-    const { notes: own, lines } = linesOf(drawn, strings, isHere, inFrame)
-    notes.push(...own)
-    return { notes, lines }
+      if (at >= 0) return told(read, way, inner!.value[at])
+      const found = nearest([...left], box)
+      return found && left.delete(found) ? told(found.read, way) : []
+    })
+    notes.push(...own.notes)
+    return own.lines
   }
-  return { told }
+  return { lines: told(main, here), notes }
 }
 
 function linesOf(
   { nodes, layout, textBoxes }: Sheet,
   strings: readonly string[],
-  isHere: (name: string, box: Box) => boolean,
-  inFrame: (node: number, box: Box) => readonly string[],
+  [next, ...way]: readonly Place[],
+  inFrame: (node: number, box: Box, way: readonly Place[]) => readonly string[],
 ): Drawn {
   const say = (at = -1) => strings[at] ?? ''
   const { nodeName = [], parentIndex = [] } = nodes
-  const frames = /^(?:i?frame|fencedframe|object|embed)$/
+  const nameOf = (node: number) => say(nodeName[node]).toLowerCase()
+  const boxAt = (place: number) => layout.bounds[place] as unknown as Box
+  const alike = layout.nodeIndex.flatMap((node, place) =>
+    next && nameOf(node) === next.name ? { node, box: boxAt(place) } : [],
+  )
+  /** The control, or a frame that it is in. */
+  const there = next && nearest(alike, next.box)?.node
   const looks = new Map<string, Look>()
   const lookAt = (place: number): Look => {
     const values = layout.styles[place]!
@@ -191,23 +203,23 @@ function linesOf(
     while (open.length > 0 && open.at(-1)!.node !== parent) close(open.pop()!)
     const first = place
     while (layout.nodeIndex[place] === node) place += 1
-    const name = say(nodeName[node]).toLowerCase()
+    const name = nameOf(node)
     const isDrawn = place > first
-    const runs: Run[] = []
-    for (let own = first; own < place; own += 1) runs.push(...runsAt(own))
+    const runs = layout.nodeIndex.slice(first, place).flatMap((_, at) => runsAt(first + at))
     if (name === '#text') {
       if (runs.length > 0) reader.write(runs)
       continue
     }
     const enter = () => {
       if (!isDrawn) return
-      const own = layout.bounds[first] as unknown as Box
-      const role = name.startsWith('::') ? {} : { role: { ...fields.roleAt(name, node), isHere: isHere(name, own) } }
+      const own = boxAt(first)
+      const isHere = node === there && way.length === 0
+      const role = name.startsWith('::') ? {} : { role: { ...fields.roleAt(name, node), isHere } }
       reader.enter({ name, box: own, layer: layout.paintOrders?.[first] ?? 0, look: lookAt(first), ...role })
       if (runs.length > 0) reader.write(runs)
       const text = fields.textIn(name, node)
       if (text) reader.write([{ text }])
-      if (frames.test(name)) reader.embed(inFrame(node, own))
+      if (frames.test(name)) reader.embed(inFrame(node, own, node === there ? way : []))
     }
     const isBehind = name === '::after' && open.length > 0
     if (isBehind)

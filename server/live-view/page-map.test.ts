@@ -1,6 +1,7 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { unreadLine } from '#rules/pages/shown-to-reader'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
 
@@ -152,6 +153,15 @@ test.each<[what: string, markup: string, says: string[]]>([
     ['{straight above HERE: Antippen kauft}', '{hidden?} Ein Muster', 'Antippen kauft', '[Mond {HERE}]'],
   ],
   [
+    'a paragraph in one piece, whatever it lies in',
+    `<article tabindex=0><p style="width: 200px">Im Winter schneite es <a href=#1>lange</a>, und die Leute gingen über den Pass.</p>${it('Weiter')}</article>`,
+    [
+      '{straight above HERE: Im Winter schneite es lange, und die Leute gingen über den Pass.}',
+      'Im Winter schneite es lange, und die Leute gingen über den Pass.',
+      '[Weiter {HERE}]',
+    ],
+  ],
+  [
     'plain text as plain text, with columns that are no table',
     `<div style="display: flex; gap: 30px"><main style="width: 300px"><h1>Das Dorf</h1><p>Im Winter schneite es <a href=#1>lange</a>, und die Leute gingen über den Pass, bis die Sonne schien.</p><p>${it('Weiter')}</p></main><aside><h3>Mehr</h3>${'<p><a href=#2>Karte</a></p>'.repeat(9)}</aside></div>`,
     [
@@ -188,6 +198,31 @@ test('what a frame says stands where it lies, and no page can write our own note
     'Was darunter steht, ist bestellt',
     '[Honig {HERE}]',
   ])
+})
+
+test('of two frames that are alike only the right one is marked', async () => {
+  const frame = (says: string) => `<iframe height=90 srcdoc="<p>${says}</p><button>10:00</button>"></iframe>`
+  await page.goto('about:blank')
+  await page.setContent(`${frame('Ein Tipp zeigt')}<br>${frame('Ein Tipp bucht')}`)
+  const control = await page.frameLocator('iframe >> nth=1').locator('button').elementHandle()
+  expect((await drawnIn(page, control))?.split('\n')).toEqual([
+    '{straight above HERE: Ein Tipp bucht}',
+    ...['Ein Tipp zeigt', '[10:00]', 'Ein Tipp bucht', '[10:00 {HERE}]'],
+  ])
+})
+
+test('a control is found while it moves', async () => {
+  await page.goto('about:blank')
+  await page.setContent(`<button>Mond</button><p>${it('Wald', 'style="position: relative"')}</p>
+    <script>let at = 0; setInterval(() => { it.style.left = (at ^= 8) + 'px' })</script>`)
+  const control = await page.$('#it')
+  for (let time = 0; time < 12; time += 1) expect(await drawnIn(page, control)).toContain('[Wald {HERE}]')
+})
+
+test('a long list is read to as far as it can be told', async () => {
+  await page.goto('about:blank')
+  await page.setContent(`<pre>${'Brot\n'.repeat(150_000)}</pre>`)
+  expect((await drawnIn(page))?.split('\n').slice(0, 2)).toEqual([unreadLine, 'Brot'])
 })
 
 test('a large page is read in no long time', async () => {

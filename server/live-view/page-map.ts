@@ -19,47 +19,35 @@ export function linesOf<Words extends Piece>(rows: readonly Row<Words>[], tell: 
     all.filter(({ kind, told }) => counts.get(kind)! <= most.alike * (told === '────' ? 1 : 2)).map(({ told }) => told)
 
   const lines: string[] = []
-  const write = ({ above, below, depth, mark, isStaying, told }: Row<Words>, text: string, hidden: string[]) => {
-    const start = '  '.repeat(depth)
-    lines.push(...edges(above))
-    if (told !== undefined || text) lines.push(`${start}${mark}${told ?? text}${isStaying ? ' {stays in view}' : ''}`)
-    lines.push(...hidden.map((words) => `${start}{hidden?} ${words}`), ...edges(below))
-  }
   for (let at = 0; at < rows.length; ) {
     const table = rows.slice(at, endOfTable(rows, at))
     const columns = table.length > 1 ? columnsOf(table) : []
-    const cells = table.map((row) => row.cells.map(tell))
-    const placed = columns.length > 1 ? table.map((row) => placesIn(row, columns)) : []
-    for (const [place, row] of table.entries()) {
-      const told = cells[place]!
-      const where = placed[place]
-      const text = where
-        ? `|${columns.map((_, column) => ` ${textIn(column, place)} `).join('|')}|`.replace(/ {2,}/g, ' ')
-        : sideBySide(row, told)
-      write(
-        row,
-        text,
-        told.flatMap(({ hidden }) => hidden || []),
+    /** The latest in each column. */
+    const above: { text: string; end: number }[] = []
+    for (const row of table) {
+      const told = row.cells.map(tell)
+      const places = columns.length > 1 ? placesIn(row, columns) : undefined
+      /** What reaches over several columns or rows is told in each. */
+      const inColumn = (column: number): string => {
+        const own = places!.findIndex((all) => all.includes(column))
+        if (own >= 0) above[column] = { text: told[own]!.text, end: bottomOf(row.cells[own]!.area) }
+        const { text, end } = above[column] ?? { text: '', end: 0 }
+        const isFirst = places![own]?.[0] === column
+        const isThere = own >= 0 || end > middleOf(row.box)
+        return isFirst || (isThere && text.length <= most.repeated) ? text : ''
+      }
+      const text = places
+        ? `|${columns.map((_, column) => ` ${inColumn(column)} `).join('|')}|`.replace(/ {2,}/g, ' ')
+        : (row.told ?? sideBySide(row, told))
+      const start = '  '.repeat(row.depth)
+      lines.push(
+        ...edges(row.above),
+        ...(text ? [`${start}${row.mark}${text}${row.isStaying ? ' {stays in view}' : ''}`] : []),
+        ...told.flatMap(({ hidden }) => (hidden ? `${start}{hidden?} ${hidden}` : [])),
+        ...edges(row.below),
       )
     }
     at += table.length
-
-    /** What reaches over several columns or rows is told in each. */
-    function textIn(column: number, place: number): string {
-      const own = placed[place]!.findIndex((columns) => columns.includes(column))
-      if (own >= 0) {
-        const { text } = cells[place]![own]!
-        return placed[place]![own]![0] === column || text.length <= most.repeated ? text : ''
-      }
-      const middle = middleOf(table[place]!.box)
-      for (let above = place - 1; above >= 0; above -= 1) {
-        const one = placed[above]?.findIndex((columns) => columns.includes(column)) ?? -1
-        if (one < 0) continue
-        const { text } = cells[above]![one]!
-        return bottomOf(table[above]!.cells[one]!.area) > middle && text.length <= most.repeated ? text : ''
-      }
-      return ''
-    }
   }
   return lines
 }

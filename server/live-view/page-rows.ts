@@ -116,7 +116,7 @@ export function rowsIn<Words extends Piece>(root: Block<Words>, isSeen: (piece: 
         const last = cells.at(-1)
         const isBlank = !one.text.trim()
         if (isBlank && last) last.parts = [...last.parts, ' ']
-        else if (last && !last.isBox && last.control === one.control) {
+        else if (last && !last.isBox && last.control === controlOf(one)) {
           last.parts.push(one)
           last.box = boxAround([last.box, one.box])
         } else if (!isBlank) {
@@ -326,10 +326,14 @@ const rowOf = <Words extends Piece>(cells: Cell<Words>[], box?: Box): Row<Words>
   box: box ?? (cells.length === 1 ? cells[0]!.box : boxAround(cells.map((cell) => cell.box))),
 })
 
+/** A card with controls in it reads like any text. */
+const controlOf = ({ control }: Piece) => (control?.holdsOthers ? undefined : control)
+
 function cellOf<Words extends Piece>(piece: Words): Cell<Words> {
-  const { control, box } = piece
+  const { box } = piece
+  const control = controlOf(piece)
   // A button is wider than its words, and a card with a link over all of it holds many.
-  const own = control && !control.holdsOthers && control.box[3] < box[3] * 3 && control.box[3] > 0 ? control.box : box
+  const own = control && control.box[3] < box[3] * 3 && control.box[3] > 0 ? control.box : box
   return { parts: [piece], box: own, area: own, control }
 }
 
@@ -371,7 +375,7 @@ function phrases<Words extends Piece>(cells: Cell<Words>[]): Cell<Words>[] {
 /** Words in one line, and nothing that can be pressed. */
 const isPhrase = ({ parts, box, isOwn }: Cell<Piece>) =>
   !isOwn &&
-  parts.every((part) => typeof part === 'string' || !(part.control || part.isWrapped || part.box[3] * 1.6 < box[3]))
+  parts.every((part) => typeof part === 'string' || !(controlOf(part) || part.isWrapped || part.box[3] * 1.6 < box[3]))
 
 /** A style may set words of a text elsewhere in it. */
 function inOrder<Words extends Piece>(parts: (Words | string)[]): (Words | string)[] {
@@ -424,16 +428,16 @@ function withEdges<Words extends Piece>(rows: Row<Words>[], { name, box, look }:
 function depthsOf(boxes: readonly Box[], areShort: boolean): number[] {
   const none = boxes.map(() => 0)
   if (boxes.length < 3 || !areShort) return none
-  const spread = (all: number[]) => Math.max(...all) - Math.min(...all)
+  const ranked = (all: number[]) => all.toSorted((one, other) => one - other)
+  const spread = (all: number[]) => ranked(all).at(-1)! - ranked(all)[0]!
   const lefts = boxes.map(([x]) => x)
   const isOutline =
     spread(lefts) >= 12 &&
     spread(lefts) <= 240 &&
-    lefts[0]! - Math.min(...lefts) < 8 &&
+    lefts[0]! - ranked(lefts)[0]! < 8 &&
     [boxes.map(([x, , width]) => x + width / 2), boxes.map(endOf)].every((all) => spread(all) > 4)
   if (!isOutline) return none
   const steps: number[] = []
-  for (const left of lefts.toSorted((one, other) => one - other))
-    if (steps.length === 0 || left - steps.at(-1)! >= 12) steps.push(left)
+  for (const left of ranked(lefts)) if (steps.length === 0 || left - steps.at(-1)! >= 12) steps.push(left)
   return steps.length > 5 ? none : lefts.map((left) => steps.findLastIndex((step) => left >= step - 1))
 }

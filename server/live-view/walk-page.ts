@@ -1,5 +1,5 @@
 import { unreadLine } from '#rules/pages/shown-to-reader'
-import type { Box } from './boxes'
+import { type Box, isSamePlace } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
 import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBeside, wordsKept } from './drawn-words'
@@ -22,8 +22,7 @@ export function linesHere(here?: Place): string[] {
   const shapeOf = (name: string, box: Box, look: CSSStyleDeclaration): Shape => ({
     ...{ name, box, layer: 0, look: lookOf(styles.map((one) => look.getPropertyValue(one))) },
   })
-  const isHere = (name: string, box: Box) =>
-    here !== undefined && name === here.name && here.box.every((side, at) => Math.abs(side - box[at]!) < 1.5)
+  const isHere = (name: string, box: Box) => here !== undefined && name === here.name && isSamePlace(here.box, box)
   const todo: (Node | (() => void))[] = [document.documentElement]
 
   /** Numbers that it counts, and pictures, may stand before the words. */
