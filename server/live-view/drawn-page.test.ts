@@ -104,6 +104,14 @@ test('a frame of another site is read, and what nobody can see isn’t', async (
   expect(drawnBeside('Open till six.', drawn ?? '')).toBe('Who taps it has bought it')
 })
 
+test('what the text of a page says already isn’t drawn beside it', async () => {
+  await page.setContent(
+    '<p>See <a href=#1>the plan</a>, or ask.</p><table><tr><td>Yoga<td>39 €<td><button>Join</button><tr><td>Judo<td>✗</table>',
+  )
+  const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
+  expect(drawnBeside(snapshot.text, drawn ?? '')).toBe('')
+})
+
 const touch = 'Touching it is free'
 test.each([
   ['a style before it', `<style>p::before { content: "✗ " }</style><p>${touch}</p>`],

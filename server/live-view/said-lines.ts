@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { isNote, thingsIn } from '#rules/pages/shown-to-reader'
 import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
@@ -9,16 +10,10 @@ export const linesIn = (text: string): string[] =>
 export const wordsIn = (text: string): string[] =>
   partsIn(text).filter((line) => /\p{L}{2}|\p{Lo}|\p{Emoji_Presentation}/u.test(line))
 
-/** Of a page that is told as it lies there, the single parts in their words alone. */
-const partsIn = (text: string): string[] =>
-  text
-    .split('\n')
-    .filter((line) => !isNote(line))
-    .flatMap((line) => line.split(/ \/ |\|/))
-    .map(plainLine)
-/** It only repeats what stands beside a control. */
-const isNote = (line: string) => /^\{[^}]* HERE: /.test(line)
-const plainLine = (line: string) => oneLine(line.replace(/\{[^}]*\}|^ *(?:- |# )|[[\]☑☐]/g, ' '))
+const partsIn = (text: string): string[] => text.split('\n').flatMap(partsOf)
+/** Of a page that is told as it lies there, the single parts of a line in their words alone. */
+const partsOf = (line: string): string[] =>
+  isNote(line) ? [] : thingsIn(line).map((part) => oneLine(part.replaceAll('☑', ' ')))
 
 /** Bullets, arrows, quotation marks and icons of a site's own font say nothing beside a line. */
 const ornament = String.raw`[\s\p{P}\p{Sk}\p{Co}|<>=~\u2190-\u21ff\u25a0-\u25ca\u25e6\u2794\u2798-\u27be\u2800-\u28ff\ufe0e\ufe0f]`
@@ -43,9 +38,11 @@ export const withOldPrices = (text: string): string =>
 
 /** What is drawn beside that which a page gives as its text. */
 export function drawnBeside(text: string, drawn: string): string {
-  const known = new Set(wordsIn(text).map(saidAs))
-  return wordsIn(drawn)
-    .filter((line) => !known.has(saidAs(line)))
+  const known = new Set(partsIn(text).map(saidAs))
+  // The cells of a table may stand in one line there.
+  const rows = drawn.split('\n').filter((line) => !known.has(saidAs(partsOf(line).join(' '))))
+  return wordsIn(rows.join('\n'))
+    .filter((part) => !known.has(saidAs(part)))
     .join('\n')
 }
 
@@ -58,10 +55,7 @@ export function withBesides(shown: string, besides: string): string {
 
 /** The text of a page with the signs that a style puts there, each in its place. */
 export function withSigns(text: string, drawn: string): string {
-  const rows = drawn
-    .split('\n')
-    .filter((line) => !isNote(line))
-    .map((line) => plainLine(line.replaceAll('|', ' ')))
+  const rows = drawn.split('\n').map((line) => partsOf(line).join(' '))
   const signed = new Map<string, string[]>()
   for (const line of rows.filter(hasSign)) signed.set(wordsOf(line), [...(signed.get(wordsOf(line)) ?? []), line])
   if (signed.size === 0) return text

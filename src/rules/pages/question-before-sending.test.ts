@@ -48,3 +48,10 @@ test('whoever is to judge a press reads the page as it lay there, and of a long 
   expect(long).toEqual(expect.arrayContaining(['  # Rooms', '    A tap rents', `  ${rows[490]}`, `  ${rows[500]}`]))
   expect(long.join('\n').length).toBeLessThan(3000)
 })
+
+test('of a row that is longer than a line no letter is lost', () => {
+  const shown = Array.from({ length: 500 }, (_, n) => `${n} / `).join('')
+  const press = { kind: 'press', label: '1', around: '', filled: [], shown, page: { url: '', text: '' } } as const
+  const told = clueOf(unpack('request', 'PRESS', 'https://a.example/', ''), press).replace(/^The page says: /gm, '')
+  expect(told.replace(/\s/g, '')).toBe(shown.replace(/\s/g, ''))
+})

@@ -48,17 +48,17 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
   ]
-    .flatMap((line) => (line ? cut(tidy(asRead(line)), most.row) : []))
+    .flatMap((line) => (line ? cut(tidy(asRead(line)), most.whole) : []))
     .join('\n')
 }
 
 /** It tells where a control stands, and no more than the page that is drawn. */
-const isNote = (line: string) => /^\{[^}]* HERE: /.test(line)
+export const isNote = (line: string): boolean => /^\{[^}]* HERE: /.test(line)
 /** Of such a line the single things that it says, as the user reads them. */
 export const thingsIn = (line: string): string[] =>
   withoutNotes(line)
     .split(/ \/ |\|/)
-    .map((part) => oneLine(part.replace(/^ *(?:- |# )|[[\]☐]/g, ' ')))
+    .map((part) => oneLine(part.replace(/^ *(?:- |# )|[[\]☐]/g, '')))
     .filter(Boolean)
 
 /** As a model reads it: all that a page says stands below one heading. */
@@ -214,4 +214,4 @@ function placeOfControl(lines: readonly string[], press: Press): number {
   return place < 0 && field ? lines.findIndex((line) => isIn(line, field)) : place
 }
 
-const most = { said: 30, headings: 3, line: 400, row: 1300, others: 10, alike: 3, near: 15 }
+const most = { said: 30, headings: 3, line: 400, row: 1200, whole: 1300, others: 10, alike: 3, near: 15 }
