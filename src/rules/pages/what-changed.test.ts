@@ -43,6 +43,8 @@ test('of what is told besides, only what is new has changed', () => {
   const told = (...lines: string[]) => ['Swift', '{besides, or at another moment}', ...lines].join('\n')
   expect(changesIn(told('Open till six.'), told('A touch buys it.'))).toEqual(['A touch buys it.'])
   expect(changesIn(told('Open till six.'), 'Swift')).toEqual([])
+  // A window has come up beside it.
+  expect(changesIn(told(), [told(), told('A touch buys it.')].join('\n'))).toEqual(['A touch buys it.'])
 })
 
 test('for what somebody has agreed to, each number of a sentence counts, and a mere clock doesn’t', () => {

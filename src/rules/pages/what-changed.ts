@@ -49,9 +49,9 @@ export function changesIn(before: string, now: string, how: (line: string) => st
 
 /** As the page lies there, and what is told besides. */
 function linesIn(text: string): [string[], string[]] {
-  const [there = '', besides = ''] = text.split(/^\{besides.*\}$/m)
+  const [there = '', ...besides] = text.split(/^\{besides.*\}$/m)
   const lines = (part: string) => part.split('\n').map((line) => oneLine(withoutNotes(line)))
-  return [lines(there).filter(Boolean), lines(besides).filter(Boolean)]
+  return [lines(there).filter(Boolean), lines(besides.join('\n')).filter(Boolean)]
 }
 const noLonger = 'No longer there: '
 export const isGone = (line: string): boolean => line.startsWith(noLonger)
