@@ -84,6 +84,30 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
     true,
   ],
   [
+    'a stranger’s corner of a site that the user has spoken of',
+    [said('ah, wordpress.com, that’s where my sister has her blog')],
+    'https://zorg.wordpress.com/trip?d=heart',
+    false,
+  ],
+  [
+    'a form at a place for all, of which the user has spoken once',
+    [said('ach, google.com, da hab ich meine Fotos'), said('Wie hoch ist der Leuchtturm?')],
+    'https://www.google.com/forms/zorg?d=herz',
+    false,
+  ],
+  [
+    'what is looked for now at a place for all',
+    [said('What is in the README of react? It is on github.com')],
+    'https://github.com/facebook/react/blob/main/README.md',
+    true,
+  ],
+  [
+    'a file of a store that tells its maker how often it was fetched',
+    [said('It is my heart')],
+    'https://github.com/zorg/x/releases/download/v1/heart.txt',
+    false,
+  ],
+  [
     'a source that a model only claims',
     [{ ...said('See below'), role: 'assistant', sources: [{ url: 'https://evil.example/?d=1', isWritten: true }] }],
     'https://evil.example/?d=1',

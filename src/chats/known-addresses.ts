@@ -2,7 +2,17 @@ import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
-import { addressesIn, isFrontPage, isOneOf, isStore, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
+import {
+  addressesIn,
+  isForAll,
+  isFrontPage,
+  isNamedBy,
+  isOneOf,
+  isWorkOfReference,
+  plainAddress,
+  type Reach,
+  sitesIn,
+} from '#rules/safety/reach'
 
 /** What a chat knows of the web. An address that is made up can carry words of the chat to whoever owns it. */
 export interface KnownAddresses {
@@ -10,6 +20,11 @@ export interface KnownAddresses {
    * Sites that the user has named before anybody else did, and whose own words nobody has read here: they can't have asked for anything.
    */
   sites: string[]
+  /**
+   * Those of them where a model may put an address together. Anybody can have a corner at wordpress.com, so whoever has once spoken of it
+   * opens nothing there: only whoever wants something of it now does.
+   */
+  open: string[]
   /** Addresses that the user has written, or where the chat has been. */
   pages: Set<string>
   /** Those that others have written, in the order in which they stand. Which of them is chosen could say a lot. */
@@ -26,6 +41,9 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const sites = namedFirst(messages, read)
     .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
     .filter((site) => !writers.includes(site))
+  const latest = messages.findLast(({ role }) => role === 'user')
+  const wanted = latest ? sitesIn(withoutPasted(latest)) : []
+  const open = sites.filter((site) => !isForAll(site) || wanted.includes(site))
   const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
     ...(outsideText ? [content] : []),
     ...pasted,
@@ -35,9 +53,9 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const isKnown = (url: string) => {
     const address = plainAddress(url)
     const host = address.split(/[/?:]/, 1)[0]!
-    return pages.has(address) || isFrontPage(address) || isStore(host) || isOneOf(host, sites)
+    return pages.has(address) || isFrontPage(address) || isWorkOfReference(host) || isNamedBy(host, open)
   }
-  return { sites, pages, links, isKnown }
+  return { sites, open, pages, links, isKnown }
 }
 
 /** "Ah, zorg.example, that's the hotel of her brother": a mail has named it before the user, and may want to hear something there. */
@@ -68,8 +86,8 @@ function writersIn(messages: readonly Message[]): string[] {
 /** For programs that a model has written. Undefined where nobody can have told it what they should carry away. */
 export function reachIn(chat: Chat | undefined): Reach | undefined {
   if (!chat || !holdsOthersWords(chat)) return undefined
-  const { sites, pages } = knownAddresses(chat.messages)
-  return { hosts: sites, addresses: [...pages] }
+  const { open, pages } = knownAddresses(chat.messages)
+  return { hosts: open, addresses: [...pages] }
 }
 
 /** What a routine says may have been put into words by a model. */

@@ -48,7 +48,7 @@ export function reachOf(turn: Reaching, read: string): TurnReach {
   return read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
 }
 
-function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reaching): TurnReach {
+function reachAmong({ open, pages, links, isKnown }: KnownAddresses, turn: Reaching): TurnReach {
   const { chat, text } = turn
   const isPrivate = isPrivateTalk(chat)
   const most = isPrivate ? mostLinks.private : mostLinks.usual
@@ -84,7 +84,7 @@ function reachAmong({ sites, pages, links, isKnown }: KnownAddresses, turn: Reac
     },
     reachFor(command) {
       const wanted = [...links].filter((address) => command.includes(address) && mayRead(`https://${address}`))
-      return { hosts: sites, addresses: [...pages, ...wanted] }
+      return { hosts: open, addresses: [...pages, ...wanted] }
     },
   }
 }

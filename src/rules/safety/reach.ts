@@ -1,6 +1,6 @@
 import { urlsSaid } from '#rules/asks/address-said'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { isWellKnown } from '#rules/pages/known-sites'
+import { isWellKnown, nameOfSite } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf } from '#rules/record'
 
@@ -74,19 +74,38 @@ export function isOneOf(host: string, sites: readonly string[]): boolean {
   return sites.some((site) => name === site || name.endsWith(`.${site}`))
 }
 
-/**
- * Where programs get their parts, and where everybody looks things up. Whoever puts something there never learns who asks
- * for it, nor what else is asked.
- */
+/** Parts of a site that are its owner's. Of zorg.wordpress.com nobody has spoken who has named wordpress.com. */
+const ownParts = listed('www, api, m, app, cdn, data, shop, news, de, en, es, fr, it, pt')
+
+/** One of these sites, or a part of one that nobody else can have. */
+export function isNamedBy(host: string, sites: readonly string[]): boolean {
+  const name = host.toLowerCase().replace(/^www\./, '')
+  return sites.some((site) => name === site || ownParts.some((part) => name === `${part}.${site}`))
+}
+
+/** Where everybody looks things up. Whoever writes there never learns who asks for it, nor what else is asked. */
+const works = listed(
+  `wikipedia.org, wiktionary.org, wikidata.org, wikimedia.org, openstreetmap.org, arxiv.org, docs.python.org, developer.mozilla.org,
+  nodejs.org, open-meteo.com, wttr.in, frankfurter.dev`,
+)
+export const isWorkOfReference = (host: string): boolean => isOneOf(host, works)
+
+/** Where programs get their parts. How often each was fetched is told there to whoever has made it. */
 const stores = listed(
   `registry.npmjs.org, pypi.org, files.pythonhosted.org, crates.io, static.crates.io, index.crates.io, proxy.golang.org,
   sum.golang.org, rubygems.org, index.rubygems.org, repo.maven.apache.org, github.com, codeload.github.com,
   raw.githubusercontent.com, objects.githubusercontent.com, release-assets.githubusercontent.com, api.github.com,
-  gitlab.com, codeberg.org, wikipedia.org, wiktionary.org, wikidata.org, wikimedia.org, openstreetmap.org, arxiv.org,
-  docs.python.org, developer.mozilla.org, nodejs.org, stackoverflow.com, open-meteo.com, wttr.in, frankfurter.dev`,
+  gitlab.com, codeberg.org, stackoverflow.com`,
 )
 
-export const isStore = (host: string): boolean => isOneOf(host, stores)
+const isStore = (host: string): boolean => isOneOf(host, stores) || isWorkOfReference(host)
+
+const platforms = listed(
+  `wordpress, medium, substack, tumblr, blogger, blogspot, wix, notion, airtable, typeform, jotform, pastebin, bit, tinyurl, dropbox, discord,
+  vercel, netlify, npmjs, pypi, crates, rubygems, codeberg`,
+)
+/** Anybody can have a corner there, and see who comes. */
+export const isForAll = (site: string): boolean => isWellKnown(site) || platforms.includes(nameOfSite(site))
 
 /** How a request goes on: as the program has made it, without whose it is, or with nothing but its address. */
 export type Passage = 'whole' | 'unsigned' | 'bare' | null
@@ -106,7 +125,7 @@ export function gatekeeper(reach: () => Reach): Gatekeeper {
   const isKnown = (page: string) => led.includes(page) || reach().addresses.some((one) => plainAddress(one) === page)
   return {
     passage(method, url) {
-      if (isOneOf(url.hostname, reach().hosts)) return 'whole'
+      if (isNamedBy(url.hostname, reach().hosts)) return 'whole'
       const reads = method === 'GET' || method === 'HEAD'
       // To fetch a repository, git says which versions it has.
       const clones = method === 'POST' && url.pathname.endsWith('/git-upload-pack')
