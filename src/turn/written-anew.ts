@@ -4,16 +4,17 @@ import { isOfOthers, surelyOwn } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { isOfTalk } from '#memory/list-orders'
-import { holdsWordsOfOthers } from '#memory/records-for-question'
 import { askApart } from '#models/small-calls'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
 import { eventIn } from '#rules/asks/event-asks'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { isRelative, timesIn } from '#rules/asks/reminder-asks'
+import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
+import { plainAddress } from '#rules/safety/reach'
 import { cut, oneLine, textOf } from '#rules/text'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
@@ -48,7 +49,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
   const written = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
-  const orders = written.filter(({ wish }) => meant.has(wish))
+  const orders = written.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   return orders.flatMap((order) => {
     const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
@@ -100,7 +101,7 @@ async function questionFor(turn: Reading, meant: ReadonlySet<Wish>, own: string,
       return text ? `“${cut(oneLine(text), 200)}”${answer?.ordered ? ' (done)' : ''}` : []
     })
   const beside = [...meant].filter(({ isCommon, isTool }) => !isCommon && !isTool)
-  const forms = await formsOf(beside, own, undefined, holdsWordsOfOthers)
+  const forms = await formsOf(beside, own, undefined, true)
   return [
     `[${task}${menu().includes('```service\n') ? calendar : ''}${forms && `\n\nThere is also:\n${forms}`}]`,
     typed.length > 0 && `Typed before: ${typed.join(', ')}`,
@@ -241,6 +242,14 @@ function thingsFrom(value: string, first = ''): string {
     return isWithout ? others.filter((thing) => !isAnyIn(tellingIn(beside), thing)) : textFrom(part, others.join(', '))
   })
   return things.filter(Boolean).join(', ')
+}
+
+/** It opens what the user has named, and puts no address together. */
+function isSiteSaid(turn: Reading, { found: { site = '' } }: Written, own: string): boolean {
+  const url = normalizeUrl(site)
+  if (!/\S\.\p{L}/u.test(site) || hasGap(site) || !URL.canParse(url)) return true
+  const isNamed = folded(own).includes(nameOfSite(new URL(url).hostname)) && !/[/?]/.test(plainAddress(url))
+  return isNamed || isFoundBy(turn)(url)
 }
 
 /** "Her page" is a link that stood there to the letter, and does nothing when it is opened. */

@@ -1,8 +1,10 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { unmetAmong } from '#memory/find-record'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { voiceSays } from '#voice/says'
+import { saysOnly } from '#wishes/answers'
 import { says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -59,6 +61,7 @@ const toBeSaid =
   /(?<!\p{L})(?:that says|which says|saying|die sagt|mit dem text|que diga|qui dit|che dice|que diz)\s*[:：]\s*(\S[\s\S]*)$/iu
 
 const mostNamed = 12
+const episodes = () => state.podcastCatalog117.series.flatMap((one) => one.episodes)
 
 const nothing = { series: null, title: null, topic: null, voice: null, episode: null, script: null }
 
@@ -122,7 +125,13 @@ export const wishes: Wish[] = [
     settles: ({ way = '', ...found }) => ({ ...found, way: way && (/^\w+/.exec(way.toLowerCase())?.[0] ?? 'make') }),
     quotes: ({ way = '' }) => ((ways[way] ?? 'create_episode') === 'create_episode' ? ['what', 'script'] : []),
     names: () =>
-      state.podcastCatalog117.series.flatMap(({ episodes }) => episodes.map(({ title }) => title)).slice(-mostNamed),
+      episodes()
+        .map(({ title }) => title)
+        .slice(-mostNamed),
+    unmet: ({ way = '', what = '', ...found }) => {
+      const isThere = (ways[way] ?? 'create_episode') === 'create_episode' || saysOnly(what, 'it', 'little', 'podcast')
+      return unmetAmong(what, isThere ? [] : episodes(), (title) => ({ ...found, way, what: title }))
+    },
     signs: ['podcast'],
     makes: ({ way = '' }) => way === 'render' || (ways[way] ?? 'create_episode') === 'create_episode',
     ends({ way = '' }) {

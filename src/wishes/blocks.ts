@@ -80,16 +80,15 @@ export async function reminded(likely: readonly Wish[], message: string, chat?: 
   return `If this is an order for the app, reply with the block alone, else just answer:\n${await formsOf(likely, message, chat)}`
 }
 
-/** How each is ordered, and what a model has to know for it. `isHidden` is for names that others have given. */
-export async function formsOf(
-  wishes: readonly Wish[],
-  message: string,
-  chat?: Chat,
-  isHidden: (text: string) => boolean = () => false,
-): Promise<string> {
+/**
+ * How each is ordered, and what a model has to know for it. `isBare`: without what is there by name, or stands in it. A note may once have
+ * been a mail, and whoever has a device has named it.
+ */
+export async function formsOf(wishes: readonly Wish[], message: string, chat?: Chat, isBare = false): Promise<string> {
   const told = await Promise.all(
     wishes.map(async (wish) => {
-      const there = wish.names?.().filter((name) => !isHidden(name)) ?? []
+      if (isBare && wish.names) return [block(wish), moreOf(wish)]
+      const there = wish.names?.() ?? []
       const names = there.length > 0 && `There are: ${there.map(oneLine).join(', ')}.`
       return [block(wish), moreOf(wish), names, await wish.hint?.(message, chat)]
     }),
