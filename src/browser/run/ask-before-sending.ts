@@ -2,7 +2,7 @@ import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { inTheirLanguage } from '#browser/run/in-their-language'
-import { noteDone } from '#browser/run/notebook'
+import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
@@ -59,6 +59,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       }
       noteRefusal(task, run, held.either ?? [held.label], held)
     }
+    const where = urlNow(job)
     const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
     if (!answered) {
       // The page has ended while the user was asked. Whoever looks at it next finds out.
@@ -67,7 +68,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
     }
     const { came } = answered
     if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
-    if (came === 'out' && held.isAhead) noteDone(job, held)
+    if (came === 'out' && held.isAhead) noteDone(task, held, where)
     // Where that fails, the next plan finds the control, and the yes still holds.
     if (came === 'again') await job.pressAgain?.().catch(() => undefined)
     await untilTaken(job)

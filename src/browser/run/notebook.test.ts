@@ -1,8 +1,20 @@
-import { expect, test } from 'vitest'
-import { doneBefore, noteDone, noteShown, shownBefore } from '#browser/run/notebook'
+import { expect, test, vi } from 'vitest'
+import { answerHeld } from '#browser/run/ask-before-sending'
+import { doneBefore, notebookOf, noteDone, noteShown, pageOf, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
+import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
+import { offer } from '#core/late'
 import type { HeldSending } from '#rules/wire/live-view-routes'
+
+let run: Job['run']
+// Whatever is done there leads to the page where one pays.
+vi.mock('#browser/run/act', () => ({
+  async lvAct102() {
+    run.pageState = { url: 'https://pay.example/', title: '' }
+    return { came: 'out' }
+  },
+}))
 
 const shown = (...pages: [url: string, ...lines: string[]][]) => ({
   upTo: 1,
@@ -33,6 +45,36 @@ test('words that stand there with others beside them are no longer the same', ()
   expect(told(task, 'https://a.example/cabins', 'One tap: books, films, games')).toEqual(['One tap books'])
 })
 
+test('what tells on one page is told with that page, also where another one says the same', () => {
+  const task: BrowserTask = {}
+  const [rules, story] = ['https://a.example/rules', 'https://a.example/story']
+  noteShown(task, shown([rules, 'One tap books'], [story, 'One tap books', 'So she said.']))
+  notebookOf(task).readings.push({ page: pageOf(rules), lines: new Map([['One tap books', false]]) })
+  expect([...shownBefore({ task, run: {} } as Job, ['https://a.example/'], [])]).toEqual([
+    ['One tap books', rules],
+    ['So she said.', story],
+  ])
+})
+
+test('a code that the user has shared is in nothing that is remembered', () => {
+  const task: BrowserTask = {}
+  const message = { role: 'assistant', content: '', ts: 1, lvTask: task } as const
+  lvRt5.set(message, { codes: ['482913'] } as Job['run'])
+  noteShown(task, shown(['https://a.example/login', 'Your code 482913 is right']))
+  expect(told(task, 'https://a.example/')).toEqual(['Your code … is right'])
+  lvRt5.delete(message)
+})
+
+test('what was pressed is remembered where it stood, and not where it has led', async () => {
+  offer({ askAfterTalk: async () => 'no yes' })
+  const asked = { way: 'press', lines: [] } as unknown as HeldSending['asked']
+  const held = [{ id: 1, label: 'Pay', clue: 'Heading: Cart', isAhead: true, isToShow: true, asked } as HeldSending]
+  run = { stop: new AbortController(), pageState: { url: 'https://shop.example/cart', title: '', held } } as Job['run']
+  const task: BrowserTask = { goals: [] }
+  await answerHeld({ task, run, chat: {} } as Job)
+  expect(notebookOf(task).done).toMatchObject([{ site: 'shop.example', name: 'Pay' }])
+})
+
 test('what was pressed, typed and opened there before is told, since the second time may do something else', () => {
   const task: BrowserTask = { filled: [['Name', 'Ann Lee']] }
   const job = { task, run: { pageState: { url: 'https://guild.example/' } } } as Job
@@ -40,8 +82,7 @@ test('what was pressed, typed and opened there before is told, since the second 
   const press = { label: 'Vase', asked: { way: 'press' } } as HeldSending
   noteShown(task, shown(['https://guild.example/first', 'Welcome']))
   expect([doneBefore(job, typing, ''), doneBefore(job, press, '')]).toEqual([[], []])
-  noteDone(job, typing)
-  noteDone(job, press)
+  for (const one of [typing, press]) noteDone(task, one, 'https://guild.example/')
   task.filled = [['Name', 'Bob Ray']]
   expect(doneBefore(job, typing, '')).toEqual(['Pressed before: Vase', 'Typed there already: Ann Lee'])
   expect(doneBefore(job, press, '')).toEqual(['Pressed before: Vase', 'Pressed already: Vase'])

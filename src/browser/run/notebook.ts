@@ -1,6 +1,6 @@
 import type { Job } from '#browser/run/one-run'
-import { lvRt5 } from '#browser/task/runs'
-import { chatOf } from '#browser/task/task-record'
+import { lvRt5, runOf } from '#browser/task/runs'
+import { chatOf, type Run } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { withoutSecrets } from '#chats/secrets.soon'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
@@ -98,21 +98,27 @@ export function noteShown(
   page?: { url: string; text: string; elements: readonly { href?: string }[] },
 ): void {
   const notebook = notebookOf(task)
-  for (const one of shown?.pages ?? []) noteLines(notebook, one)
+  const run = runOf(task)
+  const note = ({ url, lines }: ShownPage) =>
+    noteLines(notebook, { url, lines: lines.map((one) => hideCodes(run, one)) })
+  for (const one of shown?.pages ?? []) note(one)
   if (shown) notebook.upTo.set(task.sessionId ?? '', shown.upTo)
   if (!page?.url) return
-  const { leadsTo } = noteLines(notebook, { url: page.url, lines: shown ? [] : page.text.split('\n') })
+  const { leadsTo } = note({ url: page.url, lines: shown ? [] : page.text.split('\n') })
   for (const { href } of page.elements) if (href) leadsTo.add(siteOf(href))
 }
+
+/** No model hears what the user has shared for a sign-in, and many a page shows it. */
+export const hideCodes = (run: Pick<Run, 'codes'> | undefined, text: string): string =>
+  (run?.codes ?? []).reduce((left, code) => left.replaceAll(code, '…'), text)
 
 /** Where the page of a job is. Not each answer of the user's own Chrome says so. */
 export const urlNow = ({ run }: Pick<Job, 'run'>): string => run.pageState?.url || run.seen?.page.url || ''
 
-/** It is made now: the second time it may do something else. */
-export function noteDone(job: Job, { label, asked }: HeldSending): void {
-  const { task } = job
+/** It was made at that address: the second time it may do something else. */
+export function noteDone(task: BrowserTask, { label, asked }: HeldSending, url: string): void {
   const { done } = notebookOf(task)
-  const site = siteOf(urlNow(job))
+  const site = siteOf(url)
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   if (asked?.way === 'press' && label) done.push({ site, name: nameOf(label), how: 'pressed', text: '' })
   if (asked?.way === 'typing' && field) done.push({ site, name: nameOf(field), how: 'typed', text })
@@ -162,23 +168,25 @@ export function shownBefore(
     now.has(words) || (at === page && (still.has(counted(words)) || (words.length > 300 && whole.includes(words))))
   const told = new Map<string, string>()
   const left = { ...most.letters }
-  const rest: [line: string, from: string][] = []
+  const rest = new Map<string, string>()
   for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
     const names = (site: string) => [...lines].some((line) => line.includes(site))
     if (!sites.some((site) => siteOf(from) === site || leadsTo.has(site) || names(site))) continue
     const read = readings.filter((one) => one.page === at)
     for (const line of lines) {
       if (!isSaying.test(line) || isHere(wordsIn(line), at)) continue
-      const isSilent = read.map((one) => one.lines.get(line) ?? one.lines.get(counted(line)))
+      const form = counted(line)
+      const isSilent = read.map((one) => one.lines.get(line) ?? one.lines.get(form))
       const kind = isSilent.includes(true) ? 'read' : 'unread'
       if (isSilent.includes(false)) told.set(line, from)
-      else {
+      else if (!rest.has(line)) {
         left[kind] -= line.length
-        if (left[kind] >= 0) rest.push([line, from])
+        if (left[kind] >= 0) rest.set(line, from)
       }
     }
   }
-  return new Map([...told, ...rest])
+  // The same words may say nothing on another page.
+  return new Map([...told, ...rest, ...told])
 }
 /** A single word is the name of something. */
 const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u

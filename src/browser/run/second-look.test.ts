@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
 import { offer } from '#core/late'
@@ -156,6 +157,39 @@ test.each([
   job.task.instruction = 'Who shows me the flat of http://a.example/viewing-directions?'
   const clue = `Opened: ${address}\nSent: GET ${address}`
   expect(await readHeld(job, { ...held, label: '', isPage: true, clue })).toBe(reading)
+})
+
+test('what is typed into a field that lies on a picture is told as typed, with what the picture says', async () => {
+  const questions: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      return 'no yes'
+    },
+  })
+  const job = { ...jobFor(false), pictured: { page: '\n', lines: ['Free tea'] } }
+  await readHeld(job, { ...held, label: '', isPictured: true, clue: 'Typed: Chur\nHeading: Trains' })
+  expect(questions[0]).toMatch(/“Chur” was typed.+Typed: Chur\nPainted there:\n {2}Free tea\nHeading: Trains/s)
+  // Nobody looks at it where the user is asked anyway.
+  const unseen = jobFor(false)
+  expect(await readHeld(unseen, { ...held, isPictured: true, isSure: true })).toBe('deed')
+  expect(unseen.pictured).toBeUndefined()
+})
+
+test('only a page that is opened for the second time is called so, and nothing that it fetches', async () => {
+  const questions: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      return 'no yes'
+    },
+  })
+  const job = jobFor(false)
+  noteShown(job.task, undefined, { url: 'https://a.example/', text: 'Trains', elements: [] })
+  const clue = 'Opened: a.example\nHeading: Trains'
+  for (const isPage of [undefined, true] as const)
+    await readHeld(job, { ...held, label: '', clue, isToShow: true, ...(isPage && { isPage }) })
+  expect(questions.map((question) => question.includes('Opened before: a.example'))).toEqual([false, true])
 })
 
 test('where a page says more than could be read, no button is pressed unasked, and a link is', async () => {

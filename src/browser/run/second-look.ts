@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
-import { doneBefore, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
+import { doneBefore, hideCodes, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { wordsInPicture } from '#browser/run/words-in-picture'
@@ -27,8 +27,7 @@ export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
 export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const { label, isPage, isShown, isToShow, isByPage, isAhead, isPictured, isSince, asked, changes = 0 } = held
-  const drawn = isPictured ? (await wordsInPicture(job, held.clue)).map((line) => `Painted there: ${line}`) : []
-  const clue = held.clue && withoutCodes(job, [...drawn, held.clue].join('\n'))
+  const clue = hideCodes(job.run, held.clue ?? '')
   const isOrder = plansDeed(job.task)
   if (!clue || held.isSure) return 'deed'
   const isPress = asked?.way === 'press'
@@ -39,7 +38,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   // What is called an order, sends a form or is chosen in a list, is asked about with all that is in it as soon as that wants to leave. In the
   // user's own Chrome some ways lead past the gate.
   if (isAhead && isOrder && (!isPress || (isToSend && !job.task.mcMode19))) return 'pass'
-  const known = clue.split('\n')
+  const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
+  const known = withFacts(clue.split('\n'), drawn)
   const now = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
@@ -47,7 +47,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const before = isSince
     ? new Map<string, string>()
     : new Map([...shownBefore(job, urls, saidIn(now)), ...pastedBefore(job)])
-  const past = isSince ? [] : doneBefore(job, held, opened)
+  const past = isSince ? [] : doneBefore(job, held, isPage ? opened : '')
   const whole = [...withFacts(now, past), ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   const lines = saidIn(whole)
   const { readAhead } = job
@@ -84,15 +84,11 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
 
 const mostChanges = 1
 
-/** What was done before stands among what is done now. */
+/** Behind what is done now, which comes first. */
 function withFacts(clue: readonly string[], facts: readonly string[]): string[] {
   const place = clue.findIndex((line) => saidIn([line]).length > 0)
   return place < 0 ? [...clue, ...facts] : [...clue.slice(0, place), ...facts, ...clue.slice(place)]
 }
-
-/** No model hears what the user has shared for a sign-in. */
-const withoutCodes = ({ run }: Job, clue: string) =>
-  (run.codes ?? []).reduce((text, code) => text.replaceAll(code, '…'), clue)
 
 /** The user has said themselves that this address is to be opened, and not only one that begins alike. */
 function isNamed({ url = '', urls170 = [], instruction = '' }: BrowserTask, opened: string): boolean {
@@ -132,9 +128,9 @@ const isOfPage = (line: string) => Object.values(ofPage).some((start) => line.st
 const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
 
 /** What the page says by now that it does something by itself: it may tell that only while that waits. */
-async function linesNow({ task }: Job): Promise<string[]> {
+async function linesNow({ task, run }: Job): Promise<string[]> {
   const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  return read ? toldOn(read.snapshot).map((line) => `${ofPage.now}${line}`) : []
+  return read ? toldOn(read.snapshot).map((line) => `${ofPage.now}${hideCodes(run, line)}`) : []
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading> {

@@ -27,20 +27,22 @@ export async function silentAmong(
   const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
   /** Undefined where nobody has read it beside those lines. */
-  const verdictOn = ({ words, part, beside }: Line, isAnywhere = false): boolean | undefined => {
-    const page = pageOf(urlOf({ part, words }))
-    const own = readings.filter((one) => (isAnywhere || one.page === page) && silentIn(one, words) !== undefined)
-    const isSame = beside.every((other) => own.some((one) => one.lines.has(counted(other))))
-    return own.length > 0 && isSame ? own.every((one) => silentIn(one, words)) : undefined
+  const verdictOn = (line: Line, isAnywhere = false): boolean | undefined => {
+    const page = pageOf(urlOf(line))
+    const form = counted(line.words)
+    /** With another number, only what says nothing with any is known. */
+    const silentIn = ({ lines }: LinesRead) => lines.get(line.words) ?? (lines.get(form) || undefined)
+    const own = readings.filter((one) => (isAnywhere || one.page === page) && silentIn(one) !== undefined)
+    const isSame = line.beside.map(counted).every((other) => own.some((one) => one.lines.has(other)))
+    return own.length > 0 && isSame ? own.every(silentIn) : undefined
   }
   // What all pages of a site say is read with each of them, unless that would cost more than one question.
   const isLong = lettersIn(lines.filter((one) => verdictOn(one) === undefined)) > mostAtOnce
   const isSilent = (one: Line) => verdictOn(one) ?? (isLong ? verdictOn(one, true) : undefined)
   const unread = lines.filter((one) => isSilent(one) === undefined)
   if (unread.length > 0 && !job.cannotPick) {
-    const isReadHere = (one: Line) =>
-      readings.some(({ page, lines }) => page === pageOf(urlOf(one)) && lines.has(one.words))
-    const wanted = new Set(withOthers(unread, lines, isReadHere))
+    const readHere = readings.filter(({ page }) => page === pageOf(here))
+    const wanted = new Set(withOthers(unread, lines, ({ words }) => readHere.some(({ lines }) => lines.has(words))))
     await readNow(
       job,
       lines.filter(({ words }) => wanted.has(words)),
@@ -61,10 +63,6 @@ export async function silentAmong(
 
 const lettersIn = (lines: readonly Line[]) =>
   lines.reduce((sum, { part, words }) => sum + part.length + words.length, 0)
-
-/** With another number, only what says nothing with any is known. */
-const silentIn = ({ lines }: LinesRead, words: string): boolean | undefined =>
-  lines.get(words) ?? (lines.get(counted(words)) || undefined)
 
 async function readNow(job: Job, lines: readonly Line[], urlOf: (line: Line) => string): Promise<void> {
   const { readings } = notebookOf(job.task)
