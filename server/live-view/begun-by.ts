@@ -8,7 +8,7 @@ import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
+import { changesIn, counted, exactly, isGone, passedBetween } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -106,18 +106,20 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
 }
 
 /** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
-function newsSince(press: Cause, { words, passed = '' }: Shown): string {
+function newsSince(press: Cause, { words, since = [] }: Shown): string {
   if (press.shown === undefined) return newsIn(words, press)
   const isStrict = press.isForeseen === 'agreed' || press.isForeseen === 'seen'
+  const formOf = isStrict ? exactly : counted
   // What stands beside the control, and may come up only now, was told with it.
-  const told = linesIn(press.painted ?? '').sort((one, other) => other.length - one.length)
-  const [before, now] = [press.shown, words].map((text) =>
-    told.reduce((left, line) => left.replaceAll(line, ' '), text),
-  )
-  const changes = changesIn(before!, now!, isStrict ? exactly : counted)
+  const told = linesIn(press.painted ?? '')
+    .sort((one, other) => other.length - one.length)
+    .map(formOf)
+  const withoutTold = (line: string) =>
+    told.reduce((left, one) => left.replaceAll(one, ''), formOf(line)).replace(/\s+/g, '')
+  const changes = changesIn(press.shown, words, withoutTold)
   // What has gone adds nothing to what they have agreed to.
   const isNew = (line: string) => press.isForeseen !== 'agreed' || !isGone(line)
-  return [...changes.filter(isNew), passed].filter(Boolean).join('\n')
+  return [...changes.filter(isNew), ...passedBetween(press.shown, words, since)].join('\n')
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */

@@ -988,6 +988,39 @@ test('what a page sends after a while is read once for all that it says by then,
   expect(out).toHaveLength(5)
 })
 
+test('a banner that turns is read once, and not each time that it comes back', async () => {
+  let text = ''
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  const reads: number[] = []
+  for (const [place, banner] of ['Sun in May', 'Snow in June', 'Sun in May', 'Snow in June'].entries()) {
+    text = `Weather of the year\n${banner}`
+    now += 1000
+    send(`/slides/${place}.json`, '', 'GET')
+    await gathered()
+    reads.push(gate.held().length)
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
+  }
+  expect(reads).toEqual([1, 1, 0, 0])
+})
+
+test('what has stood there since somebody has read it is read too, but neither a clock nor what they know', () => {
+  const since = ['Sauna: 04:58 left', 'Hello again', 'Whoever is still here has it']
+  begin('Clock', read)
+  gate.touch({ label: '', words: 'Sauna: 04:59 left\nHello again' })
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  expect(gate.touch({ label: '', words: 'Sauna: 04:57 left', since })).toBe('Whoever is still here has it')
+  expect(gate.touch({ label: '', words: 'Sauna: 04:56 left', since: since.slice(0, 1) })).toBe('')
+})
+
+test('what comes up beside a control only under the mouse was read with it', () => {
+  begin('Table 7', { ...read, painted: 'A touch rents it' })
+  gate.touch({ label: '', words: '[Table 7 {HERE}] By the window' })
+  expect(gate.touch({ label: '', words: '[Table 7A touch rents it {HERE}] By the window' })).toBe('')
+  expect(gate.touch({ label: '', words: '[Table 7A touch rents it {HERE}] Taken' })).toContain('Taken')
+})
+
 test('what a page says while somebody is just reading is read in its turn', async () => {
   let text = 'Cards for members'
   gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })

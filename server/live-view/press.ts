@@ -20,8 +20,8 @@ export interface Shown {
   label: string
   /** All of it: some may have come since somebody has read the page, or only come up under the mouse. */
   words: string
-  /** What has stood there since then, and is gone by now. */
-  passed?: string
+  /** What has stood there since then, be it gone by now. */
+  since?: readonly string[]
 }
 
 const patience = { all: 2000, between: 60, words: 1000 }

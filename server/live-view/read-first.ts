@@ -103,8 +103,8 @@ const atOnce = 1000
 export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): ReadFirst {
   const groups = new Map<string, Group>()
   const counts = new Map<string, number>()
-  /** By what it was read for, what stood in the page then. Of what the user has agreed to each number counts. */
-  const known = new Map<string, { text: string; formOf: typeof counted }>()
+  /** By what it was read for, what has stood in the page then: a banner that turns comes back. */
+  const known = new Map<string, readonly TextRead[]>()
   let isPageRead = false
   const isLook = ({ isForeseen }: Cause) => isForeseen === 'read' || isForeseen === 'seen'
   const stateOf = ({ at }: Cause) => groups.get(`press ${at}`)?.state
@@ -135,11 +135,8 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     if (phase !== 'press') {
       const words = await wordsNow()
       group.words = words ?? ''
-      const read = known.get(key) ?? readWithPress(group)
       // A page that doesn't answer may say anything.
-      if (words === null) group.news = ['']
-      // What a press has made room for is no news.
-      else group.news = read ? changesIn(read.text, words, read.formOf).filter((line) => !isGone(line)) : linesIn(words)
+      group.news = words === null ? [''] : unreadIn(known.get(key) ?? readWithPress(group), words)
     }
     if (groups.get(key) !== group) return
     group.told = all.toSorted((one, other) => rankOf(cause, other) - rankOf(cause, one))
@@ -152,23 +149,24 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   }
 
   /** Whatever a press fetches at once belongs to it. Only what it says later may be for those who stay. */
-  const readWithPress = ({ cause, phase, all }: Group) =>
+  const readWithPress = ({ cause, phase, all }: Group): TextRead[] =>
     phase === 'page' &&
     !cause.isByPage &&
     Date.now() - cause.at < atOnce &&
     all.every(({ weighed }) => weighed.request.method === 'GET')
-      ? { text: textOn(cause), formOf: counted }
-      : undefined
+      ? [{ text: textOn(cause), formOf: counted }]
+      : []
 
   function end(key: string, group: Group, say: Say, isKnown = false): void {
     const { cause, phase, all, told, news } = group
     if (say === 'look') {
       counts.set(key, (counts.get(key) ?? 0) + 1)
-      if (phase !== 'press' && !news.includes('')) known.set(key, { text: group.words, formOf: counted })
+      const read = { text: group.words, formOf: counted }
+      if (phase !== 'press' && !news.includes('')) known.set(key, [...(known.get(key) ?? []), read].slice(-mostTexts))
     }
     if (phase === 'page') isPageRead = true
     // Whoever agrees to a press has seen what stood there before it, and not what the page says at once when it is made.
-    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, { text: textOn(cause), formOf: exactly })
+    if (phase === 'press' && say === 'yes') known.set(`page ${cause.at}`, [{ text: textOn(cause), formOf: exactly }])
     if (say === 'later') groups.delete(key)
     else group.state = isKnown ? 'read' : ({ yes: 'agreed', look: 'read', no: 'shut' } as const)[say]
     // What a page wanted to send while somebody was reading may come of what it says only since then.
@@ -239,6 +237,19 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
       known.clear()
     },
   }
+}
+
+interface TextRead {
+  text: string
+  /** Of what the user has agreed to each number counts. */
+  formOf: typeof counted
+}
+const mostTexts = 10
+
+/** As against the nearest of those texts. What a press has made room for is no news. */
+function unreadIn(known: readonly TextRead[], words: string): string[] {
+  const news = known.map(({ text, formOf }) => changesIn(text, words, formOf).filter((line) => !isGone(line)))
+  return news.sort((one, other) => one.length - other.length)[0] ?? linesIn(words)
 }
 
 const textOn = ({ page, shown }: Cause) => shown ?? [page.text, page.painted].filter(Boolean).join('\n')

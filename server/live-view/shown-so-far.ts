@@ -10,8 +10,7 @@ import type { ShownSince } from '#rules/wire/live-view-routes'
 export interface ShownSoFar {
   note(url: string, words: string): void
   since(upTo: number): ShownSince
-  /** What was shown since then, and no longer stands there. */
-  goneSince(upTo: number, words: string): string
+  linesSince(upTo: number): string[]
   upTo(): number
 }
 
@@ -43,12 +42,7 @@ export function openShownSoFar(): ShownSoFar {
       for (const { url, line } of newSince(upTo)) pages.set(url, [...(pages.get(url) ?? []), line])
       return { upTo: latest, pages: Array.from(pages, ([url, lines]) => ({ url, lines })) }
     },
-    goneSince(upTo, words) {
-      const now = new Set(words.split('\n').map((line) => counted(oneLine(withoutNotes(line)))))
-      return newSince(upTo)
-        .flatMap(({ line }) => (now.has(counted(line)) ? [] : line))
-        .join('\n')
-    },
+    linesSince: (upTo) => newSince(upTo).map(({ line }) => line),
     upTo: () => latest,
   }
 }

@@ -420,8 +420,8 @@ export async function openTab(
   }
 
   const isReached = (now: Shown) => {
-    const passed = readUpTo > 0 ? shown.goneSince(readUpTo, now.words) : ''
-    return [...gates.values()].map((gate) => gate.touch({ ...now, passed })).find(Boolean) ?? ''
+    const since = readUpTo > 0 ? shown.linesSince(readUpTo) : []
+    return [...gates.values()].map((gate) => gate.touch({ ...now, since })).find(Boolean) ?? ''
   }
 
   async function askFirst(press: Deed, news = ''): Promise<void> {

@@ -8,8 +8,9 @@ import {
 } from '#browser/chrome/actions'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import type { ShownPage } from '#rules/wire/live-view-routes'
 import { answer, attend, listenToHeld, mayPress, prepareSite, sendings, shut } from './gate'
-import { changeLeave, heldTabs, hold, leaveNow, letGo, watchTabs } from './leave'
+import { changeLeave, heldTabs, hold, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
 
 /** Answers the page of Vexora that the user has connected, and does in their tabs what it asks for. */
@@ -112,8 +113,8 @@ const andSettle = (name: OneShot) => async (params: object, around: Around) => {
 
 /** Also the mouse comes there only once the rest was read. */
 async function doAimed(params: { tabId: number }, around: Around): Promise<never> {
-  const reached: { verified: boolean; passed?: string } = await inPage('reach', params.tabId, {}, around)
-  const isRead = !reached.verified || (await mayPress(params.tabId, true, reached.passed))
+  const reached: { verified: boolean; since?: string[] } = await inPage('reach', params.tabId, {}, around)
+  const isRead = !reached.verified || (await mayPress(params.tabId, true, reached.since))
   return isRead ? andSettle('doAimed' as OneShot)(params, around) : (reached as never)
 }
 /** Somebody reads first what comes of it, where a task does it. */
@@ -288,7 +289,8 @@ const handlers: Handlers = {
 
   async readText(params, around) {
     const own: AnswerOf<'readText'> = await inThatPage('readText')(params, around)
-    const answer = { ...own, shown: [...(await shownBefore(params.tabId!)), ...(own.shown ?? [])] }
+    const before = (await keptOf<ShownPage[]>(params.tabId!, 'shown')) ?? []
+    const answer = { ...own, shown: [...before, ...(own.shown ?? [])] }
     if (!params.includeFrames) return answer
     return { ...answer, ...(await handlers.readFrames({ tabId: params.tabId }, around)) }
   },
@@ -520,21 +522,15 @@ async function carryOut(action: string, params: unknown, whose: Whose): Promise<
   }
 }
 
-/** What the pages of a tab have shown that are gone by now. */
-type ShownPage = { url: string; lines: string[] }
-const shownIn = (tabId: number) => `shown${tabId}`
 const mostPages = 5
-async function shownBefore(tabId: number): Promise<ShownPage[]> {
-  const key = shownIn(tabId)
-  return ((await chrome.storage.session.get(key))[key] as ShownPage[] | undefined) ?? []
+/** What the pages of a tab have shown that are gone by now. Once the user has it back, that is nobody's business. */
+async function keepShown(tabId: number, pages: ShownPage[]): Promise<void> {
+  if (!(tabId in (await leaveNow()).held)) return
+  const before = (await keptOf<ShownPage[]>(tabId, 'shown')) ?? []
+  await keep(tabId, 'shown', [...before, ...pages].slice(-mostPages))
 }
-chrome.runtime.onMessage.addListener((message: Partial<ShownPage> & Message, { tab }) => {
-  const { type, url = '', lines = [] } = message
-  if (type !== 'vexora-shown' || tab?.id === undefined) return
-  const key = shownIn(tab.id)
-  void shownBefore(tab.id).then((all) =>
-    chrome.storage.session.set({ [key]: [...all, { url, lines }].slice(-mostPages) }),
-  )
+chrome.runtime.onMessage.addListener(({ type, pages = [] }: Message & { pages?: ShownPage[] }, { tab }) => {
+  if (type === 'vexora-shown' && tab?.id !== undefined) void keepShown(tab.id, pages)
 })
 
 chrome.runtime.onMessageExternal.addListener((message, sender, answer) => {

@@ -4,7 +4,7 @@ import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-ti
 import type { Asked, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import type { SayAhead } from '../../server/live-view/waiting-questions'
 import type { PageGate } from './hold'
-import { type Leave, leaveNow } from './leave'
+import { keep, keptOf, type Leave, leaveNow } from './leave'
 
 /** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
 
@@ -105,7 +105,6 @@ export async function attend(tabId: number, opened: Press): Promise<void> {
 interface Left extends SentSending {
   at: number
 }
-const keyOf = (tabId: number) => `left${tabId}`
 
 interface Sendings {
   held: HeldSending[]
@@ -123,7 +122,7 @@ export async function sendings(tabId: number): Promise<Sendings> {
     return { held: gate?.held() ?? [], sent: gate?.sent() ?? [], status, ...more }
   }
   const frames = await inFrames(tabId, look)
-  const stored = (await chrome.storage.session.get(keyOf(tabId)))[keyOf(tabId)] as Left | undefined
+  const stored = await keptOf<Left>(tabId, 'left')
   const page = frames.find(({ status }) => status)?.status
   const sent = frames.flatMap((frame) => frame.sent)
   if (stored) {
@@ -139,11 +138,11 @@ export async function sendings(tabId: number): Promise<Sendings> {
   }
 }
 
-/** False where somebody has to read first what stands there, or has come up since they have. `passed` has stood there meanwhile. */
-export async function mayPress(tabId: number, isReached = false, passed = ''): Promise<boolean> {
-  const func = (isReached: boolean, passed: string) =>
-    (globalThis as Page).vexoraGate?.mayPress(isReached, passed) ?? true
-  const args: [boolean, string] = [isReached, passed]
+/** False where somebody has to read first what stands there, or has come up `since` they have. */
+export async function mayPress(tabId: number, isReached = false, since: string[] = []): Promise<boolean> {
+  const func = (isReached: boolean, since: string[]) =>
+    (globalThis as Page).vexoraGate?.mayPress(isReached, since) ?? true
+  const args: [boolean, string[]] = [isReached, since]
   const [answer] = await chrome.scripting.executeScript({ target: { tabId }, world: 'MAIN', func, args })
   return answer?.result !== false
 }
@@ -167,8 +166,7 @@ export async function answer(
   const at = Date.now()
   const [told] = await inFrames(tabId, tell, held, say)
   if (told && say === 'yes') await inFrames(tabId, hearYes, told.asked, told.isToPress)
-  if (told?.isLeaving && told.sent)
-    await chrome.storage.session.set({ [keyOf(tabId)]: { ...told.sent, at } satisfies Left })
+  if (told?.isLeaving && told.sent) await keep<Left>(tabId, 'left', { ...told.sent, at })
   if (told?.isToPress) await press()
   return told?.came ?? 'dropped'
 }

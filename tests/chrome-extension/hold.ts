@@ -29,7 +29,7 @@ export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes' 
    * False where somebody has to read first what stands there, or once the mouse `isReached`, what has come up with it. It is pressed once `answer`
    * says so.
    */
-  mayPress(isReached: boolean, passed?: string): boolean
+  mayPress(isReached: boolean, since?: readonly string[]): boolean
   answer(id: number, say: SayAhead): Promise<{ came: string; isLeaving: boolean; isToPress: boolean }>
 }
 
@@ -450,11 +450,11 @@ function openGate(): PageGate {
       order = opened.order
       shutPage(true)
     },
-    mayPress(isReached, passed) {
+    mayPress(isReached, since) {
       // The page is the user's, or something else was pressed since.
       if (stage !== (isReached ? 'read' : 'begun')) return true
       stage = 'read'
-      const news = gate.touch({ label: '', words: wordsThere(), passed })
+      const news = gate.touch({ label: '', words: wordsThere(), since })
       if (!isReached) return mayBeMade(gate, '')
       if (!news || readingsLeft === 0) return true
       readingsLeft -= 1

@@ -56,12 +56,24 @@ export async function hold(tabId: number, title: string = GROUP.title): Promise<
   await changeLeave(({ held }) => ({ held: held[tabId] ? { ...held, [tabId]: { ...held[tabId], group } } : held }))
 }
 
+/** What is kept of a tab as long as Vexora has it. */
+const kinds = ['left', 'shown'] as const
+type Kind = (typeof kinds)[number]
+
+export async function keptOf<Kept>(tabId: number, kind: Kind): Promise<Kept | undefined> {
+  const name = `${kind}${tabId}`
+  return (await chrome.storage.session.get(name))[name] as Kept | undefined
+}
+export const keep = <Kept>(tabId: number, kind: Kind, what: Kept): Promise<void> =>
+  chrome.storage.session.set({ [`${kind}${tabId}`]: what })
+
 /** The tabs stay open. One that was never held, or that the user has put into a group of their own, stays there. */
 export async function letGo(tabIds: number[]): Promise<void> {
   const { held: before } = await leaveNow()
   await changeLeave(({ held }) => ({
     held: Object.fromEntries(Object.entries(held).filter(([id]) => !tabIds.includes(Number(id)))),
   }))
+  await chrome.storage.session.remove(tabIds.flatMap((tabId) => kinds.map((kind) => `${kind}${tabId}`)))
   for (const tabId of tabIds) {
     const tab = await chrome.tabs.get(tabId).catch(() => null)
     if (tab && tab.groupId === before[tabId]?.group) await chrome.tabs.ungroup(tabId).catch(() => undefined)

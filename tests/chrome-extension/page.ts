@@ -7,6 +7,7 @@ import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
 import { drawnBeside, withSigns } from '../../server/live-view/said-lines'
+import { openShownSoFar } from '../../server/live-view/shown-so-far'
 import { openUnsaid } from '../../server/live-view/unsaid'
 import { linesHere } from '../../server/live-view/walk-page'
 
@@ -203,25 +204,18 @@ function fileOf({ name, type, base64 }: Given): DataTransfer {
 }
 
 /** What this document has shown, and has been read of it for the latest deed. */
-const shownSoFar = new Set<string>()
+const shownSoFar = openShownSoFar()
+const noteShown = () => shownSoFar.note(location.href, safely(linesHere, []).join('\n'))
 let readUpTo = 0
-const looking = { every: 700, share: 20, longest: 600_000, most: 10_000 }
 
-/** Again and again: a visitor remembers the banner that has made room for the next one. */
+/** In milliseconds: as in the server's browser, for so long after each deed. */
+const looking = { every: 700, share: 20, longest: 600_000 }
+let deedAt = performance.now()
 function keepLooking(before = 0): void {
   const start = performance.now()
-  for (const line of safely(linesHere, [])) if (shownSoFar.size < looking.most) shownSoFar.add(line)
+  if (start - deedAt < looking.longest) noteShown()
   const took = Math.min(performance.now() - start, before * 1.5 + 30)
-  if (start < looking.longest) setTimeout(keepLooking, Math.max(looking.every, took * looking.share), took)
-}
-
-/** What has stood there since somebody has read it for that, and is gone by now. */
-function passedSince(): string {
-  const now = new Set(linesHere())
-  return [...shownSoFar]
-    .slice(readUpTo)
-    .filter((line) => !now.has(line))
-    .join('\n')
+  setTimeout(keepLooking, Math.max(looking.every, took * looking.share), took)
 }
 
 /** What is done once somebody has read what comes of it. */
@@ -243,6 +237,7 @@ const deeds: Record<string, (given: Given) => object> = {
       total,
     } = lookNow(chars, Number(maxElements ?? most.elements))
     last = { version: Date.now() + Math.random(), elements }
+    noteShown()
     return {
       ...{
         url: location.href,
@@ -252,7 +247,7 @@ const deeds: Record<string, (given: Given) => object> = {
         textTruncated: textChars > chars,
       },
       ...{ headings, walls, elements, totalElements: total, elementsTruncated: total > elements.length },
-      shown: [{ url: location.href, lines: [...new Set([...shownSoFar, ...linesHere()])] }],
+      shown: shownSoFar.since(0).pages,
       links: elements.filter(({ href }) => href).map(({ text, href }) => ({ text, href })),
       ...{ viewport: { w: innerWidth, h: innerHeight }, snapshotVersion: last.version, userAt },
     }
@@ -280,14 +275,16 @@ const deeds: Record<string, (given: Given) => object> = {
   /** With the control that is meant, whatever has moved until it is done. */
   aim({ deed, ...given }) {
     aimed = { deed: text(deed), given, control: aimedBy({ deed, ...given }) && find(given) }
-    readUpTo = shownSoFar.size
+    readUpTo = shownSoFar.upTo()
     return moved()
   },
   /** Some say what a press does only once the mouse rests there. */
   reach() {
     const control = aimed?.deed === 'click' ? aimed.control : null
     if (control) mouse(control, hovering)
-    return { ...moved(control !== null), passed: passedSince() }
+    const since = shownSoFar.linesSince(readUpTo)
+    readUpTo = shownSoFar.upTo()
+    return { ...moved(control !== null), since }
   },
   doAimed() {
     const { deed = '', given = {}, control = null } = aimed ?? {}
@@ -463,6 +460,7 @@ export type PageDeeds = { [name: string]: (given: object) => object }
 const unsaid = openUnsaid()
 
 const guarded = (deed: (given: Given) => object) => (given: object) => {
+  deedAt = performance.now()
   try {
     return { ok: true, ...unsaid.strike(deed(given as Given)) }
   } catch (problem) {
@@ -496,7 +494,7 @@ if (!page.vexoraDeeds) {
   keepLooking()
   // The next page knows nothing of it, and may be of another site.
   addEventListener('pagehide', () => {
-    const lines = [...shownSoFar]
-    void safely(() => chrome.runtime.sendMessage({ type: 'vexora-shown', url: location.href, lines }), undefined)
+    const { pages } = shownSoFar.since(0)
+    void safely(() => chrome.runtime.sendMessage({ type: 'vexora-shown', pages }), undefined)
   })
 }

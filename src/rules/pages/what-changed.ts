@@ -14,7 +14,8 @@ export const withoutNotes = (line: string): string => line.replace(/\s*\{[^}]*\}
 export const counted = (given: string): string => {
   // Another control is marked with the next press.
   const line = withoutNotes(given)
-  return sumIn(line)
+  // Looking for a price takes long.
+  return !/\p{Nd}/u.test(line) || sumIn(line)
     ? line
     : line.replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no').replace(/\p{Nd}+/gu, '0')
 }
@@ -31,7 +32,9 @@ export function changesIn(before: string, now: string, how: (line: string) => st
   // As a rule it says just the same.
   if (before === now) return []
   const formOf = remembered(how, Number.POSITIVE_INFINITY)
-  const [[old, oldBesides], [own, besides]] = [linesIn(before), linesIn(now)]
+  // Of what was told already `how` may leave no word.
+  const isTold = (line: string) => isWord(line) && !isWord(formOf(line))
+  const [[old, oldBesides], [own, besides]] = [linesIn(before, isTold), linesIn(now, isTold)]
   const known = new Set([...old, ...oldBesides].map(formOf))
   const more = besides.filter((line) => !known.has(formOf(line)))
   const left = new Map<string, number>()
@@ -47,11 +50,23 @@ export function changesIn(before: string, now: string, how: (line: string) => st
   return [...(news.length + gone.length > 0 ? [...news, ...gone] : moved), ...more].filter(isWord)
 }
 
+/** What has come and gone between the two, whatever numbers are in it. */
+export function passedBetween(before: string, now: string, meanwhile: readonly string[]): string[] {
+  const known = new Set([...linesIn(before), ...linesIn(now)].flat().map(counted))
+  return linesIn(meanwhile.join('\n'))
+    .flat()
+    .filter((line) => isWord(line) && !known.has(counted(line)))
+}
+
 /** As the page lies there, and what is told besides. */
-function linesIn(text: string): [string[], string[]] {
+function linesIn(text: string, isTold = (_: string) => false): [string[], string[]] {
   const [there = '', ...besides] = text.split(/^\{besides.*\}$/m)
-  const lines = (part: string) => part.split('\n').map((line) => oneLine(withoutNotes(line)))
-  return [lines(there).filter(Boolean), lines(besides.join('\n')).filter(Boolean)]
+  const lines = (part: string) =>
+    part
+      .split('\n')
+      .map((line) => oneLine(withoutNotes(line)))
+      .filter((line) => line && !isTold(line))
+  return [lines(there), lines(besides.join('\n'))]
 }
 const noLonger = 'No longer there: '
 export const isGone = (line: string): boolean => line.startsWith(noLonger)
