@@ -173,10 +173,11 @@ export function shownBefore(
     const names = (site: string) => [...lines].some((line) => line.includes(site))
     if (!sites.some((site) => siteOf(from) === site || leadsTo.has(site) || names(site))) continue
     const read = readings.filter((one) => one.page === at)
+    const verdictsOn = (words: string) => read.flatMap((one) => one.lines.get(words) ?? [])
     for (const line of lines) {
       if (!isSaying.test(line) || isHere(wordsIn(line), at)) continue
-      const form = counted(line)
-      const isSilent = read.map((one) => one.lines.get(line) ?? one.lines.get(form))
+      const own = verdictsOn(line)
+      const isSilent = own.length > 0 || read.length === 0 ? own : verdictsOn(counted(line))
       const kind = isSilent.includes(true) ? 'read' : 'unread'
       if (isSilent.includes(false)) told.set(line, from)
       else if (!rest.has(line)) {

@@ -26,14 +26,15 @@ export async function silentAmong(
   const here = urlNow(job)
   const urlOf = ({ part, words }: Pick<Line, 'part' | 'words'>) => (part === ofPage.before && before.get(words)) || here
   const lines = placedIn(clue, job.run.seen?.page.headings)
+  const forms = new Map(lines.map(({ words }) => [words, counted(words)]))
   /** Undefined where nobody has read it beside those lines. */
   const verdictOn = (line: Line, isAnywhere = false): boolean | undefined => {
     const page = pageOf(urlOf(line))
-    const form = counted(line.words)
+    const form = forms.get(line.words)!
     /** With another number, only what says nothing with any is known. */
     const silentIn = ({ lines }: LinesRead) => lines.get(line.words) ?? (lines.get(form) || undefined)
     const own = readings.filter((one) => (isAnywhere || one.page === page) && silentIn(one) !== undefined)
-    const isSame = line.beside.map(counted).every((other) => own.some((one) => one.lines.has(other)))
+    const isSame = line.beside.every((other) => own.some((one) => one.lines.has(forms.get(other)!)))
     return own.length > 0 && isSame ? own.every(silentIn) : undefined
   }
   // What all pages of a site say is read with each of them, unless that would cost more than one question.
