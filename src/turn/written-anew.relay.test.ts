@@ -92,6 +92,24 @@ test.each([
     '- puerros\n- patatas',
   ],
   ['remind me of it the day before', 'reminder\nthursday 18:00 | Party', 'reminder\nthe day before | it', '5. Party'],
+  ...[
+    'the day before at 6pm',
+    '<the day before> at 6pm',
+    'am Tag davor um sechs',
+    'la veille à 18 h',
+    'el día antes',
+  ].map((when): [string, string, string, string] => [
+    `remind me of it ${when.replace(/[<>]/g, '')}`,
+    'reminder\nthursday 18:00 | Party',
+    `reminder\n${when} | it`,
+    '5. Party',
+  ]),
+  [
+    'remind me of it the day before at 6pm',
+    'reminder\nthursday 3:00 | Party',
+    'reminder\nthe day before at 6pm | it',
+    undefined,
+  ],
   ['remind me of it in time', 'reminder\nevery day 3:00 | Party', 'reminder\n<in time> | it', undefined],
 ])('what “%s” leaves open is filled, also by a model that forgets the brackets', async (text, first, own, wanted) => {
   await say(text, first, own)
@@ -109,6 +127,10 @@ test.each([
     ['5. Answer her'],
   ],
   ['She asks: Shall I remind you on Thursday at 9?', 'yes please', []],
+  ['Her party is on [her page](https://lee.example "Shall I remind you on Thursday at 9?")', 'yes please', []],
+  ['要我 Thursday 提醒你吗？你想去吗？', '好的', []],
+  ['Shall I remind you on Thursday at 9?', 'I’m home at nine, bye', []],
+  ['Shall I remind you on Thursday at 8?', 'better at nine', ['5. Answer her']],
 ])('to “%s” the user says “%s”', async (before, text, wanted) => {
   openChat()!.messages.push({ role: 'assistant', content: before, ts: Date.now() })
   const order = 'reminder\nthursday 9:00 | Answer her'

@@ -9,13 +9,14 @@ import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
 import { parseModelJson } from '#rules/answers/replies'
 import { eventIn } from '#rules/asks/event-asks'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { isRelative, timesIn } from '#rules/asks/reminder-asks'
+import { isRelative, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { plainAddress } from '#rules/safety/reach'
 import { cut, oneLine, textOf } from '#rules/text'
+import { isSameOnDial } from '#rules/time/spoken-time'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
@@ -23,7 +24,7 @@ import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
 import { meansTold } from '#wishes/pointing'
 import { read } from '#wishes/read'
-import { folded, is, said, says } from '#wishes/said'
+import { folded, is, type Piece, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
 // A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
@@ -61,12 +62,23 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
 const isReply = (own: string): boolean =>
   saysYes(own) ||
   behindYes(own) !== null ||
-  (own.length < 40 && !isQuestion(own) && (ordinalIn(own) !== null || timesIn(own).length > 0))
+  (own.length < 40 && !isQuestion(own) && (ordinalIn(own) !== null || isBareTime(own)))
+
+/** "Better at six", and not "I'm home at six, bye" */
+function isBareTime(own: string): boolean {
+  const times = timesIn(own)
+  const rest = times.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, own)
+  const isIdle = (piece: Piece) =>
+    is(piece, 'please', 'mend', 'yes', 'no', 'end') || /^(?:better|lieber|rather)$/i.test(piece.text)
+  return times.length > 0 && (wholeTime(own) !== null || said(rest).pieces.every(isIdle))
+}
 
 /** "I can remind you, if you like." To that "OK" is only thanks. */
 const agrees = (own: string): boolean => said(own).pieces.some((piece) => is(piece, 'yes') && !is(piece, 'praise'))
 
 const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
+/** The title of a link, or what is struck out, nobody reads there. What the app asks itself needs no such signs. */
+const mayBeHidden = (sentence: string): boolean => /[()[\]<>{}~`|\\$]/.test(sentence)
 /** In words: "What would you like?" says nothing without the sentence before it. */
 const leastAsked = 5
 
@@ -75,13 +87,16 @@ function askedOfUser({ chat }: Reading, own: string): string {
   const last = latestAnswer(chat)
   if (!last || isOfOthers(last) || last.mails?.length) return ''
   const line = last.content
-    .replace(/[^\p{L}\p{N}.!?。！？]+$/u, '')
+    .replace(/(?:[\s*_]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u, '')
     .split('\n')
     .at(-1)!
   const [before = '', asked = ''] = ['', ...sentencesOf(line).filter(Boolean)].slice(-2)
   const isAsked = /[?？]$/.test(asked) || (agrees(own) && offersDeed(`${before} ${asked}`))
-  if (!isAsked || isQuoted(asked)) return ''
-  const isOpen = (ordinalIn(own) !== null || asked.split(/\s+/).length < leastAsked) && !isQuoted(before)
+  if (!isAsked || isQuoted(asked) || mayBeHidden(asked)) return ''
+  const isChoice = ordinalIn(own) !== null
+  const isShort = (asked.match(/\p{Script=Han}{1,2}|[\p{L}\p{N}'’]+/gu) ?? []).length < leastAsked
+  // Of two questions a yes is said to the last.
+  const isOpen = (isChoice || (isShort && !/[?？]$/.test(before))) && !isQuoted(before) && !mayBeHidden(before)
   // In letters alone, so that it holds no order of its own.
   const letters = `${isOpen ? before : ''} ${asked}`.replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
   return cut(oneLine(letters), 160).trim()
@@ -164,7 +179,7 @@ function withGaps({ wish, found: given }: Written): Written {
   const found = isHer ? { ...given, way: 'answer' } : given
   const isOpen = (name: string, value = '') => {
     if (name === 'who') return !value || pronoun.test(value)
-    if (isWhen(wish, name)) return isRelative(value) || (timesIn(`at ${value}`).length === 0 && !eventIn(value))
+    if (isWhen(wish, name)) return !isReckoned(value)
     // A note, and the like, takes "this" from the answer itself.
     return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value))
   }
@@ -173,6 +188,21 @@ function withGaps({ wish, found: given }: Written): Written {
   return { wish, found: { ...found, ...Object.fromEntries(open) } }
 }
 const pronoun = /^(?:her|him|them|ihr|ihm|ihnen|les?|lui|leur|gli|loro|lhes?|[她他]们?)$/i
+
+/** Whether the app can tell by itself when that is. "The day before at 6pm" only who knows of which day it is. */
+const isReckoned = (value: string): boolean =>
+  !isRelative(value) && Boolean(wholeTime(value) ?? wholeTime(`at ${value}`) ?? eventIn(value))
+
+/** "6pm" is "18:00", and "at six" may be as well. */
+function isSameTime(own: string, first: string): boolean {
+  const there = timesIn(first).map(({ said }) => said)
+  return timesIn(own).every(({ said: { clock, weekdays = [] } }) =>
+    there.some((one) => {
+      const isHour = !clock || (isSameOnDial(clock, one.clock) && (!clock.isExact || clock.h === one.clock?.h))
+      return isHour && weekdays.every((day) => one.weekdays?.includes(day) ?? true)
+    }),
+  )
+}
 
 /** The first order for the same, or the text of another would fill the gap. */
 function takeTwin(first: Written[], { wish, found }: Written): Found {
@@ -214,6 +244,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     // "In time" is no "every night".
     const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
     if (!quoted.includes(name) || isWider) return asPointed(value)
+    if (isWhen(wish, name))
+      return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     return wish.name === 'list' ? thingsFrom(value, first[name]) : textFrom(value, first[name])
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
