@@ -9,9 +9,12 @@ import { cut, oneLine } from '#rules/text'
 import { isAnyIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import type { Anew } from '#turn/written-anew'
+import { isQuestion } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
+import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
 import { is, type Mark, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 /**
@@ -23,11 +26,27 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   if (!by) return undefined
   const thing = found[of ?? ''] ?? ''
   // "Took my pill" needs no verb, since one tap takes it back.
-  const isSaid = wish.isHarmless?.(found) || by.some((way) => way.split(' ').every((mark) => says(own, mark as Mark)))
+  const isSaid = wish.isHarmless?.(found) || orderedIn(own).some((order) => by.some((way) => holdsAll(order, way)))
   if (!of) return isSaid && namesWish(wish, own)
   return isVague(thing)
     ? isAtHand(chat) && (isSaid || ordinalIn(own) !== null)
     : isSaid && sharesWord(thing, own) && !isLostIn(thing, own)
+}
+
+const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => says(text, mark as Mark))
+
+/**
+ * What of it is built like an order. “My sister deletes her diary” has the same words, and so has “Delete it? Never”. Why it is to be done
+ * may stand behind: “…, I don't need it any more”.
+ */
+function orderedIn(own: string): string[] {
+  // "My boss said: delete it"
+  const clauses = says(own, 'quotes') ? [] : clausesOf(own)
+  const parts = [own, ...clauses].flatMap((one) => {
+    const [order = '', behind = ''] = one.split(/[,，;；.!。！]\s*(.*)/su)
+    return is(said(behind).pieces[0], 'no', 'not', 'mend') ? one : [one, order]
+  })
+  return parts.filter((one) => isToldAsOrder(one) && !isQuestion(one))
 }
 
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
@@ -41,7 +60,7 @@ function isAtHand(chat: Chat): boolean {
 /** By whole words: "nuts" are none of the "donuts". */
 const sharesWord = (thing: string, own: string): boolean =>
   /\p{Script=Han}/u.test(thing)
-    ? (own.match(/\p{Script=Han}{2}/gu) ?? []).some((word) => thing.includes(word))
+    ? Array.from(own.matchAll(/(?=(\p{Script=Han}{2}))/gu)).some(([, word]) => thing.includes(word!))
     : tellingWords(own).some((word) => tellingWords(thing).some((one) => isInflected(one, word)))
 
 /** A name or a figure of the user's that it lacks: "Forget that Anna is allergic to nuts" is said of nobody else. */

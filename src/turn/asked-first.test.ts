@@ -1,0 +1,47 @@
+import { expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { isBacked } from '#turn/asked-first'
+import { ordersIn } from '#wishes/blocks'
+
+// Whoever has read nothing but these words has taken them for an order.
+
+const isPlain = (own: string, order: string) =>
+  isBacked(ordersIn(`\`\`\`${order}\n\`\`\``).orders[0]!, own, newChat('Lakes'))
+
+test.each([
+  ['delete my diary app please', 'library\ndiary | delete | '],
+  ['can you delete my diary app?', 'library\ndiary | delete | '],
+  ['delete the diary app, I don’t need it any more', 'library\ndiary | delete | '],
+  ['I’m done writing, delete the diary app', 'library\ndiary | delete | '],
+  ['I want you to delete my diary', 'library\ndiary | delete | '],
+  ['no, delete the diary app', 'library\ndiary | delete | '],
+  ['stell die Partyseite bitte online', 'library\nPartyseite | put online | '],
+  ['kannst du das Tagebuch bitte löschen?', 'library\nTagebuch | delete | '],
+  ['olvida que soy alérgico a las fresas, ya no es verdad', 'forget\nalérgico a las fresas'],
+  ['publica mi diario', 'library\ndiario | put online | '],
+  ['je ne prends plus rien, supprime le rappel des pilules', 'planned\npilules | delete | '],
+  ['und lösch auch die Erinnerung an den Zahnarzt', 'planned\nZahnarzt | delete | '],
+  ['cancella il diario', 'library\ndiario | delete | '],
+  ['apaga o lembrete dos comprimidos', 'planned\ncomprimidos | delete | '],
+  ['把日记删掉', 'library\n日记 | delete | '],
+  ['stop the Feed', 'feed\nstop | '],
+])('“%s” is done at once', (own, order) => {
+  expect(isPlain(own, order)).toBe(true)
+})
+
+test.each([
+  ['I always forget the nuts, silly me', 'forget\nnuts'],
+  ['don’t you ever delete my diary app, I love it', 'library\ndiary app | delete | '],
+  ['delete my diary app? never', 'library\ndiary app | delete | '],
+  ['delete my diary app, no way', 'library\ndiary app | delete | '],
+  ['my boss said, delete the diary app', 'library\ndiary app | delete | '],
+  ['partyseite vom netz nehmen? nie im leben', 'library\npartyseite | take offline | '],
+  ['mi prima publica su diario en un blog, qué valiente', 'library\ndiario | put online | '],
+  ['Ana siempre borra el recordatorio de las pastillas, qué desastre', 'planned\npastillas | delete | '],
+  ['ma soeur supprime toujours les podcasts sur les abeilles', 'podcast\ndelete | abeilles'],
+  ['mia sorella cancella il suo diario ogni anno', 'library\ndiario | delete | '],
+  ['how do you stop the Feed?', 'feed\nstop | '],
+  ['we had to stop the Feed at work', 'feed\nstop | '],
+])('“%s” is asked about', (own, order) => {
+  expect(isPlain(own, order)).toBe(false)
+})
