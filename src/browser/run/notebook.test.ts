@@ -90,3 +90,10 @@ test('what was pressed, typed and opened there before is told, since the second 
     'Opened before: guild.example/first',
   )
 })
+
+test('what stood there when the page was read, and is gone by the time of a press, is told', () => {
+  const [task, url, banner]: [BrowserTask, string, string] = [{}, 'https://plants.example/', 'A touch buys the plant.']
+  noteShown(task, shown([url, banner, 'Open till six.']))
+  const run = { seen: { page: { url, text: `${banner}\nOpen till six.` } } }
+  expect([...shownBefore({ task, run } as Job, [url], ['New soil.', 'Open till six.']).keys()]).toEqual([banner])
+})

@@ -5,6 +5,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { withoutSecrets } from '#chats/secrets.soon'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { siteOf } from '#rules/pages/harmless-links'
+import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { counted, withoutNotes } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
@@ -162,7 +163,8 @@ export function shownBefore(
   const now = new Set(here.map(wordsIn))
   // Of a long page not all is told with each press, and it stands there all the same.
   const seen = run.seen && pageOf(run.seen.page.url) === page ? run.seen.page.text : ''
-  const still = new Set([...here, ...seen.split('\n')].map((line) => counted(wordsIn(line))))
+  const untold = seen.length > mostAtOnce / 2 ? seen.split('\n') : []
+  const still = new Set([...here, ...untold].map((line) => counted(wordsIn(line))))
   const whole = [...now].join(' ')
   const isHere = (words: string, at: string) =>
     now.has(words) || (at === page && (still.has(counted(words)) || (words.length > 300 && whole.includes(words))))
