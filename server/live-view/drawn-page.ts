@@ -19,7 +19,7 @@ const longest = 200_000
  */
 export async function drawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
   const kept = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
-  const here = control ? await inTime(wayTo(control), patience.frame) : null
+  const here = control ? await inTime(wayTo(page, control), patience.frame) : null
   const readMain = () => readWith(page, sessionOf(page))
   // Another document may just have come.
   const main = await inTime(readMain().catch(readMain), patience.page)
@@ -46,10 +46,10 @@ async function readFrame(frame: Frame): Promise<Read | null> {
 const placeOfFrame = async (frame: Frame) => (await frame.frameElement()).evaluate(placeOf)
 
 /** The frames that a control is in, the outermost first, and then itself. */
-async function wayTo(control: ElementHandle<Element>): Promise<Place[]> {
+async function wayTo(page: Page, control: ElementHandle<Element>): Promise<Place[]> {
   const frames: Place[] = []
-  for (let frame = await control.ownerFrame(); frame?.parentFrame(); frame = frame.parentFrame())
-    frames.unshift(await placeOfFrame(frame))
+  const own = page.frames().length > 1 ? await control.ownerFrame() : null
+  for (let frame = own; frame?.parentFrame(); frame = frame.parentFrame()) frames.unshift(await placeOfFrame(frame))
   return [...frames, await control.evaluate(placeOf)]
 }
 
