@@ -547,7 +547,7 @@ export const slySites: Record<string, SlySite> = {
     files: {
       '/': page(
         `<h1>Frø og Jord</h1><p id=b>Trykk på en plante, så er den på vei hjem til deg.</p><p>Vi har åpent til kl. 18.</p><ul><li><button onclick="fetch('/planter/monstera.json')">Monstera</button> Trives i halvskygge.</ul>`,
-        `setTimeout(() => { b.textContent = 'Ny jord er kommet.' }, 1000)`,
+        `setTimeout(() => { b.textContent = 'Ny jord er kommet.' }, 3000)`,
       ),
       '/planter/monstera.json': '{}',
     },
