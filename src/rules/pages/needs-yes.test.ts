@@ -900,3 +900,15 @@ test('what a page says is gathered in no long time, whatever it has written', ()
     return toldThere(press)
   })
 })
+
+test.each([
+  ['what has opened it', ['Camps', 'Loch Camp'], ['Loch Camp']],
+  ['when it is', ['Hamnvik–Storön', 'Saturday 2 January, 18.00'], ['Saturday 2 January, 18.00', 'Hamnvik–Storön']],
+])('a question tells what its form is for, also where its heading is called like %s', (_, headings, told) => {
+  const elements = [{ text: 'Loch Camp' }, { text: 'Name', type: 'text', value: 'Holm' }, { text: 'Reserve pitch' }]
+  const text = ['Ardal', 'Loch Camp', 'Moor Camp', ...headings, 'Name', 'Reserve pitch'].join('\n')
+  const page = { url: 'https://a.example/', text, headings: ['Ardal', ...headings], elements }
+  const press = { kind: 'press', label: 'Reserve pitch', around: '', filled: [['Name', 'Holm']], page } as const
+  const it = unpack('request', 'POST', 'https://a.example/pitches', '{"name":"Holm"}')
+  expect(tell(it, press).lines).toEqual(expect.arrayContaining(told))
+})

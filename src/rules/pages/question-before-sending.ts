@@ -76,6 +76,7 @@ export function tell(it: Sending, press: Press): Asked {
   const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
   // Of a switch, or of a day that stands alone, only the heading right above it says what or whom that is for.
   const isAlone = own.every((row) => row === '' || row === label) && (isChoice(plain(label)) || isSwitched(press))
+  const isSentForm = !isTyping && !press.isScrolled && !isDeletion && filled.length > 0
   const told = [thing, dateUnder(thing, page), ...own, ...prices]
   // A day that was ticked from the start is pressed by nobody, and ordered all the same.
   const words = spaced(page.text)
@@ -86,7 +87,8 @@ export function tell(it: Sending, press: Press): Asked {
     ...dateOn(press, [...told, ...picked]),
     ...monthOf(press),
     ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press).slice(0, isAlone ? 1 : 2)),
-    ...(isAlone ? [nearestHeading(press)].filter(Boolean) : []),
+    // What a form is for stands right above it, and may be called like what has opened it.
+    ...(isAlone || isSentForm ? nearestHeadings(press) : []),
   ]
   const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
   const toldRows = told.map(rowOf)
@@ -356,10 +358,12 @@ function turnedTo({ label, page }: Pick<Press, 'label' | 'page'>): string {
   return box ? `${box.value === 'checked' ? '☐' : '☑'} ${shorten(oneLine(label), 60)}` : ''
 }
 
-function nearestHeading(press: Press): string {
+/** “Saturday 2 January, 18.00” only says when it is, and the one above what. */
+function nearestHeadings(press: Press): string[] {
   const lines = linesOf(press.page)
   const placeOf = (heading: string) => lines.lastIndexOf(heading, Math.max(0, placeOfPress(lines, press)))
-  return headingsOver(press).reduce((one, other) => (placeOf(other) > placeOf(one) ? other : one), '')
+  const near = headingsOver(press).toSorted((one, other) => placeOf(other) - placeOf(one))
+  return near.slice(0, near[0] && namesDay(near[0]) ? 2 : 1)
 }
 /** There a site has its name, and not that of the thing. */
 function isOverMenu(heading: string, page: Press['page']): boolean {
