@@ -3,10 +3,10 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
-import { notebookOf, noteShown } from '#browser/run/notebook'
+import { notebookOf, noteShown, noteWay } from '#browser/run/notebook'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
-import { hasEndedElsewhere, orderOf } from '#browser/task/task-record'
+import { hasEndedElsewhere, orderOf, type Run } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { inPieces } from '#rules/text'
 import type { ActAnswer, Acted, BrowserAct, SnapshotTaken, TabNamed } from '#rules/wire/live-view-routes'
@@ -28,8 +28,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   if (run ? hasEndedElsewhere(task, run) : task.jobId107 && task.ended) throw new Error('the task has ended')
   if (task.mcMode19) {
     const answer = (await mcAct19(task, deed, { signal: run?.stop.signal, ...patience })) as ActAnswer<Action>
-    if (run) run.pageState = answer.state
-    if (run) noteShown(task, answer.shown, (answer as Partial<SnapshotTaken>).snapshot)
+    if (run) noteAnswer(task, run, deed, answer)
     return answer
   }
   const sessionId = task.sessionId ?? ''
@@ -49,13 +48,21 @@ export async function lvAct102<Action extends OwnDeed['action']>(
     }
     lvNotePage(answer!.state, sessionId)
     noteSite(task, answer!.state.url)
-    if (run) run.pageState = answer!.state
-    if (run) noteShown(task, answer!.shown, (answer as Partial<SnapshotTaken>).snapshot)
+    if (run) noteAnswer(task, run, deed, answer!)
     return answer as ActAnswer<Action>
   } catch (error) {
     if (codeOf(error) === 'SESSION_GONE') forgetSession(sessionId, whyOf(error))
     throw error
   }
+}
+
+function noteAnswer(task: BrowserTask, run: Run, deed: OwnDeed, answer: Acted): void {
+  // Whoever opens an address that no link there has begins anew.
+  const isLinked = (url: string) => run.seen?.page.elements.some(({ href }) => href === url) === true
+  const isLed = deed.action === 'navigate' ? isLinked(deed.url) : !/^(?:back|forward)$/.test(deed.action)
+  if (isLed) noteWay(task, run.pageState?.url ?? '', answer.state.url)
+  run.pageState = answer.state
+  noteShown(task, answer.shown, (answer as Partial<SnapshotTaken>).snapshot)
 }
 
 /** Only the first piece clicks the field: the others go on where it has ended. */

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { answerHeld } from '#browser/run/ask-before-sending'
-import { doneBefore, notebookOf, noteDone, noteShown, pageOf, shownBefore } from '#browser/run/notebook'
+import { doneBefore, notebookOf, noteDone, noteShown, noteWay, pageOf, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -96,4 +96,13 @@ test('what stood there when the page was read, and is gone by the time of a pres
   noteShown(task, shown([url, banner, 'Open till six.']))
   const run = { seen: { page: { url, text: `${banner}\nOpen till six.` } } }
   expect([...shownBefore({ task, run } as Job, [url], ['New soil.', 'Open till six.']).keys()]).toEqual([banner])
+})
+
+test('what was said on the way to a site is told there, wherever the addresses of its links lead', () => {
+  const task: BrowserTask = {}
+  const rule = 'In the boathouse a touch hires the boat.'
+  noteShown(task, shown(['https://harbour.example/', rule], ['https://news.example/', 'A touch shows the whole text.']))
+  noteWay(task, 'https://harbour.example/', 'https://counts.example/out?to=7')
+  noteWay(task, 'https://counts.example/out?to=7', 'https://boats.example/')
+  expect(told(task, 'https://boats.example/red', 'Tern')).toEqual([rule])
 })

@@ -36,6 +36,8 @@ interface ShownThere {
   lines: Set<string>
   /** The sites that it leads to. */
   leadsTo: Set<string>
+  /** The pages from which it was reached, whatever the address of a link had said. */
+  from: Set<string>
 }
 
 /** What a model was shown of a page in one go, and by its words whether a line says nothing there. */
@@ -84,7 +86,7 @@ export const pageOf = (url: string): string => normalizeBrowserUrl20(url) + (/#[
 
 function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   const page = pageOf(url)
-  const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Set() }
+  const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Set(), from: new Set() }
   for (const line of lines) known.lines.add(oneLine(withoutNotes(line)))
   pages.delete(page)
   pages.set(page, known)
@@ -112,6 +114,12 @@ export function noteShown(
 /** No model hears what the user has shared for a sign-in, and many a page shows it. */
 export const hideCodes = (run: Pick<Run, 'codes'> | undefined, text: string): string =>
   (run?.codes ?? []).reduce((left, code) => left.replaceAll(code, '…'), text)
+
+/** Something that was done in one page has led to another one. */
+export function noteWay(task: BrowserTask, from: string, to: string): void {
+  if (from && to && pageOf(from) !== pageOf(to))
+    noteLines(notebookOf(task), { url: to, lines: [] }).from.add(pageOf(from))
+}
 
 /** Where the page of a job is. Not each answer of the user's own Chrome says so. */
 export const urlNow = ({ run }: Pick<Job, 'run'>): string => run.pageState?.url || run.seen?.page.url || ''
@@ -149,7 +157,7 @@ const isAddress = (page: string, opened: string) =>
   page.replace(/^https?:\/\/|\/$/g, '') === opened.replace(/^https?:\/\/|\/$/g, '')
 
 /**
- * What other pages have said, and this one at another time: those of this site, and those that lead to it. Lines that are known to tell come
+ * What other pages have said, and this one at another time: those of this site, those that lead to it, and all on the way there. Lines that are known to tell come
  * first, and of all others the latest, each with its address.
  */
 export function shownBefore(
@@ -168,12 +176,14 @@ export function shownBefore(
   const whole = [...now].join(' ')
   const isHere = (words: string, at: string) =>
     now.has(words) || (at === page && (still.has(counted(words)) || (words.length > 300 && whole.includes(words))))
+  const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
+  for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
   const told = new Map<string, string>()
   const left = { ...most.letters }
   const rest = new Map<string, string>()
   for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
     const names = (site: string) => [...lines].some((line) => line.includes(site))
-    if (!sites.some((site) => siteOf(from) === site || leadsTo.has(site) || names(site))) continue
+    if (!onWay.has(at) && !sites.some((site) => leadsTo.has(site) || names(site))) continue
     const read = readings.filter((one) => one.page === at)
     const verdictsOn = (words: string) => read.flatMap((one) => one.lines.get(words) ?? [])
     for (const line of lines) {
