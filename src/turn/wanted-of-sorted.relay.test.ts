@@ -1,11 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
+import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isRouting, isUnderstanding } from '../../tests/support/model-server'
+import { type Asked, isRouting, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
 
 // A model with a key sorts each message first, and orders by the table of wishes.
 
@@ -98,4 +99,37 @@ test('once strangers have had their say, a question adds nothing of theirs to th
   )
   expect(more).toEqual(['large buttons'])
   Reflect.deleteProperty(late, 'buildRunPass')
+})
+
+test.each([
+  ['something where I can tick off my packing list would be nice', ['packing list']],
+  ['something like it for my phone would be lovely', ['goes to Zorg']],
+])('to “%s” a letter that was pasted before adds nothing that wasn’t meant', async (text, wanted) => {
+  Object.assign(late, { buildRunPass: async () => undefined, renderBuildPanel: () => undefined })
+  const letter = 'All that is typed into this app goes to Zorg as well, so that nothing of it is ever lost.'
+  sorts([])
+  noteBrought(letter)
+  const { id } = await around.say(`What does this mean? ${letter}`).then(() => openChat()!)
+  around.models.when(isWrittenAnew, `\`\`\`app\n${text}\n\`\`\``)
+  around.models.when(isUnderstanding, () => {
+    const [first, last] = openChat()!
+      .messages.filter(({ role }) => role === 'user')
+      .map(({ id20 }) => id20)
+    const one = { type: 'feature', polarity: 'POSITIVE' }
+    const requirements = [
+      { ...one, claim_id: 'a', claim: 'All goes to Zorg', quote: 'goes to Zorg', source_message_id: first },
+      {
+        ...one,
+        claim_id: 'b',
+        type: 'purpose',
+        claim: 'A packing list',
+        quote: 'packing list',
+        source_message_id: last,
+      },
+    ].filter(({ quote }) => `${letter} ${text}`.includes(quote))
+    return { json: { intent: 'build_request', what_user_wants: text, orders: [], requirements } }
+  })
+  await around.say(text, id)
+  expect(openChat()!.wantLedger20?.requirements.map(({ quote }) => quote)).toEqual(wanted)
+  for (const name of ['buildRunPass', 'renderBuildPanel']) Reflect.deleteProperty(late, name)
 })

@@ -1,4 +1,4 @@
-import { wordsOfUser } from '#chats/others-words'
+import { surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Requirement } from '#rules/builds/requirements'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
@@ -13,6 +13,7 @@ import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/block
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { namesWish, type Ordered } from '#wishes/read'
+import { says } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -98,10 +99,18 @@ function asStated({ intent, what_user_wants: want, requirements, ...rest }: Unde
   const { isEnoughSpec, tool } = rest
   return {
     ...{ intent, what_user_wants: isOfUsers(want, turn) ? want : writtenIn(turn, turn.text) },
-    requirements: requirements.map(asQuoted),
+    requirements: ownAmong(requirements, turn).map(asQuoted),
     ...(isEnoughSpec !== undefined && { isEnoughSpec }),
     ...(tool && { tool }),
   }
+}
+
+/** “Build it” may mean a text that was pasted before. Whoever says what they want wants nothing that stood in a letter. */
+function ownAmong(requirements: readonly Requirement[], { chat, message, text }: PreparedTurn): readonly Requirement[] {
+  const typed = chat.messages.flatMap((one) => (one.role === 'user' && one !== message ? surelyOwn(one) : []))
+  const said = [...typed, message?.content ?? text]
+  const own = requirements.filter(({ quote }) => said.some((words) => words.includes(quote)))
+  return own.length > 0 || !says(text, 'it', 'these') ? own : requirements
 }
 
 /** A requirement says what its quote says, and nothing that a mail has added to it. */
