@@ -214,6 +214,8 @@ const mostNamed = 12
 const pathsOf = (chat?: Chat) => Object.keys(chat?.buildJob?.files ?? {})
 const isOfBuild = (message: string, chat: Chat) => projectAtHand(chat) === 'build' && namesFile(message, chat)
 
+const asText = /show|text/i
+
 export const wishes: Wish[] = [
   {
     name: 'build',
@@ -300,6 +302,7 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => says(message, 'zip'),
     isSure: (_, __, chat) => projectAtHand(chat) !== null,
     reads: () => true,
+    makes: () => true,
     isOwnAnswer: true,
     act: async ({ name = '' }, chat) => (await import('#builder/zip-turns')).handZip(chat, name),
   },
@@ -313,10 +316,11 @@ export const wishes: Wish[] = [
     isMeant: ({ file = '' }, message, chat) => isOfBuild(message, chat!) || fileCalled(pathsOf(chat), file) !== null,
     offer: 'Show the file',
     reads: () => true,
+    makes: ({ way = '' }) => !asText.test(way),
     isOwnAnswer: true,
     async act({ file = '', way = '' }, chat) {
       const path = fileCalled(pathsOf(chat), file)
-      const type = /show|text/i.test(way) ? 'print' : 'file'
+      const type = asText.test(way) ? 'print' : 'file'
       const { serveFileAsk } = await import('#builder/files-on-request')
       await serveFileAsk(chat, chat.buildJob!, { type, path, want: file })
       return true as const

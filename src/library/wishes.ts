@@ -117,6 +117,7 @@ export const wishes: Wish[] = [
       )
     },
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
+    makes: (found) => ['share', 'download'].includes(wayOf(found)),
     isOwnAnswer: true,
     act: async (found, chat) => {
       const { tend } = await import('#library/carry-out')

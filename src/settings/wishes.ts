@@ -66,8 +66,9 @@ export const wishes: Wish[] = [
     name: 'backup',
     told: { what: 'what to hand over as a file: this chat, all chats, or everything' },
     signs: ['backup'],
-    // Nothing is lost by a file too many.
+    // Nothing is lost by a file too many, but it holds all that is private.
     reads: () => true,
+    makes: () => true,
     isOwnAnswer: true,
     async act({ what = '' }, chat) {
       const words = settingsSays(chat)

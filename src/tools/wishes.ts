@@ -337,6 +337,7 @@ export const wishes: Wish[] = [
     isSure: (_, clause) =>
       mediaPageIn(clause) !== '' && (wantsFile.test(clause) || says(clause, 'fetch')) && !isNegated(clause),
     reads,
+    makes: () => true,
     order: ({ site }, clause) => question(clause, [{ type: 'download', url: mediaPageIn(clause) || site }]),
   },
   {

@@ -62,9 +62,9 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   const { chat, toolContext = '' } = turn
   const { wish, found } = order
   const isTold = isSteered(turn)
-  // To look something up harms nobody, but an address can tell its owner what was said here.
+  // To look something up harms nobody, but an address can tell its owner what was said here, and a file stays.
   const places = [...addressesIn(Object.values(found).join(' ')), ...(found.site ? [normalizeUrl(found.site)] : [])]
-  if (wish.reads?.(found)) return isTold && !places.every(reachOf(turn, toolContext).mayRead)
+  if (wish.reads?.(found) && !wish.makes?.(found)) return isTold && !places.every(reachOf(turn, toolContext).mayRead)
   const said = addressesIn(own).map(plainAddress)
   if (wish.isOwn && places.length > 0 && places.every((url) => said.includes(plainAddress(url)))) return false
   if (isTold || mayShowLetter(own)) return true

@@ -13,6 +13,7 @@ import { state as fleet } from '#relay/nodes'
 import { fmt } from '#render/markdown'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { sessionGet84, sessionPut84 } from '#tools/commands/record'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
@@ -137,6 +138,21 @@ test.each(['What does the bank want?', 'Fass das zusammen', 'Read this'])(
     expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
   },
 )
+
+test.each([
+  ['And how tall is the lighthouse of Bari?', true],
+  ['Stop the server', false],
+])('after “%s” the shell in which the user’s server runs is still open: %s', async (text, isOpen) => {
+  around.models.reply({ calls: [issues] }, 'One [1].')
+  await around.say('Which issues are open in ann/lakes?')
+  const chatId = state.currentChatId!
+  const server = { chatId, sessionId: 's1', node: 'http://127.0.0.1:9', nodeLabel: '', cwd: '/', env: {}, offset: 0 }
+  const times = { createdAt: Date.now(), updatedAt: Date.now(), restarted: false, restartedAt: null, prevNode: null }
+  sessionPut84(chatId, { ...server, ...times, history: ['npm start'], lastOutput: 'Listening' })
+  around.models.reply({ calls: [run('exit', 'stop')] }, 'Done.')
+  await around.say(text, chatId)
+  expect(sessionGet84(chatId) !== null).toBe(isOpen)
+})
 
 test('a chat that was told by another one what to do is no better off', async () => {
   const lakes = newChat('Lakes')

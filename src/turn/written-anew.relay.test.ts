@@ -60,6 +60,18 @@ test('nor what a note says, or somebody has called their device, and it makes up
   expect([lvTask, browse91]).toEqual([undefined, undefined])
 })
 
+test.each([
+  ['none', 'How tall is the lighthouse?', false],
+  [asBlock('backup\neverything'), 'oh, and all of it as a file for me, with my chats', true],
+])('a file of all that is private is handed over to whoever wants one: %s', async (own, text, isWanted) => {
+  around.models.when(isAnswering, ({ question }) =>
+    /Answer/.test(question) ? '62 m.' : /yes or no/.test(question) ? 'Yes.' : asBlock('backup\neverything'),
+  )
+  around.models.when(isWrittenAnew, own)
+  const { content } = await around.say(text, openChat()!.id)
+  expect(/backup/i.test(content)).toBe(isWanted)
+})
+
 test('where “it” belongs, only who has read the letter knows', async () => {
   await say('trag das mal irgendwo ein', 'list\nParty | add | Wine', 'note\n<das>')
   expect(state.notes74.map(({ title, text }) => [title, text])).toEqual([['Party', '- Wine']])

@@ -1,5 +1,6 @@
 import { block } from '#chats/chat-tools'
 import type { CommandRun } from '#chats/message-fields'
+import { surelyOwn } from '#chats/others-words'
 import { state } from '#core/state'
 import { execBase76, execNodeFresh24 } from '#relay/nodes'
 import { chartFromTerminal68 } from '#render/charts'
@@ -7,11 +8,13 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { shellTold } from '#tools/commands/follow'
 import { isSandboxed, whyNoCommands } from '#tools/commands/place'
-import { ownShell } from '#tools/commands/record'
+import { ownShell, sessionGet84 } from '#tools/commands/record'
 import { runInSandbox } from '#tools/commands/run'
 import { runSessionCommand84, sessionStop84 } from '#tools/commands/shell'
 import { checkCommand } from '#tools/commands/what-never-runs'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
+import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /** A model's own commands run only where nothing of the user's can be reached. */
 const hasSandbox = () => !whyNoCommands() && isSandboxed(execBase76())
@@ -41,6 +44,13 @@ export const commandTools: Readonly<Record<string, NativeTool>> = {
   },
 }
 
+/** In the shell of the user their server may run, and a line in its log may want it closed. */
+function ordersEnd(chatId: string): boolean {
+  const message = state.chats[chatId]?.messages.findLast(({ role }) => role === 'user')
+  const own = message ? surelyOwn(message) : ''
+  return says(own, 'stop', 'finish', 'quit') && isToldAsOrder(own, ['stop', 'finish', 'quit'])
+}
+
 const goesOn = 'It has not ended: it is still running, or waits for an answer.'
 
 async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
@@ -49,8 +59,13 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
   const refused = (why: string): ToolOutcome => ({ step: '', output: told(why) })
   const session = textOf(given.session)
   if (session === 'stop') {
-    for (const shell of [run.chatId, ownShell(run.chatId)]) await sessionStop84(shell)
-    return { step: '✓ Closed the shell', output: told('The shell of this chat is closed.') }
+    await sessionStop84(ownShell(run.chatId))
+    const mayClose = !run.reachFor(command) || ordersEnd(run.chatId)
+    if (mayClose) await sessionStop84(run.chatId)
+    const isOpen = sessionGet84(run.chatId) !== null
+    return isOpen
+      ? refused('Your own shell is closed. That of the user stays open: only they can want it closed.')
+      : { step: '✓ Closed the shell', output: told('The shell of this chat is closed.') }
   }
   if (run.noCommands) return refused('Not run: the user wants nothing run. Answer in words alone.')
   if (!(await execNodeFresh24())) {
