@@ -7,7 +7,7 @@ import { openChat } from '#core/state'
 import { recordOf } from '#rules/record'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isUnderstanding } from '../../../tests/support/model-server'
+import { isUnderstanding, isWrittenAnew } from '../../../tests/support/model-server'
 import { withKey } from './accounts.fixture'
 
 const around = wholeTurns()
@@ -16,10 +16,16 @@ const watched = () => schedulerMirrorRead20().map(({ extra }) => recordOf(extra?
 beforeEach(() => around.connect({ MODEL_KEY: 'key' }))
 
 /** A quick model orders it, in a talk that has named a page before. */
-async function say(text: string, ...orders: object[]): Promise<string> {
+async function say(text: string, ...orders: { wish: string; site: string }[]): Promise<string> {
   around.models.when(() => true, 'Plain words.')
   around.models.when(({ question }) => question.includes('Then reply “order”'), 'order')
+  around.models.when(({ question }) => question.includes('Answer yes or no'), 'Yes.')
   around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders } : { intent: 'chat' } })
+  // Who has read a page since isn't believed by itself.
+  around.models.when(
+    isWrittenAnew,
+    orders.map(({ wish, site }) => `\`\`\`${wish}\n${site}\n\`\`\``).join('\n') || 'none',
+  )
   await around.say('Is https://shop.example/kettle any good?')
   return (await around.say(text, openChat()!.id)).content
 }
@@ -43,7 +49,7 @@ test.each([
 ])('“%s” watches that service, and no page of before', async (text, site, answer) => {
   await withKey('notion')
   around.world.says('api.notion.com', () => ({ results: [] }))
-  expect(await say(text, ...(site ? [{ wish: 'watch', site, what: '' }] : []))).toMatch(answer)
+  expect(await say(text, ...(site ? [{ wish: 'watch', site }] : []))).toMatch(answer)
   expect(watched()).toEqual(['search'])
 })
 
@@ -52,7 +58,7 @@ test.each([
   ['Sag mir, wenn mein Flug Verspätung hat', 'Flug', /^FlightAware ist noch nicht verbunden/],
   ['Avísame cuando haya algo nuevo en Asana', 'Asana', /^Todavía no puedo vigilar Asana/],
 ])('“%s” watches nothing where that isn’t connected', async (text, site, answer) => {
-  expect(await say(text, { wish: 'watch', site, what: '' })).toMatch(answer)
+  expect(await say(text, { wish: 'watch', site })).toMatch(answer)
   expect(watched()).toEqual([])
 })
 
