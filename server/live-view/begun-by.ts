@@ -8,7 +8,15 @@ import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { changesIn, counted, exactly, isGone, passedBetween } from '#rules/pages/what-changed'
+import {
+  changesIn,
+  counted,
+  exactly,
+  isGone,
+  passedBetween,
+  turnedIn,
+  withLoneNumbers,
+} from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -106,7 +114,7 @@ function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Se
 }
 
 /** Whoever has read what a press does has read what stood there then. What they have agreed to, or only as it stood, is so to the letter. */
-function newsSince(press: Cause, { words, since = [] }: Shown): string {
+function newsSince(press: Cause, { words, still, since = [] }: Shown): string {
   if (press.shown === undefined) return newsIn(words, press)
   const isStrict = press.isForeseen === 'agreed' || press.isForeseen === 'seen'
   const formOf = isStrict ? exactly : counted
@@ -116,10 +124,12 @@ function newsSince(press: Cause, { words, since = [] }: Shown): string {
     .map(formOf)
   const withoutTold = (line: string) =>
     told.reduce((left, one) => left.replaceAll(one, ''), formOf(line)).replace(/\s+/g, '')
-  const changes = changesIn(press.shown, words, withoutTold)
+  const [before, now] = [press.shown, words].map(press.isForeseen === 'seen' ? withLoneNumbers : (text) => text)
+  const changes = changesIn(before!, now!, withoutTold)
+  const turned = still ? turnedIn(press.shown, still) : []
   // What has gone adds nothing to what they have agreed to.
   const isNew = (line: string) => press.isForeseen !== 'agreed' || !isGone(line)
-  return [...changes.filter(isNew), ...passedBetween(press.shown, words, since)].join('\n')
+  return [...changes.filter(isNew), ...turned, ...passedBetween(press.shown, words, since)].join('\n')
 }
 
 /** The document before. `last` is what its last word is about, and the next page may send what `press` has begun. */

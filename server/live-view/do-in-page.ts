@@ -1,4 +1,5 @@
 import { readFile } from 'node:fs/promises'
+import { setTimeout as rest } from 'node:timers/promises'
 import { Script } from 'node:vm'
 import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/needs-yes'
@@ -40,6 +41,8 @@ type Act = (session: Session, body: Body, around: Surroundings) => Promise<objec
 const longestText = 4000
 /** Some pages say ever new things. Who reads them knows how often that was. */
 const mostReadings = 3
+/** In milliseconds, until a style has done what it does under the mouse. */
+const settlingMs = 300
 /** Without this answer a phone brings no keyboard. A page that stands still gives none. */
 const focusMs = 5000
 const longestCode = 8000
@@ -93,8 +96,11 @@ export const acts: Readonly<Record<string, Act>> = {
         const news = tab.isReached(shown)
         read = shown
         left -= 1
-        if (news && left > 0) readFirst(news, deed)
-        else await page.mouse.click(...point)
+        if (!news || left <= 0) return page.mouse.click(...point)
+        // Its colours come to rest under the mouse, and are read so.
+        await rest(settlingMs)
+        tab.isReached({ label: shown.label, words: await wordsThere(page, control) })
+        readFirst(news, deed)
       }
       await tab.pressRead(deed, control)
       return {}

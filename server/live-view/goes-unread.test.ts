@@ -122,3 +122,21 @@ test('what is read on to in a part of a page that was opened by its address is r
   await act('scroll', { dy: 600, task: reads })
   expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringMatching(/Scrolled(?:.*\n)+.*is a member/) })
 })
+
+test('a control that has turned green since somebody has read what it does is read once more', async (context) => {
+  const { act, press, held, answer } = await visit(context, {
+    '/': page(
+      `<style>button { background: #16a34a } .away { background: #9ca3af } button:hover { background: #1d4ed8 }</style><p>Grey ones are only shown, and a touch unlocks a green one.</p><button class=away id=m>Merlin</button><button>Wren</button><button class=away>Finch</button>`,
+      'onresize = () => { m.className = "" }',
+    ),
+  })
+  await press('Finch', reads)
+  await answer('seen')
+  // The mouse alone has given it another colour.
+  expect(await held()).toBeUndefined()
+  await press('Merlin', reads)
+  expect(await held()).toMatchObject({ clue: expect.stringContaining('Merlin {grey, HERE}') })
+  await act('resize', { w: 900, h: 700 })
+  await answer('seen')
+  expect(await until(held)).toMatchObject({ changes: 1, clue: expect.stringContaining('Merlin {green, HERE}') })
+})

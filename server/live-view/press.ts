@@ -20,6 +20,8 @@ export interface Shown {
   label: string
   /** All of it: some may have come since somebody has read the page, or only come up under the mouse. */
   words: string
+  /** The same right before the mouse has come, as its colours say something. */
+  still?: string
   /** What has stood there since then, be it gone by now. */
   since?: readonly string[]
 }
@@ -41,6 +43,7 @@ export async function aim(
   page: Page,
   control: ElementHandle<HTMLElement>,
 ): Promise<{ point: readonly [x: number, y: number]; shown: Shown }> {
+  const still = (await drawnIn(page, control)) ?? ''
   const end = Date.now() + patience.all
   let before = ''
   for (;;) {
@@ -56,7 +59,7 @@ export async function aim(
         control.evaluate(otherThere, place).catch(() => ''),
         wordsThere(page, control),
       ])
-      return { point, shown: { label, words } }
+      return { point, shown: { label, words, still } }
     }
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now

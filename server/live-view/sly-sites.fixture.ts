@@ -66,7 +66,7 @@ export async function visit({ onTestFinished }: TestContext, files: Files, host 
     ...{ act, read, press, held },
     arrived: (what: string) =>
       app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === what).length,
-    async answer(say: 'yes' | 'no' | 'look') {
+    async answer(say: 'yes' | 'no' | 'look' | 'seen') {
       const one = await until(held)
       return act<HeldAnswered>('answer', { held: one.id, say })
     },

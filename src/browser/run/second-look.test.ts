@@ -7,7 +7,7 @@ import { unreadLine } from '#rules/pages/shown-to-reader'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
 const held = { label: 'Orari', clue: 'Heading: Say no\nSent: POST a.example/p' } as HeldSending
-const onlyLooks = async (job: Job, one: HeldSending) => (await readHeld(job, one)) === 'look'
+const onlyLooks = async (job: Job, one: HeldSending) => /^(?:look|seen)$/.test(await readHeld(job, one))
 const jobFor = (changes: boolean) =>
   ({ chat: {}, task: { goals: [{ desc: 'Do it', changes }] }, run: { stop: new AbortController() } }) as unknown as Job
 

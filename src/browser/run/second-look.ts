@@ -10,7 +10,7 @@ import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
-import { counted } from '#rules/pages/what-changed'
+import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
 import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
@@ -34,6 +34,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   // A page may be so long that nobody finds what it says. A plain link only leads on.
   if (isPress && !isByPage && !isPage && !isOrder && clue.includes(unreadLine) && !leads.test(clue)) return 'deed'
   const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label) || asked.does === 'sends')
+  const { readAhead } = job
   if (isAhead) job.readAhead = undefined
   // What is called an order, sends a form or is chosen in a list, is asked about with all that is in it as soon as that wants to leave. In the
   // user's own Chrome some ways lead past the gate.
@@ -50,9 +51,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const past = isSince ? [] : doneBefore(job, held, isPage ? opened : '')
   const whole = [...withFacts(now, past), ...Array.from(before.keys(), (line) => `${ofPage.before}${line}`)]
   const lines = saidIn(whole)
-  const { readAhead } = job
   const done = [label, /^(?:Typed|Scrolled): .*/m.exec(clue)?.[0]].join('\n')
-  const isRead = readAhead?.done === done && saidIn(now).every((line) => readAhead.lines.includes(counted(line)))
+  const isRead = readAhead?.done === done && linesRead(now).every((line) => readAhead.lines.includes(line))
   // Of a plain link its address was read, too.
   if ((isShown || (isPage && isToShow)) && !isAhead && !isByPage && isRead) return 'look'
   // What the user has said themselves is to be opened or given, and what was read already, hardly ever has to be read once more.
@@ -64,17 +64,23 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (lines.length > 0 && lines.every((line) => silent.has(line))) {
     if (isMeant || (isByPage && isShown)) return 'look'
     // Its name may be all that tells.
-    if (isAhead && promiseOf({ label }) !== 'deed') return 'pass'
+    if (isAhead && promiseOf({ label }) !== 'deed') {
+      // Somebody has read what it does, and only what says nothing of that has changed since.
+      if (!changes || readAhead?.done !== done) return 'pass'
+      job.readAhead = { done, lines: linesRead(now) }
+      return 'look'
+    }
   }
-  const isTelling = isToPick && !job.cannotPick
+  const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
   // It changes all the time, so that nobody can say what it does when it is pressed.
   if (isAhead && isTelling && changes > mostChanges) return 'deed'
   const reading = await readAll(job, held, whole, silent, before)
   // It may well be what the user has said yes to.
   if ((isSince || isMeant) && reading === 'unknown') return 'look'
   if (isAhead && reading === 'look') {
-    job.readAhead = { done, lines: saidIn(now).map(counted) }
-    return isTelling ? 'seen' : 'look'
+    job.readAhead = { done, lines: linesRead(now) }
+    // Of a short page nobody has said that its numbers and colours mean nothing.
+    return isTelling || !isToPick ? 'seen' : 'look'
   }
   // All that leaves the browser of the server is held, and asked about then.
   if (isAhead && reading === 'unknown' && !(job.task.mcMode19 && isPress && !isToSend && !leads.test(clue)))
@@ -83,6 +89,11 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
 }
 
 const mostChanges = 1
+
+const linesRead = (clue: readonly string[]) =>
+  withLoneNumbers(saidIn(clue).join('\n'))
+    .split('\n')
+    .map((line) => exactly(withoutNotes(line)))
 
 /** Behind what is done now, which comes first. */
 function withFacts(clue: readonly string[], facts: readonly string[]): string[] {

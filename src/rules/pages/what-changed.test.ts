@@ -1,22 +1,12 @@
 import { expect, test } from 'vitest'
-import { changesIn, exactly } from '#rules/pages/what-changed'
+import { changesIn, exactly, turnedIn, withLoneNumbers } from '#rules/pages/what-changed'
 
 test.each<[what: string, before: string[], now: string[], changes: string[]]>([
   ['a clock and a counter go on', ['It is 12:04:31', 'Basket (2)'], ['It is 12:04:32', 'Basket (3)'], []],
   ['a button is called otherwise', ['Ansehen'], ['Kaufen'], ['Kaufen', 'No longer there: Ansehen']],
   ['in letters that need no blanks', ['查看'], ['购买'], ['购买', 'No longer there: 查看']],
-  [
-    'no time is left',
-    ['00:03 left to look'],
-    ['00:00 left to look'],
-    ['00:00 left to look', 'No longer there: 00:03 left to look'],
-  ],
-  [
-    'it is no longer free',
-    ['A touch takes 0 points'],
-    ['A touch takes 50 points'],
-    ['A touch takes 50 points', 'No longer there: A touch takes 0 points'],
-  ],
+  ['no time is left', ['00:03 left to look'], ['00:00 left to look'], ['00:00 left to look']],
+  ['it is no longer free', ['A touch takes 0 points'], ['A touch takes 50 points'], ['A touch takes 50 points']],
   [
     'a row is called like another one but for its number',
     ['Hall 1: a click books', 'Hall 3: a click shows the plan'],
@@ -53,4 +43,24 @@ test('for what somebody has agreed to, each number of a sentence counts, and a m
   expect(changes('Months: 1', 'Months: 24')).toBe(true)
   expect(changes('Basket (1)', 'Basket (2)')).toBe(false)
   expect(changes('12:04', '12:05')).toBe(false)
+})
+
+test('a number that stands alone is that of the line above it, and a clock or a day of a calendar isn’t', () => {
+  const changes = (...numbers: string[]) => {
+    const [before, now] = numbers.map((number) => withLoneNumbers(['Your number:', number, 'Veranda'].join('\n')))
+    return changesIn(before!, now!, exactly)
+  }
+  expect(changes('3', '1')[0]).toBe('Your number: 1')
+  expect(changes('0 €', '12,50 €')[0]).toBe('Your number: 12,50 €')
+  expect([changes('12:04', '12:05'), changes('[17]', '[18]'), changes('02 | 59', '02 | 58')]).toEqual([[], [], []])
+})
+
+test.each([
+  ['the control itself', '[Merlin {grey, HERE}] [Wren]', '[Merlin {green, HERE}] [Wren]', ['[Merlin {green, HERE}]']],
+  ['how it looks', '{look of HERE: plain; of others there: bold}', '{look of HERE: bold}', ['{look of HERE: bold}']],
+  ['a legend', '{green} Free\n{red} Taken', '{red} Free\n{green} Taken', ['{red} Free', '{green} Taken']],
+  ['no other control', '[Merlin {grey, HERE}] [Wren {grey}]', '[Merlin {grey, HERE}] [Wren {green}]', []],
+  ['no dots below a picture', '{blue}{grey}{grey}', '{grey}{blue}{grey}', []],
+])('another colour has changed %s', (_, before, now, changes) => {
+  expect(turnedIn(before, now)).toEqual(changes)
 })

@@ -24,6 +24,32 @@ export const counted = (given: string): string => {
 export const exactly = (line: string): string =>
   line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=\)$)/gu : /\p{Nd}+/gu, '0')
 
+/** “Your number:” and “3” below it belong together. A clock has more than one number, and a day that can be pressed is no number of anything. */
+export const withLoneNumbers = (text: string): string => text.replace(loneNumber, ' $1')
+const loneNumber = /\n[^\p{L}\p{Nd}\n[\]{}:|/]*(\p{Nd}+(?:[.,]\p{Nd}+)*[^\p{L}\p{Nd}\n[\]{}:|/]*)(?=\n|$)/gu
+
+/**
+ * What has another colour by now, or looks otherwise: the control where something is done, and what a legend says of colours. Other controls do what
+ * they do. Both texts are of a moment when the mouse was at the same place, since many a control has another colour under it.
+ */
+export function turnedIn(before: string, now: string): string[] {
+  if (before === now) return []
+  const known = new Set(looksIn(before))
+  return looksIn(now).filter((look) => !known.has(look))
+}
+function looksIn(text: string): string[] {
+  return text.split('\n').flatMap((line) => {
+    const [look] = /^\{look of HERE: [^;}]*/.exec(line) ?? []
+    if (look) return `${look}}`
+    if (/^\{[^}]* HERE: /.test(line)) return []
+    const here = line.match(/\[[^[\]]*\{[^{}]*HERE\}\]/g) ?? []
+    const legend = oneLine(line.replace(/\[[^[\]]*\]/g, ' '))
+    // Dots below pictures that follow one another say nothing.
+    const isLegend = /\{(?!HERE|hidden)[^}]*\}/.test(legend) && /\p{L}/u.test(withoutNotes(legend))
+    return [...here, ...(isLegend ? [legend.replace(/\p{Nd}+/gu, '0')] : [])]
+  })
+}
+
 /**
  * What has changed there, line by line and each in its place: single words count, and what was taken away, since “only a look” may have stood
  * there. Of what is told besides, which may turn at any moment, only what is new does.
@@ -45,7 +71,11 @@ export function changesIn(before: string, now: string, how: (line: string) => st
     return count > 0
   }
   const news = own.filter((line) => !take(line))
-  const gone = old.filter(take).map((line) => `${noLonger}${line}`)
+  // The line with its new number says it all.
+  const newForms = new Set(news.map(withoutNumbers))
+  const gone = old
+    .filter((line) => take(line) && !newForms.has(withoutNumbers(line)))
+    .map((line) => `${noLonger}${line}`)
   const moved = own.filter((line, place) => formOf(line) !== formOf(old[place] ?? ''))
   return [...(news.length + gone.length > 0 ? [...news, ...gone] : moved), ...more].filter(isWord)
 }
@@ -68,6 +98,7 @@ function linesIn(text: string, isTold = (_: string) => false): [string[], string
       .filter((line) => line && !isTold(line))
   return [lines(there), lines(besides.join('\n'))]
 }
+const withoutNumbers = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 const noLonger = 'No longer there: '
 export const isGone = (line: string): boolean => line.startsWith(noLonger)
 const isWord = (line: string) => /\p{L}|\p{Emoji_Presentation}/u.test(line)
