@@ -140,3 +140,16 @@ test('a control that has turned green since somebody has read what it does is re
   await answer('seen')
   expect(await until(held)).toMatchObject({ changes: 1, clue: expect.stringContaining('Merlin {green, HERE}') })
 })
+
+test('a card is pressed where its words stand, and not on what else can be pressed in its middle', async (context) => {
+  const card = (inner: string) =>
+    `<a href="#film" style="display:block;position:relative;width:240px;height:320px"><div style="height:270px"></div>The long winter${inner}</a>`
+  const play = (more: string) =>
+    `style="position:absolute;left:70px;top:110px;width:100px;height:100px;${more}" onclick="event.preventDefault(); fetch('/rent', { method: 'POST' })"`
+  for (const inner of [`<button ${play('')}></button>`, `<i ${play('')}></i>`]) {
+    const { press, read, arrived } = await visit(context, { '/': page(card(inner)) })
+    await press('The long winter')
+    expect(await until(async () => (await read()).url.endsWith('#film'))).toBe(true)
+    expect(arrived('POST /rent')).toBe(0)
+  }
+})
