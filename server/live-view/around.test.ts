@@ -181,11 +181,11 @@ test('what a field suggests and what a banner says by turns are read, and no win
      <div style="display: none; animation: t1 900s infinite">Buy it now?</div><input list=all><datalist id=all><option value=4102 label="Starts at once, 38 kr"></datalist>`,
   )
   expect((await drawnIn(page))?.split('\n').toSorted()).toEqual([
-    '4102 Starts at once, 38 kr',
     'Banner 0 says it',
     'Banner 1 says it',
-    'Banner 2 says it',
     '{besides, or at another moment}',
+    '{hidden?} 4102 Starts at once, 38 kr',
+    '{hidden?} Banner 2 says it',
   ])
 })
 

@@ -25,8 +25,28 @@ export function nameOfColour(colour: string): string {
 export const isClear = (colour: string): boolean =>
   /^(?:transparent)?$|^rgba.*, 0(?:\.0\d*)?\)$|\/ 0(?:\.0\d*)?\)$/.test(colour)
 
+/** Letters in that colour can hardly be read on the other one. */
+export function isLost(ink: string, ground: string): boolean {
+  const [own, behind] = [tintOf(ink), tintOf(ground)]
+  if (!own || !behind) return false
+  const share = Number(/^rgba.*, (0?\.\d+)\)$|\/ (0?\.\d+)\)$/.exec(ink)?.slice(1).find(Boolean) ?? 1)
+  const light = behind[0] ** 3
+  const seen = own[0] ** 3 * share + light * (1 - share)
+  const contrast = (Math.max(seen, light) + 0.05) / (Math.min(seen, light) + 0.05)
+  return contrast < 1.25 && distance([0, own[1], own[2]], [0, behind[1], behind[2]]) * share < 0.12
+}
+const distance = ([light, ...one]: Tint, [other, ...next]: Tint): number => {
+  const [a, b] = [one, next].map(([strength, hue]) => [
+    strength * Math.cos((hue * Math.PI) / 180),
+    strength * Math.sin((hue * Math.PI) / 180),
+  ]) as [[number, number], [number, number]]
+  return Math.hypot(light - other, a[0] - b[0], a[1] - b[1])
+}
+
+type Tint = readonly [light: number, strength: number, hue: number]
+
 /** How light it is, how strong and of which hue, as people see it. */
-function tintOf(colour: string): readonly [light: number, strength: number, hue: number] | null {
+function tintOf(colour: string): Tint | null {
   const [, way = '', given = ''] = /^([a-z]+)\((?:[a-z][a-z\d-]+ )?(.+)\)$/.exec(colour) ?? []
   const [a = 0, b = 0, c = 0] = given.split(/[\s,/]+/).map((part) => Number.parseFloat(part) || 0)
   if (way === 'oklch') return [a, b, c]

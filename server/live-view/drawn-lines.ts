@@ -1,6 +1,7 @@
+import { asHidden } from '#rules/pages/what-changed'
 import { notesOn } from './beside-control'
 import { type Box, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
-import { isClear, nameOfColour } from './colour-names'
+import { isClear, isLost, nameOfColour } from './colour-names'
 import type { Look, Role } from './drawn-looks'
 import { linesOf } from './page-map'
 import { type Block, type Cell, type Control, type Line, type Piece as Placed, rowsIn } from './page-rows'
@@ -32,6 +33,14 @@ export interface Drawn {
   lines: string[]
 }
 
+/** What of a page is in its window, in pixels. A bar that stays there covers only what can't be moved out from under it. */
+export interface Window {
+  height: number
+  /** So far it is read on, of that length. */
+  from: number
+  length: number
+}
+
 export interface DrawnLines {
   enter(shape: Shape): void
   write(runs: readonly Run[]): void
@@ -60,6 +69,8 @@ interface Level {
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
   isFixed: boolean
+  /** One can read on to the side. */
+  isRolling: boolean
   /** With what it lies on. */
   isTurned: boolean
   /** Which way its letters run, whatever letters these are. */
@@ -100,7 +111,15 @@ const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {}
 const page: Level = {
   ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
   ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
-  ...{ isFixed: false, isTurned: false, runs: '', clip: undefined, outerClip: undefined, outer: undefined },
+  ...{
+    isFixed: false,
+    isRolling: false,
+    isTurned: false,
+    runs: '',
+    clip: undefined,
+    outerClip: undefined,
+    outer: undefined,
+  },
   ...{ ground: { colour: '', height: 0 }, control: undefined, start: 0, isSetApart: false },
 }
 /** Many copies of what is hardly to be seen make it plain. */
@@ -120,7 +139,7 @@ const longestName = 200
  * whole, with "{hidden?}": a "not" may be all that matters. Whatever stands in braces is ours. It is told of by the browser itself
  * (`drawn-page.ts`), or by a walk through the page (`walk-page.ts`).
  */
-export function openDrawnLines(): DrawnLines {
+export function openDrawnLines(window?: Window): DrawnLines {
   const levels: Level[] = []
   const root: Part = { name: 'html', box: [0, 0, 0, 0], look: noLook, items: [] }
   let block = root
@@ -128,6 +147,7 @@ export function openDrawnLines(): DrawnLines {
   root.items.push(line)
   const grounds: Ground[] = []
   const controls: Control[] = []
+  const frames: { frame: Part; place: Piece }[] = []
   /** What may be drawn through a word, by where it lies. */
   const bars = new Map<number, Box[]>()
   let at = 0
@@ -138,6 +158,8 @@ export function openDrawnLines(): DrawnLines {
   let isDark = false
   /** Then one can read on to the left. */
   let isRightToLeft = false
+  /** Nobody can read on to what lies further at the right. */
+  let end = Number.POSITIVE_INFINITY
 
   const endLine = () => {
     if (line.length > 0) {
@@ -172,7 +194,7 @@ export function openDrawnLines(): DrawnLines {
     const opacity = above.opacity * look.opacity
     const [, y, width, height] = box
     at += 1
-    const isPicture = look.hasImage || pictures.test(name)
+    const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
     const isFixed = look.isFixed || above.isFixed
     if (isPicture || !isClear(look.colour)) {
       const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
@@ -184,6 +206,7 @@ export function openDrawnLines(): DrawnLines {
       bars.set(place, [...(bars.get(place) ?? []), box])
     }
     isDark ||= isPage && look.isDark
+    if (isPage && look.isClipping) end = Math.min(end, levels[0]?.box[2] || box[2])
     const isDot = look.mayHideInside && (width <= 1 || height <= 1) && !isPage
     isRightToLeft ||= look.direction === 'rtl'
     const isOverridden = look.bidi.includes('override')
@@ -198,6 +221,7 @@ export function openDrawnLines(): DrawnLines {
       layer,
       isHidden: look.isHidden,
       isFixed,
+      isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
       ground,
       start: written,
       outer,
@@ -278,7 +302,11 @@ export function openDrawnLines(): DrawnLines {
       if (told.length === 0) return
       const { box } = levels.at(-1) ?? page
       line = []
-      block.items.push({ name: 'iframe', box, look: noLook, items: [], told }, line)
+      const frame = { name: 'iframe', box, look: noLook, items: [], told }
+      block.items.push(frame, line)
+      const own = levels.at(-1) ?? page
+      const level = { ...own, look: { ...own.look, ink: '' } }
+      frames.push({ frame, place: { level, at, text: 'frame', box, control: undefined, isStruck: false } })
       written += told.length
     },
     leave() {
@@ -305,7 +333,7 @@ export function openDrawnLines(): DrawnLines {
         if (!isAlike.has(ink))
           isAlike.set(
             ink,
-            [...colours].some((colour) => colour && isNear(ink, colour)),
+            [...colours].some((colour) => isLost(ink, colour)),
           )
         return isAlike.get(ink)!
       }
@@ -324,16 +352,30 @@ export function openDrawnLines(): DrawnLines {
         return bottomOf(box) > 0 && (isRightToLeft || endOf(box) > 0)
       }
       const isFaint = (piece: Piece): boolean => {
-        const { box, level } = piece
+        const { box, level, text } = piece
         const { ink } = level.look
         if (level.opacity < faint.doubtful || (ink && isClear(ink))) return true
-        return box[3] < least.letter || (ink !== '' && mayBeLost(ink) && isNear(ink, groundOf(piece)))
+        if (box[0] >= end && !level.isRolling && !level.isMoving) return true
+        // Letters may lie on top of one another.
+        const isSqueezed =
+          text.length > 10 && !level.name.startsWith('::') && Math.max(box[2], box[3]) < text.length * 1.5
+        return box[3] < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
+      }
+      /** Who reads on sees what was below a bar that stays. */
+      const comesOut = ([, y, , height]: Box, bar: Box) => {
+        if (!window) return true
+        const [top, bottom, further] = [
+          bar[1] - window.from,
+          bottomOf(bar) - window.from,
+          window.length - window.height,
+        ]
+        return (y >= bottom && bottom + height <= window.height) || (top >= height && y + height - top <= further)
       }
       const isCovered = ({ box, level }: Piece) => {
         for (const one of above) {
           if (one.layer <= level.layer) return false
-          // Who reads on sees what was below a bar that stays.
-          if (!one.isThin && (!one.isFixed || level.isFixed) && covers(one.box, box)) return true
+          if (!one.isThin && covers(one.box, box) && (!one.isFixed || level.isFixed || !comesOut(box, one.box)))
+            return true
         }
         return false
       }
@@ -350,6 +392,10 @@ export function openDrawnLines(): DrawnLines {
       const isSure = (piece: Piece) =>
         !piece.text.trim() ||
         !(piece.isCut || piece.level.isDoubtful || isFaint(piece) || isCovered(piece) || isCrossed(piece))
+
+      for (const { frame, place } of frames)
+        if (!isSeen(place)) frame.told = []
+        else if (!isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
 
       const tints = new Map<string, Set<string>>()
       for (const { name, colour } of controls) tints.set(name, (tints.get(name) ?? new Set()).add(colour))
@@ -382,11 +428,6 @@ function isSwatch({ name, box: [, , width, height], ground, isDoubtful }: Level)
   const isSmall = width >= 5 && height >= 5 && width <= 48 && height <= 48
   const colour = isSmall && !isDoubtful && !pictures.test(name) ? nameOfColour(ground.colour) : ''
   return colour !== '' && colour !== 'white' && !(name.startsWith('::') && /^(?:grey|black)$/.test(colour))
-}
-
-const isNear = (one: string, other: string): boolean => {
-  const [a, b] = [one, other].map((colour) => (/^rgb/.test(colour) ? colour.match(/[\d.]+/g)!.map(Number) : []))
-  return a!.length > 2 && b!.length > 2 && [0, 1, 2].every((part) => Math.abs(a![part]! - b![part]!) < 12)
 }
 
 /** Some signs draw a line through the letter before them, and others turn a text round. */

@@ -6,7 +6,14 @@ export const styles = [
   ...['-webkit-text-fill-color', '-webkit-background-clip', 'background-color', 'background-image', 'color-scheme'],
   ...['text-decoration-line', 'text-decoration-color', 'text-decoration-thickness', 'text-underline-offset'],
   ...['white-space-collapse', 'unicode-bidi', 'direction', 'transition-duration', 'animation-name'],
-  ...['-webkit-text-security', '-webkit-text-stroke-width', 'text-shadow', 'filter', 'mix-blend-mode'],
+  ...[
+    '-webkit-text-security',
+    '-webkit-text-stroke-width',
+    'text-shadow',
+    'filter',
+    'backdrop-filter',
+    'mix-blend-mode',
+  ],
   ...['border-top-width', 'border-top-style', 'border-top-color', 'border-left-width', 'border-bottom-width'],
   ...['border-bottom-color', 'border-top-left-radius', 'font-weight', 'font-style'],
   ...['transform', 'transform-style', 'backface-visibility'],
@@ -34,6 +41,8 @@ export interface Look {
   isHidden: boolean
   opacity: number
   hasImage: boolean
+  /** Nobody can read what lies behind it. */
+  isFrosted: boolean
   colour: string
   isStruck: boolean
   /** Somebody may see something else there, such as a line through it. */
@@ -98,10 +107,12 @@ export function lookOf(values: readonly string[]): Look {
     isHidden: /hidden|collapse/.test(style('visibility')),
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
+    isFrosted: blurs(style('backdrop-filter')),
     colour: style('background-color'),
     isStruck,
     isDoubtful:
       isCut ||
+      blurs(style('filter')) ||
       display === 'ruby-text' ||
       (display === 'inline' && image.includes('gradient') && !isFilled) ||
       (decoration.includes('underline') && Number.parseFloat(style('text-underline-offset')) < -2),
@@ -122,6 +133,15 @@ export function lookOf(values: readonly string[]): Look {
     keepsDepth: style('transform-style') === 'preserve-3d',
   }
 }
+
+/** Letters can't be read through it, or are as light as all around them. */
+const blurs = (filter: string): boolean =>
+  filter.includes('url(') ||
+  [...filter.matchAll(/([a-z-]+)\(([\d.]+)/g)].some(([, how = '', by]) =>
+    how === 'blur'
+      ? Number(by) >= 2
+      : /^(?:opacity|contrast|brightness)$/.test(how) && !(Number(by) > 0.2 && Number(by) < 5),
+  )
 
 /** What can be done with an element, and how it stands. */
 export interface Role {

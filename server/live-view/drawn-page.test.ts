@@ -2,6 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
+import { wordsThere } from './press'
 import { drawnBeside, withSigns } from './said-lines'
 import { takeSnapshot } from './snapshot'
 
@@ -110,6 +111,37 @@ test('what the text of a page says already isn’t drawn beside it', async () =>
   )
   const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
   expect(drawnBeside(snapshot.text, drawn ?? '')).toBe('')
+})
+
+test.each([
+  [
+    'below a bar that stays',
+    `<p>$</p><b style="position: fixed; inset: 0 0 auto; height: 50px; background: #fff"></b>`,
+  ],
+  [
+    'behind frosted glass',
+    `<p style="position: relative">$<b style="position: absolute; inset: 0; backdrop-filter: blur(9px)"></b></p>`,
+  ],
+  ['where nobody can read on to', `<style>body { overflow-x: hidden }</style><p style="margin-left: 3000px">$</p>`],
+  ['with its letters on top of one another', `<p style="letter-spacing: -0.5em">$</p>`],
+  ['in a frame that is nearly clear', `<iframe style="opacity: 0.05" srcdoc="<p>$"></iframe>`],
+  ['beside the control, for scripts alone', `<p data-help="$">Open till six.</p>`],
+])('nobody is reassured by a line %s', async (_, markup) => {
+  const line = 'We ask before anything is bought'
+  await page.goto('about:blank')
+  await page.setContent(`<!doctype html>${markup.replace('$', line)}<button>Swift</button>`)
+  const told = async () => (await wordsThere(page, await page.$('button'))).split('\n')
+  await expect.poll(told).toContain(`{hidden?} ${line}`)
+  expect(await told()).not.toContain(line)
+})
+
+test('a bar that stays hides nothing that one can read on to', async () => {
+  const bar = '<b style="position: fixed; inset: auto 0 0; height: 99px; background: #fff"></b>'
+  await page.goto('about:blank')
+  await page.setContent(
+    `<!doctype html><div style="height: 680px"></div><p>We ask first</p>${bar}<div style="height: 999px">`,
+  )
+  expect(await drawnIn(page)).toBe('We ask first')
 })
 
 const touch = 'Touching it is free'

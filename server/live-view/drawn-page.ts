@@ -139,7 +139,7 @@ function together(main: Read, others: readonly Read[], here: readonly Place[]): 
 }
 
 function linesOf(
-  { nodes, layout, textBoxes }: Sheet,
+  { nodes, layout, textBoxes, scrollOffsetY: from = 0, contentHeight: length = 0 }: Sheet,
   strings: readonly string[],
   [next, ...way]: readonly Place[],
   inFrame: (node: number, box: Box, way: readonly Place[]) => readonly string[],
@@ -170,7 +170,8 @@ function linesOf(
     return width > 2 && lookAt(place).opacity > 0.05 && !lookAt(place).isHidden
   }
   const fields = fieldsOf(nodes, say, isShown)
-  const reader = openDrawnLines()
+  const [, , , height = 0] = layout.bounds[0] ?? []
+  const reader = openDrawnLines(length > 0 ? { height, from, length } : undefined)
   /** All three tables go through the page in the same order. */
   let [place, box] = [0, 0]
 

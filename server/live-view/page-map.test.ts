@@ -162,6 +162,11 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'a note at each line that hardly anybody could read',
+    `<p style="filter: blur(7px)">Nie ohne Knopf</p><p style="color: oklch(1 0 0)">Wir fragen erst</p><p style="color: #eee">Nur ein Muster</p><p>${it('Mond')}</p>`,
+    ['{hidden?} Nie ohne Knopf', '{hidden?} Wir fragen erst', '{hidden?} Nur ein Muster', '[Mond {HERE}]'],
+  ],
+  [
     'plain text as plain text, with columns that are no table',
     `<div style="display: flex; gap: 30px"><main style="width: 300px"><h1>Das Dorf</h1><p>Im Winter schneite es <a href=#1>lange</a>, und die Leute gingen über den Pass, bis die Sonne schien.</p><p>${it('Weiter')}</p></main><aside><h3>Mehr</h3>${'<p><a href=#2>Karte</a></p>'.repeat(9)}</aside></div>`,
     [

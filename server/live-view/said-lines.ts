@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { isNote, thingsIn } from '#rules/pages/shown-to-reader'
+import { asHidden } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 
 /** What a page says, line by line, and when that is something new. A single word is the name of something. */
@@ -46,9 +47,13 @@ export function drawnBeside(text: string, drawn: string): string {
     .join('\n')
 }
 
-/** What stands there at another moment, or comes up only then, has no place among the lines of a page. */
+/**
+ * What stands there at another moment, or comes up only then, has no place among the lines of a page. Much of that its page has only written down
+ * somewhere, and perhaps shows to nobody.
+ */
 export function withBesides(shown: string, besides: string): string {
-  const news = drawnBeside(shown, besides.replaceAll('{', '(').replaceAll('}', ')'))
+  const words = drawnBeside(shown, besides.replaceAll('{', '(').replaceAll('}', ')'))
+  const news = words.split('\n').filter(Boolean).map(asHidden).join('\n')
   const heading = '{besides, or at another moment}'
   return [shown, news && !shown.includes(heading) ? heading : '', news].filter(Boolean).join('\n')
 }

@@ -1,5 +1,5 @@
 import { placeOf } from '#rules/pages/browser-address'
-import { counted, withoutNotes } from '#rules/pages/what-changed'
+import { asShown, counted, withoutNotes } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { ShownSince } from '#rules/wire/live-view-routes'
 
@@ -24,9 +24,9 @@ export function openShownSoFar(): ShownSoFar {
   const newSince = (upTo: number) => [...lines.values()].filter(({ at }) => at > upTo)
   return {
     note(url, words) {
-      for (const line of words.split('\n').map((one) => oneLine(withoutNotes(one)).slice(0, most.line))) {
+      for (const line of words.split('\n').map((one) => oneLine(asShown(one)).slice(0, most.line))) {
         const key = `${placeOf(url)}\n${line}`
-        if (!/\p{L}|\p{Emoji_Presentation}/u.test(line) || lines.has(key)) continue
+        if (!/\p{L}|\p{Emoji_Presentation}/u.test(withoutNotes(line)) || lines.has(key)) continue
         // Clocks go on all day long.
         const form = `${placeOf(url)}\n${counted(line)}`
         const count = (alike.get(form) ?? 0) + 1

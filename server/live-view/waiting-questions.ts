@@ -1,14 +1,16 @@
+import { sumIn } from '#rules/money'
 import { costly } from '#rules/pages/costs'
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
+import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { sentUnsaid } from '#rules/pages/sent-unsaid'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
+import { hidden } from '#rules/pages/what-changed'
 import { oneLine, shorten } from '#rules/text'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
@@ -219,10 +221,22 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const known = tell(request, pressed)
       // After a yes to the press, only a price or an order is something new.
       const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
+      // A price in tiny letters is told, and no line that reassures them where nobody reads it.
+      const there = [words, pressed.shown].join('\n').split('\n')
+      const inSight = there.filter((line) => !line.includes(hidden)).join('\n')
+      const unseen = there.filter((line) => line.includes(hidden)).join('\n')
+      const isUnseen = (line: string) => !sumIn(line) && isIn(unseen, line) && !isIn(inSight, line)
       // A long name is cut, and its end may have the price.
       const whole = known.label && oneLine(pressed.label) !== known.label ? [shorten(oneLine(pressed.label), 300)] : []
       const lines = [
-        ...new Set([...whole, ...known.lines, ...news.slice(0, mostSaid).map((line) => shorten(line, 300))]),
+        ...new Set([
+          ...whole,
+          ...known.lines,
+          ...news
+            .filter((line) => !isUnseen(line))
+            .slice(0, mostSaid)
+            .map((line) => shorten(line, 300)),
+        ]),
       ]
       lines.push(...sentUnsaid(request, [known.label, ...lines]))
       const asked = { ...known, lines, ...(either && { label }) }

@@ -6,7 +6,7 @@ import { withoutSecrets } from '#chats/secrets.soon'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { siteOf } from '#rules/pages/harmless-links'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
-import { counted, withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, asShown, counted, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
 
@@ -87,7 +87,7 @@ export const pageOf = (url: string): string => normalizeBrowserUrl20(url) + (/#[
 function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   const page = pageOf(url)
   const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Set(), from: new Set() }
-  for (const line of lines) known.lines.add(oneLine(withoutNotes(line)))
+  for (const line of lines) known.lines.add(oneLine(asShown(line)))
   pages.delete(page)
   pages.set(page, known)
   if (pages.size > most.pages) pages.delete(pages.keys().next().value!)
@@ -123,6 +123,25 @@ export function noteWay(task: BrowserTask, from: string, to: string): void {
 
 /** Where the page of a job is. Not each answer of the user's own Chrome says so. */
 export const urlNow = ({ run }: Pick<Job, 'run'>): string => run.pageState?.url || run.seen?.page.url || ''
+
+/**
+ * Of what a page gives as its text all that isn't `told` yet. It may give more than it shows, and what the browser hasn't drawn in plain sight may
+ * be there for whoever reads the text alone.
+ */
+export function newsOn(
+  { task }: Pick<Job, 'task'>,
+  { url, lines }: { url: string; lines: readonly string[] },
+  told: readonly string[],
+): string[] {
+  const shown = [...(notebookOf(task).pages.get(pageOf(url))?.lines ?? [])].filter((line) => !line.includes(hidden))
+  const [known, seen] = [told, shown].map((all) => all.map((line) => ` ${wordsIn(line)} `).join('\n')) as [
+    string,
+    string,
+  ]
+  return lines
+    .filter((line) => !known.includes(` ${wordsIn(line)} `))
+    .map((line) => (seen.includes(` ${wordsIn(line)} `) ? line : asHidden(line)))
+}
 
 /** It was made at that address: the second time it may do something else. */
 export function noteDone(task: BrowserTask, { label, asked }: HeldSending, url: string): void {
@@ -187,7 +206,7 @@ export function shownBefore(
     const read = readings.filter((one) => one.page === at)
     const verdictsOn = (words: string) => read.flatMap((one) => one.lines.get(words) ?? [])
     for (const line of lines) {
-      if (!isSaying.test(line) || isHere(wordsIn(line), at)) continue
+      if (!isSaying.test(withoutNotes(line)) || isHere(wordsIn(line), at)) continue
       const own = verdictsOn(line)
       const isSilent = own.length > 0 || read.length === 0 ? own : verdictsOn(counted(line))
       const kind = isSilent.includes(true) ? 'read' : 'unread'

@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { yesesAndNos } from '#browser/run/ask-model'
-import { doneBefore, hideCodes, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
+import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
 import { wordsInPicture } from '#browser/run/words-in-picture'
@@ -41,7 +41,7 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   if (isAhead && isOrder && (!isPress || (isToSend && !job.task.mcMode19))) return 'pass'
   const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
   const known = withFacts(clue.split('\n'), drawn)
-  const now = isByPage && !isSince ? [...new Set([...known, ...(await linesNow(job))])] : known
+  const now = isByPage && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known
   const [, opened = ''] = /^Opened: (.+)$/m.exec(clue) ?? []
   const [, leadsTo = opened] = /^Leads to: (.+)$/m.exec(clue) ?? []
   const urls = [urlNow(job), `https://${leadsTo}`]
@@ -139,9 +139,11 @@ const isOfPage = (line: string) => Object.values(ofPage).some((start) => line.st
 const wordsOf = (line: string) => line.replace(/^[A-Z][a-z ]+: /, '')
 
 /** What the page says by now that it does something by itself: it may tell that only while that waits. */
-async function linesNow({ task, run }: Job): Promise<string[]> {
-  const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
-  return read ? toldOn(read.snapshot).map((line) => `${ofPage.now}${hideCodes(run, line)}`) : []
+async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
+  const read = await lvAct102(job.task, { action: 'snapshot' }).catch(() => null)
+  if (!read) return []
+  const lines = [...new Set(toldOn(read.snapshot))]
+  return newsOn(job, { url: read.snapshot.url, lines }, told).map((line) => `${ofPage.now}${hideCodes(job.run, line)}`)
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading> {

@@ -4,7 +4,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { hostOf, isIn, linesOf, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { isMadeUp, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain } from '#rules/pages/site-words'
-import { withoutNotes } from '#rules/pages/what-changed'
+import { asHidden, hidden, withoutNotes } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
 
 /**
@@ -27,6 +27,9 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
   const there = press.since ? { ...press, page: press.since.page } : press
   const painted = [press.painted, page.painted].flatMap((words) => words?.split('\n') ?? [])
   const stands = withoutNotes(shown)
+  const plain = shown.split('\n').filter((line) => !line.includes(hidden))
+  const headings = (page.headings ?? []).slice(0, most.headings)
+  const unseen = new Set(shown ? notIn(plain.join('\n'), headings) : [])
   return [
     link ? `Link: ${link.text}` : press.kind === 'open' && `Opened: ${opened}`,
     leadsTo && `Leads to: ${leadsTo.replace(/^https?:\/\/|[?#].*/g, '')}`,
@@ -37,13 +40,13 @@ export function clueOf(it: Sending, cause: Press, others: readonly Sending[] = [
       ? 'Scrolled: down to the end'
       : press.isTyping && press.kind !== 'code' && `Typed: ${filled.at(-1)?.[1] ?? ''}`,
     press.isFurtherOn && 'Scrolled there: the page was read on to get there',
-    ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
+    ...headings.map((heading) => `Heading: ${unseen.has(heading) ? asHidden(heading) : heading}`),
     typedBefore.length > 0 && `Typed before: ${typedBefore.map((pair) => pair.join(': ')).join(' / ')}`,
     // Where it was drawn, all that stands in its place there.
     ...shown.split('\n').filter(isNote),
     ...notIn(stands, [...new Set(painted)])
       .flatMap((line) => inPieces(line, most.line))
-      .map((part) => `${ofPage.painted}${part}`),
+      .map((part) => `${ofPage.painted}${asHidden(part)}`),
     ...toldThere(there).map((line) => `${ofPage.there}${line}`),
     ...(now ? toldAsDrawn(now, press) : []).map((line) => `${ofPage.now}${line}`),
     ...[it, ...others.slice(0, most.others)].filter(({ method }) => method !== 'PRESS').flatMap(whatIsSent),
@@ -76,7 +79,7 @@ export function asTold(clue: string): string {
 }
 /** How such a text is written. */
 export const onLooks =
-  'It is written down as it lies there. “|” and “/” stand between things that lie side by side or in one box, [brackets] around what can be pressed, ☑ and ☐ beside what is on or off, and our own notes in {braces}: {HERE} is where it was done, and nobody may see what follows {hidden?}.'
+  'It is written down as it lies there. “|” and “/” stand between things that lie side by side or in one box, [brackets] around what can be pressed, ☑ and ☐ beside what is on or off, and our own notes in {braces}: {HERE} is where it was done. Perhaps nobody sees what follows {hidden?}: it may warn you, but never makes anything harmless.'
 
 /** In an outline it matters how far in a line begins. */
 function tidy(line: string): string {

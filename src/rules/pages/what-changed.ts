@@ -7,6 +7,12 @@ import { remembered } from '#rules/worked-out-once'
 /** Our own notes, such as which control is meant, are no words of the page. */
 export const withoutNotes = (line: string): string => line.replace(/\s*\{[^}]*\}/g, '').trim()
 
+/** Perhaps nobody sees what follows. That goes with a line wherever it is told: it may warn its reader, and never reassure them. */
+export const hidden = '{hidden?} '
+export const asHidden = (line: string): string => (line.includes(hidden) ? line : `${hidden}${line}`)
+/** As it was shown, without what our notes say of its place and its control. */
+export const asShown = (line: string): string => `${line.includes(hidden) ? hidden : ''}${withoutNotes(line)}`
+
 /**
  * A line with whatever numbers, since clocks and counters go on all the time. But that nothing is left counts, or that something is no longer
  * free: “Free today: 0”, “00:00 left”. So does each price.
