@@ -454,7 +454,9 @@ function openGate(): PageGate {
       // The page is the user's, or something else was pressed since.
       if (stage !== (isReached ? 'read' : 'begun')) return true
       stage = 'read'
-      const news = gate.touch({ label: '', words: wordsThere(), since })
+      const words = wordsThere()
+      // No style hears of a mouse that only scripts move.
+      const news = gate.touch({ label: '', words, still: words, since })
       if (!isReached) return mayBeMade(gate, '')
       if (!news || readingsLeft === 0) return true
       readingsLeft -= 1
