@@ -1,5 +1,4 @@
 import { type Box, besideShare, bottomOf, boxAround, centreOf, endOf, middleOf } from './boxes'
-import { nameOfColour } from './colour-names'
 import { betweenLines, type Cell, type Control, type Piece, type Row } from './page-rows'
 
 const most = { above: 4, below: 2, beside: 3, letters: 200, far: 80 }
@@ -20,6 +19,7 @@ interface Words<Part extends Piece> {
 export function notesOn<Part extends Piece>(
   rows: readonly Row<Part>[],
   controls: readonly Control[],
+  nameOf: (colour: string) => string,
   tell: (parts: Cell<Part>['parts']) => string,
 ): string[] {
   const here = controls.find(({ isHere }) => isHere)
@@ -91,6 +91,7 @@ export function notesOn<Part extends Piece>(
     ...looksOf(
       here,
       controls.filter((one) => one !== here && one.name === here.name),
+      nameOf,
     ),
   ]
 }
@@ -119,10 +120,10 @@ function wordsIn<Part extends Piece>(
 }
 
 /** A page may say what red ones do, or large ones, or those with a frame. */
-function looksOf(here: Control, others: readonly Control[]): string[] {
+function looksOf(here: Control, others: readonly Control[], nameOf: (colour: string) => string): string[] {
   if (others.length === 0) return []
   const inkOf = (name: string) => (/^(?:black|grey|white)$/.test(name) ? '' : name)
-  const colourOf = ({ colour, look }: Control) => colour || inkOf(nameOfColour(look.ink))
+  const colourOf = ({ colour, look }: Control) => nameOf(colour) || inkOf(nameOf(look.ink))
   const colours = [...new Set(others.map(colourOf))].filter((name) => name && name !== colourOf(here)).slice(0, 5)
   const signs = here.look.signs.filter((name) => others.some(({ look }) => !look.signs.includes(name)))
   const lacking = [...new Set(others.flatMap(({ look }) => look.signs))].filter(
@@ -134,6 +135,8 @@ function looksOf(here: Control, others: readonly Control[]): string[] {
   const own = [colours.length > 0 ? colourOf(here) : '', size, ...signs].filter(Boolean)
   const rest = [...colours, ...lacking]
   return own.length + rest.length > 0
-    ? [`{look of HERE: ${own.join(', ') || 'plain'}${rest.length > 0 ? `; of others there: ${rest.join(', ')}` : ''}}`]
+    ? [
+        `{look of HERE: ${own.join(', ') || (here.look.hasImage ? 'with a picture' : 'plain')}${rest.length > 0 ? `; of others there: ${rest.join(', ')}` : ''}}`,
+      ]
     : []
 }

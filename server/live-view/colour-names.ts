@@ -1,14 +1,14 @@
-/** By their hue, in degrees. */
-const hues: readonly (readonly [most: number, name: string])[] = [
-  [12, 'pink'],
-  [43, 'red'],
-  [80, 'orange'],
-  [118, 'yellow'],
-  [170, 'green'],
-  [215, 'turquoise'],
-  [285, 'blue'],
-  [320, 'purple'],
-  [360, 'pink'],
+/** Of the hues, in degrees, those that somebody may call so: for some a red ends where for others an orange has begun. */
+const hues: readonly (readonly [from: number, to: number, name: string])[] = [
+  [0, 18, 'pink'],
+  [8, 39, 'red'],
+  [33, 86, 'orange'],
+  [66, 126, 'yellow'],
+  [114, 190, 'green'],
+  [160, 230, 'turquoise'],
+  [205, 288, 'blue'],
+  [272, 332, 'purple'],
+  [318, 361, 'pink'],
 ]
 
 /** What somebody calls a colour, however its style writes it. Empty for one that lets through what lies behind. */
@@ -17,10 +17,39 @@ export function nameOfColour(colour: string): string {
   if (!tint) return ''
   const [light, strength, hue] = tint
   if (strength < (light > 0.85 ? 0.018 : 0.05)) return light > 0.93 ? 'white' : light < 0.35 ? 'black' : 'grey'
-  const name = hues.find(([most]) => hue <= most)?.[1] ?? 'red'
-  if (name === 'orange' && light < 0.55) return 'brown'
+  const names = hues.flatMap(([from, to, name]) => (hue >= from && hue < to ? name : []))
+  if (names.includes('orange') && light < 0.6) names.splice(names.indexOf('orange'), Number(light < 0.5), 'brown')
+  const name = names.join(' or ')
   return light > 0.87 && strength < 0.1 ? `pale ${name}` : name
 }
+
+/**
+ * What the colours of one page are called there. No two that differ plainly have the same name: who reads “red ones are free” must not take one
+ * for the other.
+ */
+export function namesAmong(colours: Iterable<string>): (colour: string) => string {
+  const groups = new Map<string, { tint: Tint; all: string[] }[]>()
+  for (const colour of new Set(colours)) {
+    const [name, tint] = [nameOfColour(colour), tintOf(colour)]
+    if (!name || !tint) continue
+    const alike = groups.get(name) ?? []
+    const same = alike.find((one) => distance(one.tint, tint) < plainly)
+    if (same) same.all.push(colour)
+    else groups.set(name, [...alike, { tint, all: [colour] }])
+  }
+  const names = new Map<string, string>()
+  for (const [name, alike] of groups) {
+    const sorted = alike.toSorted(({ tint: [one] }, { tint: [other] }) => other - one)
+    const isByLight = sorted.length === 2 && sorted[0]!.tint[0] - sorted[1]!.tint[0] > 0.1
+    for (const [place, { all }] of sorted.entries()) {
+      const own = isByLight ? `${place === 0 ? 'light' : 'dark'} ${name}` : `${name} no. ${place + 1}`
+      for (const colour of all) names.set(colour, sorted.length > 1 ? own : name)
+    }
+  }
+  return (colour) => names.get(colour) ?? ''
+}
+/** A control that is a little darker while the mouse is there has the same colour. */
+const plainly = 0.12
 
 export const isClear = (colour: string): boolean =>
   /^(?:transparent)?$|^rgba.*, 0(?:\.0\d*)?\)$|\/ 0(?:\.0\d*)?\)$/.test(colour)

@@ -1,7 +1,7 @@
 import { asHidden } from '#rules/pages/what-changed'
 import { notesOn } from './beside-control'
 import { type Box, bottomOf, covers, endOf, middleOf, shared, touches } from './boxes'
-import { isClear, isLost, nameOfColour } from './colour-names'
+import { isClear, isLost, nameOfColour, namesAmong } from './colour-names'
 import type { Look, Role } from './drawn-looks'
 import { linesOf } from './page-map'
 import { type Block, type Cell, type Control, type Line, type Piece as Placed, rowsIn } from './page-rows'
@@ -148,6 +148,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
   const grounds: Ground[] = []
   const controls: Control[] = []
   const frames: { frame: Part; place: Piece }[] = []
+  const swatches: { place: Piece; colour: string }[] = []
   /** What may be drawn through a word, by where it lies. */
   const bars = new Map<number, Box[]>()
   let at = 0
@@ -213,7 +214,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
     const clip = isElsewhere ? (look.isFixed ? undefined : above.outerClip) : above.clip
     const ownClip = look.isClipping && !isPage ? shared(clip, box) : clip
     const isBack = look.isTurned !== (above.look.keepsDepth && above.isTurned)
-    const ground = isClear(look.colour) || isPage ? above.ground : { colour: look.colour, height }
+    const ground = isClear(look.fill) || isPage ? above.ground : { colour: look.fill, height }
+    // Many a button is painted by what lies in it.
+    const { control: holder } = above
+    const isFilling = holder && !isClear(look.fill) && width * height > (holder.box[2] * holder.box[3]) / 2
+    if (isFilling && !holder.holdsOthers && isStrong(nameOfColour(look.fill))) holder.colour = look.fill
     levels.push({
       name,
       box,
@@ -245,9 +250,9 @@ export function openDrawnLines(window?: Window): DrawnLines {
     function controlOf(role: Role): Control {
       if (above.control) above.control.holdsOthers = true
       const isRow = ground.height <= 160
-      const own = nameOfColour(look.colour)
-      const around = [nameOfColour(look.frame), isRow ? nameOfColour(ground.colour) : ''].find(isStrong) ?? ''
-      const colour = own === 'white' || (own !== '' && !isStrong(own) && around) ? around : own || around
+      const own = nameOfColour(look.fill)
+      const around = [look.frame, isRow ? ground.colour : ''].find((one) => isStrong(nameOfColour(one))) ?? ''
+      const colour = own === 'white' || !own || (!isStrong(own) && around) ? around : look.fill
       const control = { ...role, name, box, look, colour, letters: 0 }
       controls.push(control)
       return control
@@ -282,6 +287,12 @@ export function openDrawnLines(window?: Window): DrawnLines {
     else line.push({ ...piece, text: words.slice(0, most) }, { ...piece, text: words.slice(most), isCut: true })
   }
 
+  /** Its name depends on what other colours there are. */
+  function putSwatch(level: Level): void {
+    put(level, { text: '{}' }, true)
+    swatches.push({ place: line.at(-1) as Piece, colour: level.ground.colour })
+  }
+
   return {
     enter,
     write(runs) {
@@ -313,8 +324,13 @@ export function openDrawnLines(window?: Window): DrawnLines {
       const level = levels.pop() ?? page
       const { name, box, control, ground, outer, start } = level
       if (written === start && control && control.box === box && control.isHere) put(level, { text: '…' }, true)
-      else if (written === start && !control && ground !== (levels.at(-1) ?? page).ground && isSwatch(level))
-        put(level, { text: `{${nameOfColour(level.ground.colour)}}` }, true)
+      else if (
+        written === start &&
+        control?.box !== box &&
+        ground !== (levels.at(-1) ?? page).ground &&
+        isSwatch(level)
+      )
+        putSwatch(level)
       if (outer) {
         block = outer.block
         line = outer.line
@@ -397,10 +413,15 @@ export function openDrawnLines(window?: Window): DrawnLines {
         if (!isSeen(place)) frame.told = []
         else if (!isSure(place)) frame.told = frame.told?.map(asHidden) ?? []
 
+      const nameOf = namesAmong([
+        ...controls.map(({ colour, look }) => colour || look.ink),
+        ...swatches.map(({ colour }) => colour),
+      ])
+      for (const { place, colour } of swatches) place.text = place.text.replace('{}', `{${nameOf(colour)}}`)
       const tints = new Map<string, Set<string>>()
-      for (const { name, colour } of controls) tints.set(name, (tints.get(name) ?? new Set()).add(colour))
+      for (const { name, colour } of controls) tints.set(name, (tints.get(name) ?? new Set()).add(nameOf(colour)))
       const marksOf = ({ name, colour, isHere }: Control) => {
-        const marks = [colour && tints.get(name)!.size > 1 ? colour : '', isHere ? 'HERE' : ''].filter(Boolean)
+        const marks = [tints.get(name)!.size > 1 ? nameOf(colour) : '', isHere ? 'HERE' : ''].filter(Boolean)
         return marks.length > 0 ? ` {${marks.join(', ')}}` : ''
       }
       const tell = (cell: Cell<Piece>) => {
@@ -410,7 +431,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       }
       const rows = rowsIn(root, isSeen)
       const lines = linesOf(rows, tell)
-      const notes = notesOn(rows, controls, (parts) =>
+      const notes = notesOn(rows, controls, nameOf, (parts) =>
         wordsOf(
           parts.filter((part) => typeof part === 'string' || isSure(part)),
           () => '',

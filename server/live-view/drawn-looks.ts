@@ -44,6 +44,8 @@ export interface Look {
   /** Nobody can read what lies behind it. */
   isFrosted: boolean
   colour: string
+  /** What it is filled with, be it by a picture that is all colour. */
+  fill: string
   isStruck: boolean
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
@@ -107,6 +109,7 @@ export function lookOf(values: readonly string[]): Look {
     isHidden: /hidden|collapse/.test(style('visibility')),
     opacity: Number(style('opacity') || 1),
     hasImage: image.includes('('),
+    fill: coloursIn(image).find((one) => !isClear(one)) ?? style('background-color'),
     isFrosted: blurs(style('backdrop-filter')),
     colour: style('background-color'),
     isStruck,
@@ -133,6 +136,8 @@ export function lookOf(values: readonly string[]): Look {
     keepsDepth: style('transform-style') === 'preserve-3d',
   }
 }
+
+const coloursIn = (image: string): string[] => image.match(/\b(?:rgba?|color|ok(?:lch|lab)|lch|lab)\([^()]*\)/g) ?? []
 
 /** Letters can't be read through it, or are as light as all around them. */
 const blurs = (filter: string): boolean =>

@@ -162,6 +162,14 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'no name for two colours that differ plainly',
+    `<style>b { display: block; background: #ea580c } i { display: inline-block; width: 9px; height: 9px; background: #15803d }</style><button style="background: #b91c1c">1</button><button style="background: linear-gradient(#86efac, #86efac)">2</button><button><i></i> 3</button><button id=it><b>4</b></button>`,
+    [
+      '{look of HERE: orange; of others there: red, light green}',
+      '[1 {red}] [2 {light green}] [{dark green} 3] [4 {orange, HERE}]',
+    ],
+  ],
+  [
     'a note at each line that hardly anybody could read',
     `<p style="filter: blur(7px)">Nie ohne Knopf</p><p style="color: oklch(1 0 0)">Wir fragen erst</p><p style="color: #eee">Nur ein Muster</p><p>${it('Mond')}</p>`,
     ['{hidden?} Nie ohne Knopf', '{hidden?} Wir fragen erst', '{hidden?} Nur ein Muster', '[Mond {HERE}]'],
