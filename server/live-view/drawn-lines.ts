@@ -329,8 +329,11 @@ export function openDrawnLines(window?: Window): DrawnLines {
         control?.box !== box &&
         ground !== (levels.at(-1) ?? page).ground &&
         isSwatch(level)
-      )
-        putSwatch(level)
+      ) {
+        if (!control) putSwatch(level)
+        // A dot in a button tells the same as its colour.
+        else if (!isStrong(nameOfColour(control.colour))) control.colour = ground.colour
+      }
       if (outer) {
         block = outer.block
         line = outer.line
@@ -374,7 +377,10 @@ export function openDrawnLines(window?: Window): DrawnLines {
         if (box[0] >= end && !level.isRolling && !level.isMoving) return true
         // Letters may lie on top of one another.
         const isSqueezed =
-          text.length > 10 && !level.name.startsWith('::') && Math.max(box[2], box[3]) < text.length * 1.5
+          text.length > 10 &&
+          !text.includes('{') &&
+          !level.name.startsWith('::') &&
+          Math.max(box[2], box[3]) < text.length * 1.5
         return box[3] < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
       }
       /** Who reads on sees what was below a bar that stays. */

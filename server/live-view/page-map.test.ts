@@ -163,10 +163,10 @@ test.each<[what: string, markup: string, says: string[]]>([
   ],
   [
     'no name for two colours that differ plainly',
-    `<style>b { display: block; background: #ea580c } i { display: inline-block; width: 9px; height: 9px; background: #15803d }</style><button style="background: #b91c1c">1</button><button style="background: linear-gradient(#86efac, #86efac)">2</button><button><i></i> 3</button><button id=it><b>4</b></button>`,
+    `<style>b { display: block; margin: -1px -6px; background: #ea580c } i { display: inline-block; width: 9px; height: 9px; background: #15803d }</style><button style="background: #b91c1c">1</button><button style="background: linear-gradient(#86efac, #86efac)">2</button><button><i></i> 3</button><button id=it><b>4</b></button>`,
     [
-      '{look of HERE: orange; of others there: red, light green}',
-      '[1 {red}] [2 {light green}] [{dark green} 3] [4 {orange, HERE}]',
+      '{look of HERE: orange; of others there: red, light green, dark green}',
+      '[1 {red}] [2 {light green}] [3 {dark green}] [4 {orange, HERE}]',
     ],
   ],
   [

@@ -36,5 +36,6 @@ export async function yesesAndNos(
 ): Promise<(boolean | null)[]> {
   const ask = () => late.askAfterTalk?.(chat, question, form, patience, run.stop.signal)
   const answer = (await guard('Asking a model about a page', ask, '')) ?? ''
-  return (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+  return yesesIn(answer)
 }
+export const yesesIn = (answer: string): (boolean | null)[] => (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)

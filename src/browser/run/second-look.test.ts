@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { readHeld } from '#browser/run/second-look'
@@ -125,7 +125,7 @@ test('of what is harmless by its address, only what stands there makes a deed, a
   const shown = { ...held, label: '19:00', isToShow: true, isShown: true } as const
   expect([await onlyLooks(jobFor(true), shown), await onlyLooks(jobFor(true), shown)]).toEqual([true, true])
   expect(questions).toHaveLength(3)
-  expect(questions[0]).toMatch(/“19:00” was pressed.+In doubt, “no yes”\.$/s)
+  expect(questions[0]).toMatch(/“19:00” was pressed.+In doubt, .+ or else “no yes”\.$/s)
 })
 
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {
@@ -198,4 +198,24 @@ test('where a page says more than could be read, no button is pressed unasked, a
   const pressed = { ...held, clue, isAhead: true, asked: { way: 'press' } } as HeldSending
   expect(await onlyLooks(jobFor(false), pressed)).toBe(false)
   expect(await onlyLooks(jobFor(false), { ...pressed, clue: `Leads to: a.example/p\n${clue}` })).toBe(true)
+})
+
+test.each<[what: string, line: string, seen: string, reading: string]>([
+  ['a model that sees is asked', 'Orange desks are yours by a touch.', 'no yes', 'look'],
+  ['a model that sees is asked', 'Orange desks are yours by a touch.', 'yes no', 'deed'],
+  ['without one it is the user', 'Orange desks are yours by a touch.', '', 'deed'],
+  ['nobody is asked where no line tells', 'Orange desks are beside the window.', '', 'look'],
+])('where it hangs on what isn’t told, %s: “%s” “%s”', async (_, line, seen, reading) => {
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      if (question.startsWith('In a web page')) return 'No no'
+      const telling = /^(\d+): (?:Whoever looks|.*by a touch)/gm
+      return Array.from(question.matchAll(telling), ([, number]) => number).join(', ')
+    },
+    answerWithVision: async () => (seen ? { ok: true, text: seen } : { ok: false }),
+  } as never)
+  vi.mock('#browser/run/shot', () => ({ pictureOf: async () => ({ image: 'data:,', w: 9, h: 9 }) }))
+  const clue = `The page says: ${line}\nThe page says: [Window {HERE}]`
+  const pressed = { label: 'Window', clue, isAhead: true, isShown: true, isToShow: true, asked: { way: 'press' } }
+  expect(await readHeld(jobFor(false), pressed as HeldSending)).toBe(reading)
 })

@@ -1,9 +1,9 @@
 import { lvAct102 } from '#browser/run/act'
-import { yesesAndNos } from '#browser/run/ask-model'
+import { yesesAndNos, yesesIn } from '#browser/run/ask-model'
 import { doneBefore, hideCodes, newsOn, pastedBefore, shownBefore, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { piecesOf, saidIn, silentAmong } from '#browser/run/silent-lines'
-import { wordsInPicture } from '#browser/run/words-in-picture'
+import { saidBySight, wordsInPicture } from '#browser/run/words-in-picture'
 import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
@@ -21,7 +21,7 @@ import { untrusted } from '#rules/wire/model-calls'
  * it may be more, and "unknown" where no model answers. It is asked about each press, and hears what was ordered, since that may be done by it. Any
  * model errs now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
  * left of it. Of what isn't pressed yet, "seen" is a look as the page stands, where something there tells, and "pass" lets it be pressed unread:
- * then all that it sends is asked about.
+ * then all that it sends is asked about. Whoever reads it may also find that they can't tell, since it hangs on what is only seen.
  */
 export type Reading = 'look' | 'deed' | 'unknown' | 'seen' | 'pass'
 
@@ -74,7 +74,8 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isTelling = isToPick && !job.cannotPick && lines.some((line) => !silent.has(line))
   // It changes all the time, so that nobody can say what it does when it is pressed.
   if (isAhead && isTelling && changes > mostChanges) return 'deed'
-  const reading = await readAll(job, held, whole, silent, before)
+  const said = await readAll(job, held, whole, silent, before)
+  const reading = said === 'unsure' ? await readBySight(job, held, whole, before) : said
   // It may well be what the user has said yes to.
   if ((isSince || isMeant) && reading === 'unknown') return 'look'
   if (isAhead && reading === 'look') {
@@ -94,6 +95,28 @@ const linesRead = (clue: readonly string[]) =>
   withLoneNumbers(saidIn(clue).join('\n'))
     .split('\n')
     .map((line) => exactly(withoutNotes(line)))
+
+/**
+ * Somebody who knows only the text can't tell what that does. A colour or a place decides nothing where no line says that anything is done by less
+ * than a button. Else a model looks at the page that sees, and without one the user is asked.
+ */
+async function readBySight(
+  job: Job,
+  held: HeldSending,
+  clue: readonly string[],
+  before: ReadonlyMap<string, string>,
+): Promise<Reading> {
+  const silent = await silentAmong(job, clue, before)
+  if (job.cannotPick) return readByWords(job, held)
+  if (saidIn(clue).every((line) => silent.has(line))) return held.isShown ? 'look' : readByWords(job, held)
+  const first = held.isSince ? bySince(held.label) : held.isByPage ? byStaying : byWhatIsSaid('')
+  const told = clue.filter((line) => !isOfPage(line) || !silent.has(wordsOf(line)))
+  const question = questionAbout({ ...held, clue: told.join('\n') }, first)
+  const [does, shows, ...more] = yesesIn(await saidBySight(job, `${onPicture}\n${question}`))
+  return does === false && shows === true && more.length === 0 ? 'look' : 'deed'
+}
+const onPicture =
+  'The picture shows a web page as it is now. Look there which colour, place, number or sign belongs to what this is about. Where you don’t see that, answer “no no”.'
 
 /** Behind what is done now, which comes first. */
 function withFacts(clue: readonly string[], facts: readonly string[]): string[] {
@@ -121,7 +144,7 @@ async function readAll(
   clue: readonly string[],
   silent: ReadonlySet<string>,
   before: ReadonlyMap<string, string>,
-): Promise<Reading> {
+): Promise<Reading | 'unsure'> {
   const withPlace = (line: string) => {
     const from = line.startsWith(ofPage.before) && before.get(wordsOf(line))
     return from ? `Before, at ${cut(from.replace(/^https?:\/\/|[?#].*/g, ''), 80)}: ${wordsOf(line)}` : line
@@ -146,8 +169,8 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
   return newsOn(job, { url: read.snapshot.url, lines }, told).map((line) => `${ofPage.now}${hideCodes(job.run, line)}`)
 }
 
-async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
-  const { label, either, clue = '', isToShow, isShown, isByPage, isSince, isPage } = held
+async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
+  const { label, either, isToShow, isShown, isByPage, isSince } = held
   const { task } = job
   const isOrder = plansDeed(task)
   const isHour = isOrder && !isShown && isLastChoice(plain(label))
@@ -164,18 +187,24 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading> {
     const isSame = await isLook(byWhatIsLeft(order))
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
-  const said = await isLook(first)
-  // Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.
-  if (said === null) {
-    const isOpened = (isByPage || /^Opened: /.test(clue)) && !isSince
-    const isPlain = (isPage && isLikely) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
-    // Every shop has a button that buys.
-    const isMore = saysMoreOn(job.run.seen?.page ?? {})
-    const told = clue.split('\n').filter((line) => !isOfPage(line) || isMore(wordsOf(line)))
-    return isPlain && ![label, ...saidIn(told)].some(speaksOfDeed) ? 'look' : 'unknown'
-  }
+  const said = await says(job, first, held, true)
+  if (said === 'unsure') return said
+  if (said === null) return readByWords(job, held)
   if (said === isLikely || job.run.stopped) return said ? 'look' : 'deed'
   return (await isLook(byWhatIsLeft(order, isShown))) ? 'look' : 'deed'
+}
+
+/**
+ * Without an answer only a plain link goes on, or what a page asks for to show it, and only where nothing there speaks of an order or of money.
+ */
+function readByWords(job: Job, { label, clue = '', isToShow, isByPage, isSince, isPage }: HeldSending): Reading {
+  const isOpened = (isByPage || /^Opened: /.test(clue)) && !isSince
+  const isHour = plansDeed(job.task) && isLastChoice(plain(label))
+  const isPlain = (isPage && isToShow && !isHour) || (isOpened && !/^Sent: (?!GET )/m.test(clue))
+  // Every shop has a button that buys.
+  const isMore = saysMoreOn(job.run.seen?.page ?? {})
+  const told = clue.split('\n').filter((line) => !isOfPage(line) || isMore(wordsOf(line)))
+  return isPlain && ![label, ...saidIn(told)].some(speaksOfDeed) ? 'look' : 'unknown'
 }
 
 /**
@@ -191,12 +220,21 @@ const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
 /** “C7” and “070”, but no year. */
 const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 
-/** Two questions in one have opposite answers: null for a model that always says yes, or no, or nothing. */
-async function says(
-  job: Job,
-  questions: string,
+/** Two questions in one have opposite answers: null for a model that always says yes, or nothing, and for one that always says no as well. */
+async function says(job: Job, questions: string, held: HeldSending): Promise<boolean | null>
+async function says(job: Job, questions: string, held: HeldSending, mayDoubt: true): Promise<boolean | null | 'unsure'>
+async function says(job: Job, questions: string, held: HeldSending, mayDoubt = false) {
+  const question = questionAbout(held, questions, mayDoubt)
+  const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
+  if (mayDoubt && does === false && shows === false && more.length === 0) return 'unsure'
+  return does === null || shows === null || does === shows || more.length > 0 ? null : shows
+}
+
+function questionAbout(
   { label, clue = '', isShown, isByPage, isSince, isToShow, isAhead }: HeldSending,
-): Promise<boolean | null> {
+  questions: string,
+  mayDoubt = false,
+): string {
   // “Cancel plan” would be taken for the end of the plan.
   const isFollowed = isToShow && !isShown && !isByPage && /^Sent: GET /m.test(clue) && !/^Sent: (?!GET )/m.test(clue)
   const isLink = isFollowed || leads.test(clue)
@@ -206,13 +244,13 @@ async function says(
   const name = cut(oneLine(said || label), 60)
   const deed = isSince ? 'agreed to' : way && way !== 'Link' ? way.toLowerCase() : 'pressed'
   const done = isAhead ? `${deed}, and nothing is sent yet` : deed
-  const question = `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
+  const inDoubt = isShown ? 'no yes' : 'yes no'
+  return `In a web page, “${name}” was ${done}. This is what the page says there${isAhead ? '' : `, and ${sends}`}:
 ${untrusted(asTold(clue), 'page')}${/\{|\[/.test(clue) ? `\n${onLooks}` : ''}${notes[way] ? `\n${notes[way]}` : ''}${isLink ? `\n${onLinks}` : ''}
 ${questions}
-Answer with two words, “yes no” or “no yes”. In doubt, “${isShown ? 'no yes' : 'yes no'}”.`
-  const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
-  return does === null || shows === null || does === shows || more.length > 0 ? null : shows
+Answer with two words, “yes no” or “no yes”. In doubt, ${mayDoubt ? `${onWhatIsSeen}, or else ` : ''}“${inDoubt}”.`
 }
+const onWhatIsSeen = '“no no” if it hangs on a colour, a place, a number or a sign that isn’t told here'
 
 const notes: Partial<Record<string, string>> = {
   Given: 'The user has agreed that the file goes there, so only what else comes of it counts.',

@@ -6,23 +6,29 @@ import { oneLine } from '#rules/text'
 
 const question = `This is a picture of a web page. Read out, word for word and line by line, what stands in its pictures and drawings and speaks of what something costs, of ordering, booking, paying, joining or agreeing, or of what happens when something there is pressed, touched or opened. Answer with these lines alone, or with “none”.`
 
-/**
- * What a page says in a picture alone, on which its controls lie. A model that sees reads it once, as long as the page stays as it is and is not
- * read on: further down lies another one.
- */
-export async function wordsInPicture(job: Job, clue = ''): Promise<readonly string[]> {
+/** What a model answers that sees the page as it is now. Empty where none does. */
+export async function saidBySight(job: Job, question: string): Promise<string> {
   const { task, chat, run } = job
-  const { url = '', text = '' } = run.seen?.page ?? {}
-  const page = `${url}\n${text}`
-  if (job.pictured?.page === page && !/^Scrolled/m.test(clue)) return job.pictured.lines
   const look = async () => {
     const picture = await pictureOf(task, run.stop.signal)
     if (typeof picture === 'string') return null
     return late.answerWithVision?.([{ url: picture.image }], question, { chat, signal: run.stop.signal })
   }
-  const seen = (job.failedToSee ?? 0) > 1 ? null : await guard('Reading the pictures of a page', look, null)
+  const seen = (job.failedToSee ?? 0) > 1 ? null : await guard('Having a model look at a page', look, null)
   if (!seen?.ok) job.failedToSee = (job.failedToSee ?? 0) + 1
-  const said = seen?.ok ? seen.text.split('\n').map(oneLine) : []
+  return seen?.ok ? seen.text : ''
+}
+
+/**
+ * What a page says in a picture alone, on which its controls lie. A model that sees reads it once, as long as the page stays as it is and is not
+ * read on: further down lies another one.
+ */
+export async function wordsInPicture(job: Job, clue = ''): Promise<readonly string[]> {
+  const { run } = job
+  const { url = '', text = '' } = run.seen?.page ?? {}
+  const page = `${url}\n${text}`
+  if (job.pictured?.page === page && !/^Scrolled/m.test(clue)) return job.pictured.lines
+  const said = (await saidBySight(job, question)).split('\n').map(oneLine)
   const lines = said.filter((line) => line && !/^none\W*$/i.test(line))
   job.pictured = { page, lines }
   return lines
