@@ -201,10 +201,10 @@ test('where a page says more than could be read, no button is pressed unasked, a
 })
 
 test.each<[what: string, line: string, seen: string, reading: string]>([
-  ['a model that sees is asked', 'Orange desks are yours by a touch.', 'no yes', 'look'],
+  ['a model that sees is asked', 'Orange desks are yours by a touch.', 'no yes', 'seen'],
   ['a model that sees is asked', 'Orange desks are yours by a touch.', 'yes no', 'deed'],
   ['without one it is the user', 'Orange desks are yours by a touch.', '', 'deed'],
-  ['nobody is asked where no line tells', 'Orange desks are beside the window.', '', 'look'],
+  ['nobody is asked where no line tells', 'Orange desks are beside the window.', '', 'seen'],
 ])('where it hangs on what isn’t told, %s: “%s” “%s”', async (_, line, seen, reading) => {
   offer({
     async askAfterTalk(_: unknown, question: string) {
