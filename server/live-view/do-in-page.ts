@@ -3,6 +3,7 @@ import { setTimeout as rest } from 'node:timers/promises'
 import { Script } from 'node:vm'
 import type { ElementHandle, JSHandle, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/needs-yes'
+import { asHidden } from '#rules/pages/what-changed'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -369,7 +370,7 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
       const [taken, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-      tab.shown.note(taken.snapshot.url, drawn ?? taken.snapshot.text)
+      tab.shown.note(taken.snapshot.url, drawn ?? taken.snapshot.text.split('\n').map(asHidden).join('\n'))
       const snapshot = { ...taken.snapshot, text: withSigns(taken.snapshot.text, drawn ?? '') }
       tab.read.set(page, { ...snapshot, painted: drawnBeside(snapshot.text, drawn ?? '') })
       return snapshot
