@@ -29,7 +29,7 @@ import { siteFacts } from './site/facts'
 import { builtFiles } from './site/files'
 import { siteHelpers } from './site/helpers'
 import { sitePages } from './site/page'
-import { clientToken, openStore } from './store'
+import { clientToken, openStore, type Store } from './store'
 import { BroughtVoice } from './voice/brought'
 
 export interface App {
@@ -42,6 +42,38 @@ export interface App {
 /** Site, relay and live-view worker behind one address. Without a built page, something else has to serve it. */
 export function createApp(settings: Settings, builtPage?: string, formerPages: readonly string[] = []): App {
   const store = openStore(settings.dataDir)
+  // A new store gets its tables at once. One by one, each would wait for the disk.
+  const { app, ground } = store.transaction(() => open(store, settings)).immediate()
+  if (builtPage) {
+    app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
+    app.use(builtFiles(builtPage, formerPages))
+  }
+  app.notFound((context) => context.text('There is nothing at this address.', 404))
+  app.onError((error, context) => {
+    // Whoever hangs up ends what was done for them.
+    if (!context.req.raw.signal.aborted) console.error(`${context.req.method} ${context.req.path}:`, error)
+    return context.json({ ok: false, error: 'Something went wrong on the server. Its log says what.' }, 500)
+  })
+  // The capabilities have said by now what tasks they do.
+  ground.schedule.start()
+  ground.jobs.start()
+  ground.pictures.orders.start()
+  ground.pushes.start()
+  const close = () => {
+    ground.schedule.stop()
+    ground.jobs.stop()
+    ground.pictures.orders.stop()
+    ground.pushes.stop()
+    ground.commands.close()
+    ground.voice.close()
+    ground.store.close()
+    return ground.browser.close()
+  }
+  return { fetch: app.fetch, request: app.request, close }
+}
+
+/** What it keeps, and all that can be asked of it. */
+function open(store: Store, settings: Settings): { app: Hono; ground: Ground } {
   const usage = openUsage(store)
   const secrets = openSecrets(store, settings.dataDir)
   const line = openLine()
@@ -84,32 +116,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   // Before the helpers, which want the client token for everything below `/api`.
   app.route('/', scopeRoutes(ground))
   app.route('/', siteHelpers(ground))
-  if (builtPage) {
-    app.route('/', sitePages(readFileSync(join(builtPage, 'index.html'), 'utf8'), settings))
-    app.use(builtFiles(builtPage, formerPages))
-  }
-  app.notFound((context) => context.text('There is nothing at this address.', 404))
-  app.onError((error, context) => {
-    // Whoever hangs up ends what was done for them.
-    if (!context.req.raw.signal.aborted) console.error(`${context.req.method} ${context.req.path}:`, error)
-    return context.json({ ok: false, error: 'Something went wrong on the server. Its log says what.' }, 500)
-  })
-  // The capabilities have said by now what tasks they do.
-  ground.schedule.start()
-  ground.jobs.start()
-  ground.pictures.orders.start()
-  ground.pushes.start()
-  const close = () => {
-    ground.schedule.stop()
-    ground.jobs.stop()
-    ground.pictures.orders.stop()
-    ground.pushes.stop()
-    ground.commands.close()
-    ground.voice.close()
-    ground.store.close()
-    return browser.close()
-  }
-  return { fetch: app.fetch, request: app.request, close }
+  return { app, ground }
 }
 
 const safeHeaders: MiddlewareHandler = async (context, next) => {
