@@ -1,5 +1,6 @@
 import type { ServerRefused } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
+import { once } from '#rules/worked-out-once'
 import { wavOf } from '../voice/plain-wav'
 import { connectsServer, hasNoModel, refuse, refusesKey, type Server } from './connect-server'
 import { ModelFailure } from './failures'
@@ -15,14 +16,16 @@ export const connectListener: Capability = (relay, { ears: chosen, settings }) =
   })
 }
 
-const halfASecond = new Blob([new Uint8Array(wavOf(new Float32Array(12_000), 24_000))], { type: 'audio/wav' })
+const halfASecond = once(
+  () => new Blob([new Uint8Array(wavOf(new Float32Array(12_000), 24_000))], { type: 'audio/wav' }),
+)
 
 /** It is given a moment of silence. Whatever it makes of that, it has listened. */
 async function tryOut(server: Server, caller: AbortSignal): Promise<ServerRefused | null> {
   const watch = watchOver(caller)
   watch.expectWithin(PATIENCE.relay.trial)
   try {
-    await hear(server, halfASecond, '', watch.signal)
+    await hear(server, halfASecond(), '', watch.signal)
     return null
   } catch (error) {
     caller.throwIfAborted()

@@ -3,6 +3,8 @@ import { readdirSync, statSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { extname, sep } from 'node:path'
 import type { Context, MiddlewareHandler } from 'hono'
+import { safely } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 import { frameHeaders } from './policy'
 
 const types: Readonly<Record<string, string>> = {
@@ -30,26 +32,27 @@ const packings = [
   { name: 'gzip', ending: '.gz' },
 ]
 
-interface Entry {
-  file: string
-  packed: typeof packings
-}
-
 /**
  * Serves what the build has written and nothing else: a path is looked up in a list, never on the disk. A page that was
  * open during an update still asks for parts of the build that it began with, which the former folders have.
  */
 export function builtFiles(folder: string, former: readonly string[] = []): MiddlewareHandler {
-  const parts = former.flatMap((one) => entriesIn(one).filter(([path]) => lasts(path)))
-  const entries = new Map([...parts, ...entriesIn(folder)])
+  // A build has thousands of files, so each is looked through when somebody asks for one. Old ones may be gone by then.
+  const folders = [folder, ...former].map((place) => ({
+    place,
+    paths: once(() => safely(() => pathsIn(place), new Set<string>())),
+  }))
+  const folderOf = (path: string) =>
+    folders.find(({ place, paths }) => (place === folder || lasts(path)) && paths().has(path))
   const tags = new Map<string, string>()
 
   return async (context, next) => {
     const { path, method } = context.req
-    const entry = method === 'GET' || method === 'HEAD' ? entries.get(path) : null
-    if (!entry) return next()
-    const { file, packed } = entry
-    const packing = packed.find(({ name }) => accepts(context, name))
+    const isAsked = (method === 'GET' || method === 'HEAD') && !packings.some(({ ending }) => path.endsWith(ending))
+    const found = isAsked ? folderOf(path) : null
+    if (!found) return next()
+    const file = found.place + path.split('/').join(sep)
+    const packing = packings.find(({ name, ending }) => found.paths().has(path + ending) && accepts(context, name))
     const tag = tags.get(path) ?? tagOf(path, file)
     tags.set(path, tag)
     return answer(context, {
@@ -63,17 +66,15 @@ export function builtFiles(folder: string, former: readonly string[] = []): Midd
   }
 }
 
-function entriesIn(folder: string): [path: string, entry: Entry][] {
-  const files = readdirSync(folder, { recursive: true, withFileTypes: true })
-    .filter((item) => item.isFile())
-    .map((item) => item.parentPath + sep + item.name)
-  const there = new Set(files)
-  return files
-    .filter((file) => !packings.some(({ ending }) => file.endsWith(ending)))
-    .map((file) => {
-      const packed = packings.filter(({ ending }) => there.has(file + ending))
-      return [file.slice(folder.length).split(sep).join('/'), { file, packed }]
-    })
+/** With a slash between folders on every system. */
+function pathsIn(folder: string, below = ''): Set<string> {
+  const paths = new Set<string>()
+  for (const item of readdirSync(folder + below, { withFileTypes: true })) {
+    const path = `${below}/${item.name}`
+    if (item.isFile()) paths.add(path)
+    else if (item.isDirectory()) for (const one of pathsIn(folder, path)) paths.add(one)
+  }
+  return paths
 }
 
 /** The build puts a hash of the content into these names, so that they never change. */

@@ -4,7 +4,7 @@ import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { isHour, isWeekday } from '#rules/pages/calendar-days'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
-import { isToken, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** What is known of something that a page wants to send, and how its words are compared. */
 export interface Facts {
@@ -35,8 +35,8 @@ export interface Facts {
   isElsewhere: boolean
 }
 
-export const means = (text: string, ...meanings: readonly RegExp[]) => meanings.some((meaning) => meaning.test(text))
-export const has = (words: readonly string[], ...meanings: readonly RegExp[]) =>
+export const means = (text: string, ...meanings: readonly Meaning[]) => meanings.some((meaning) => meaning.test(text))
+export const has = (words: readonly string[], ...meanings: readonly Meaning[]) =>
   words.some((word) => means(word, ...meanings))
 export const mayDo = (words: readonly string[]) => has(words, says.deeds, says.atOnce)
 export const bare = (name: string) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')

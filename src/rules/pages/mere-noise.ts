@@ -3,7 +3,7 @@ import { bare, type Facts, has, isLike, isToOne, mayDo, means } from '#rules/pag
 import { siteOf } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, isMutation, type Sending, type Value } from '#rules/pages/read-request'
-import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**
  * What pages say whatever is pressed. No word of an address proves that: "rum" is real user monitoring and a Swedish room,
@@ -34,7 +34,7 @@ export function keepsInTouch(f: Facts): boolean {
     return isCount || has([...words, ...said], says.inTouch, says.signsOfLife)
   }
   const spoken = said.flatMap(wordsIn).filter((word) => isWord.test(word) || says.beats.test(word))
-  const isNothingElse = (meaning: RegExp) => spoken.length > 0 && spoken.every((word) => meaning.test(word))
+  const isNothingElse = (meaning: Meaning) => spoken.length > 0 && spoken.every((word) => meaning.test(word))
   const isNumbered = it.values.every(([name, value]) => isWord.test(value) || isShort(name))
   if (isNothingElse(says.beats)) return isNumbered && !says.beats.test(label)
   // "scene: focus" is a lamp, and "user: 7" may be put out.

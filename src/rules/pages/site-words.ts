@@ -1,5 +1,6 @@
 import { folded } from '#rules/asks/order-words'
 import { inPlainDigits, oneLine } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 
 /**
  * What those who make sites mean by the words of their addresses, calls and fields, and by the labels of their controls. One
@@ -8,9 +9,14 @@ import { inPlainDigits, oneLine } from '#rules/text'
 
 export const plain = (text: string): string => inPlainDigits(folded(oneLine(text)))
 
-/** With a star behind it, a word stands for all that begin with it. */
-const words = (list: string) =>
-  new RegExp(`^(?:${list.trim().replaceAll('*', '\\p{L}*').split(/\s+/).join('|')})$`, 'u')
+/** What a word is compared with. */
+export type Meaning = Pick<RegExp, 'test'>
+
+/** With a star behind it, a word stands for all that begin with it. Few of so many lists are ever asked for. */
+function words(list: string): Meaning {
+  const pattern = once(() => new RegExp(`^(?:${list.trim().replaceAll('*', '\\p{L}*').split(/\s+/).join('|')})$`, 'u'))
+  return { test: (word) => pattern().test(word) }
+}
 
 /** Words of addresses and of what is called there. */
 export const says = {
