@@ -9,6 +9,7 @@ import { allThere, isOfOthers, known, mayTellOfOthers, type Told, tellsOfOthers 
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 import { isFiller, says } from '#wishes/said'
 
 interface Kept {
@@ -49,7 +50,7 @@ function* records(): Generator<Kept> {
     yield { kind: 'Meeting', title: meeting.title, about: dayInWords(meeting.date), text }
   }
   for (const { text, name, nextTs } of openReminders())
-    yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment.format(nextTs) : '', text: '' }
+    yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment().format(nextTs) : '', text: '' }
   // All others are told in every chat.
   for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
 }
@@ -125,7 +126,7 @@ const agenda = new RegExp(
   'i',
 )
 const mostTasks = 8
-const moment = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' })
+const moment = once(() => new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeStyle: 'short' }))
 
 /** What waits to be done, what is due first at the top. */
 function openTasks(): string[] {
@@ -144,7 +145,7 @@ function openTasks(): string[] {
       .map(({ kind, title, due }) => `${kind} "${title}"${due && ` (due ${dayInWords(due)})`}`),
     ...openReminders()
       .slice(0, mostTasks)
-      .map(({ text, name, nextTs }) => `Reminder "${text || name}"${nextTs ? ` (${moment.format(nextTs)})` : ''}`),
+      .map(({ text, name, nextTs }) => `Reminder "${text || name}"${nextTs ? ` (${moment().format(nextTs)})` : ''}`),
   ]
 }
 
@@ -167,7 +168,7 @@ function goalsInShort(): string[] {
   return goals.slice(0, mostGoals).map(({ id, title, status, timeframe, entries }) => {
     const subgoals = state.goals104.list.filter(({ parentId }) => parentId === id)
     const reached = subgoals.filter((one) => one.status !== 'active').length
-    const notes = entries.slice(-mostNotes).map(({ at, text }) => `${moment.format(at)}: ${cut(text, 200)}`)
+    const notes = entries.slice(-mostNotes).map(({ at, text }) => `${moment().format(at)}: ${cut(text, 200)}`)
     const about = [
       status,
       timeframe && `by ${dayInWords(timeframe)}`,

@@ -8,6 +8,7 @@ import { appNames } from '#rules/app-names'
 import { type Cases, firstMatch } from '#rules/first-match'
 import { shorten } from '#rules/text'
 import { errorSummary } from '#rules/wire/model-calls'
+import { once } from '#rules/worked-out-once'
 import { formatToolReply, groundedToolCtx33 } from '#tools/what-was-found'
 
 /** What a walk comes to: its answer, or a failure with one plain sentence that says why there is none. */
@@ -106,7 +107,7 @@ function foundByTools({ chat, generation, context: { toolCtx, question } }: Walk
   return found && formatToolReply(found, shorten(asked, 200))
 }
 
-const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
+const clock = once(() => new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' }))
 
 function nobodyAnswered({ attempts, chat, context }: Walk): string {
   const { told = '', restsUntil = 0 } = attempts.findLast(hasFailed) ?? {}
@@ -115,7 +116,7 @@ function nobodyAnswered({ attempts, chat, context }: Walk): string {
   const reasons = isOne && told ? told[0]!.toLowerCase() + told.slice(1).replace(/\.$/, '') : legReasons114(attempts)
   const isLong = restsUntil - Date.now() > 60_000
   const says = modelsSays(chat ?? context.question)
-  const after = isLong ? clock.format(restsUntil) : ''
+  const after = isLong ? clock().format(restsUntil) : ''
   if (says.tongue === 'en') return `${says('unanswered', { reasons, after })}${retryLine131(attempts)}`
   // The relay says one sentence for each server, and each service has a reason of its own.
   const eachReason = reasons.split(/; |\. (?=The )/).map((one) => says.retell('failure', one.replace(/^The /, 'the ')))

@@ -10,7 +10,7 @@ import { openChat, state } from '#core/state'
 import { takeParameter, whenShown } from '#kit/page'
 import { shortCode } from '#rules/language/languages'
 import { openPalette103 } from '#shell/palette'
-import { publishLists } from '#shell/publish'
+import { publishForPanel, publishForPrograms } from '#shell/publish'
 import { isBusyChat } from '#turn/stop'
 
 /** Whoever has begun to write while the page came up keeps that. */
@@ -29,8 +29,9 @@ export function checkSearchDeepLink103(): void {
 
 const { runBackgroundNotes103 } = onFirstCall(() => import('#memory/background-notes'), 'runBackgroundNotes103')
 
-const listsAfter = 5000
+const panelAfter = 5000
 const notesAfter = 20_000
+const programsAfter = 25_000
 const suggestionsAfter = 35_000
 
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
@@ -40,7 +41,8 @@ export function startQuietWork(): void {
   void whenShown().then(readLanguages)
   late.watchMakers?.()
   whenMainTab(() => void late.resumeOrders?.())
-  setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
+  setTimeout(() => void guard('Publishing what the side panel asks for', publishForPanel, undefined), panelAfter)
+  setTimeout(() => void guard('Publishing what programs ask for', publishForPrograms, undefined), programsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(learnWhatIsOwed), notesAfter)
   setTimeout(() => whenMainTab(() => void finishDeletions()), notesAfter)

@@ -70,12 +70,16 @@ export function publish(): void {
   Object.assign(window, outside)
 }
 
-const lists: readonly (() => Promise<object>)[] = [
+type Lists = readonly (() => Promise<object>)[]
+
+/** The side panel of the browser extension may be opened at any moment. */
+const forPanel: Lists = [() => import('#browser/extension-panel'), () => import('#browser/published')]
+
+/** For programs around the page and for checks. They take the processor as long as all that an answer needs. */
+const forPrograms: Lists = [
   () => import('#turn/published'),
   () => import('#agents/runtime/published'),
   () => import('#agents/published'),
-  () => import('#browser/extension-panel'),
-  () => import('#browser/published'),
   () => import('#browser/hosted-engines'),
   () => import('#connectors/published'),
   () => import('#documents/published'),
@@ -84,18 +88,27 @@ const lists: readonly (() => Promise<object>)[] = [
 ]
 
 /**
- * What nobody asks for while the page is coming up: whole lists of functions, and what only an answer needs otherwise.
- * One after another, while the user does nothing with the page: each stops it for a moment.
+ * What nobody asks for while the page is coming up. One after another, while the user does nothing with the page: each
+ * stops it for a moment.
  */
-export async function publishLists(): Promise<void> {
+async function publishLists(lists: Lists): Promise<void> {
   const loaded: object[] = []
   for (const load of lists) {
     await untilUserPauses()
     await nextQuietTurn()
     loaded.push(await load())
   }
-  const page = Object.assign(window, ...loaded) as { Vexora?: object }
-  page.Vexora = { ...page.Vexora, ...(await import('#operations/published')) }
+  Object.assign(window, ...loaded)
+}
+
+export async function publishForPanel(): Promise<void> {
+  await publishLists(forPanel)
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')
   publishMyChrome()
+}
+
+export async function publishForPrograms(): Promise<void> {
+  await publishLists(forPrograms)
+  const page = window as { Vexora?: object }
+  page.Vexora = { ...page.Vexora, ...(await import('#operations/published')) }
 }

@@ -1,6 +1,7 @@
 import type { jsPDF } from 'jspdf'
 import { type DrawnText, deviceHas, deviceWidth, drawText } from '#documents/pdf/device-text'
 import { lettersOf } from '#rules/media/base64'
+import { once } from '#rules/worked-out-once'
 
 export interface Face {
   bold?: boolean
@@ -22,7 +23,7 @@ const pictograph = /\p{Emoji_Presentation}|\uFE0F/u
 const letter = /\p{L}/u
 export const rightToLeft: RegExp = /^[^\p{L}]*[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}]/u
 
-const graphemes = new Intl.Segmenter(undefined, { granularity: 'grapheme' })
+const graphemes = once(() => new Intl.Segmenter(undefined, { granularity: 'grapheme' }))
 
 const files = {
   normal: () => import('dejavu-fonts-ttf/ttf/DejaVuSans.ttf?url'),
@@ -92,7 +93,7 @@ export class Letters {
     if (faces.some(({ italic }) => italic)) cuts.push('italic')
     if (faces.some(({ code }) => code)) cuts.push('code')
     await Promise.all(cuts.map((cut) => letters.embed(cut)))
-    const others = new Set(Array.from(graphemes.segment(text), ({ segment }) => segment))
+    const others = new Set(Array.from(graphemes().segment(text), ({ segment }) => segment))
     for (const sign of others) {
       const setter = letters.setterOf(sign)
       if (setter === null && letter.test(sign)) return null
@@ -138,7 +139,7 @@ export class Letters {
     if (this.embedded.size === 0) return [{ text, by: 'own' }]
     const pieces: { text: string; by: Setter }[] = []
     const isTurned = rightToLeft.test(text)
-    for (const { segment } of graphemes.segment(text)) {
+    for (const { segment } of graphemes().segment(text)) {
       const by = this.setterOf(segment)
       if (!by) continue
       const last = pieces.at(-1)

@@ -2,6 +2,7 @@ import { letterToCol116 } from '#documents/office/cell-names'
 import { lettersOf } from '#files/office/letters'
 import type { Strip } from '#files/office/table-change'
 import { isFigure } from '#files/tables/table'
+import { once } from '#rules/worked-out-once'
 
 /** Where each row of a sheet stands once others were put in or taken out, or each of its columns. They count from 1. */
 export class Shift {
@@ -113,7 +114,9 @@ const referencesOf = (cell: string) =>
   )
 
 /** Whole rows, as in "$1:$2", have no columns. */
-const references = referencesOf(/(\$?[A-Z]{1,3}\$?|\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?|\$?)(\d{1,7}))?/.source)
+const references = once(() =>
+  referencesOf(/(\$?[A-Z]{1,3}\$?|\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?|\$?)(\d{1,7}))?/.source),
+)
 
 interface Reader {
   /** The sheet whose rows have moved. */
@@ -126,7 +129,7 @@ interface Reader {
 
 /** A formula that reads the same cells as before, and of a list also what was put below its headings or behind its end. */
 export function shiftedFormula(formula: string, shift: Shift, { name, row, instead }: Reader): string {
-  return formula.replace(references, (whole, sheet = '', column = '', first = '', last = '', end = '') => {
+  return formula.replace(references(), (whole, sheet = '', column = '', first = '', last = '', end = '') => {
     const isWholeRows = end !== '' && !/[A-Z]/.test(column + last)
     if (!/[A-Z]/.test(column) && !isWholeRows) return whole
     if (sheet ? !isCalled(sheet, name) : row === undefined) return whole
@@ -160,14 +163,16 @@ const isCalled = (sheet: string, name: string) =>
 /** Whether it works with cells of that row, so that one in another row would work with those of its own. */
 export function isOfRow(formula: string, row: number): boolean {
   if (/\[#This Row\]/i.test(formula)) return true
-  return Array.from(formula.matchAll(references)).some(([, sheet, column = '', first, last = '', end]) => {
+  return Array.from(formula.matchAll(references())).some(([, sheet, column = '', first, last = '', end]) => {
     const isHere = (letters: string, digits?: string) => !letters.endsWith('$') && Number(digits) === row
     if (sheet || !column) return false
     return last ? isHere(last, end) && (column.endsWith('$') || isHere(column, first)) : isHere(column, first)
   })
 }
 
-const acrossColumns = referencesOf(/(\$?)([A-Z]{1,3})(\$?\d{1,7})?(?::(\$?)([A-Z]{1,3})(\$?\d{1,7})?)?/.source)
+const acrossColumns = once(() =>
+  referencesOf(/(\$?)([A-Z]{1,3})(\$?\d{1,7})?(?::(\$?)([A-Z]{1,3})(\$?\d{1,7})?)?/.source),
+)
 
 /**
  * The same where columns have moved. `place` is the column of the formula, as it was, and nothing for one that stands
@@ -180,7 +185,7 @@ export function columnFormula(
 ): string {
   const numbered = withLookups(formula, shift, (sheet) => (sheet ? isCalled(sheet, name) : place !== undefined))
   return numbered.replace(
-    acrossColumns,
+    acrossColumns(),
     (whole, sheet = '', fixed = '', first = '', top = '', isFixed = '', last = '', bottom = '') => {
       // "B:B" is a column, and "B" the name of something.
       if (!first || Boolean(top) !== Boolean(last ? bottom : top) || !(top || last)) return whole
@@ -216,7 +221,7 @@ function withLookups(formula: string, shift: Shift, isMoved: (sheet?: string) =>
 
 /** Whether it adds up cells that stand above it, and nothing else, so that the column beside it can do the same. */
 export function isOfColumn(formula: string, column: number): boolean {
-  const found = Array.from(formula.matchAll(acrossColumns))
+  const found = Array.from(formula.matchAll(acrossColumns()))
   return (
     found.some(([, , , first, , , last]) => first && last) &&
     found.every(([, sheet, fixed, first, , isFixed, last = first]) => {
