@@ -30,6 +30,8 @@ const sources = [
 ]
 const builds = join(root, 'dist')
 const hour = 3_600_000
+/** They bring files of their own. */
+const loadedApart = ['better-sqlite3', 'playwright-core', 'sharp']
 /** Whoever starts the app the first time reads no advice for the makers of plugins. */
 const quiet = { checks: { bundlerTimings: false } }
 
@@ -65,14 +67,24 @@ export async function build() {
       configFile: false,
       root,
       logLevel: 'warn',
+      // To find and read a hundred files of libraries takes longer than to run them.
+      ssr: { noExternal: true, external: loadedApart },
       build: {
         ssr: 'server/main.ts',
         outDir: join(unfinished, 'server'),
         target: 'node20',
         copyPublicDir: false,
-        rolldownOptions: quiet,
+        rolldownOptions: {
+          ...quiet,
+          output: {
+            ...{ format: 'cjs', entryFileNames: 'server.cjs', chunkFileNames: '[name]-[hash].cjs' },
+            // What was compiled before can't `import()`.
+            dynamicImportInCjs: false,
+          },
+        },
       },
     })
+    copyFileSync(join(root, 'server/start.mjs'), join(unfinished, 'server/main.js'))
     copyFileSync(join(root, 'server/voice/speaker.mjs'), join(unfinished, 'server/speaker.mjs'))
     await buildWorker(vite, join(unfinished, 'page'), basename(folder))
     await pack(join(unfinished, 'page'))
