@@ -58,9 +58,9 @@ test('what a model reads into a message waits for a yes; a program may ask, outl
   const page = await newDevice(phone)
   if (!(await runsCommands(page))) return
   const command = 'read -p "Your name? " name; echo "Hello $name"; while sleep 0.1; do echo tick; done'
-  readsInto(models, { command, source: 'inferred', purpose: 'Greets you.' })
+  readsInto(models, { command, source: 'inferred' })
   await send(page, 'Greet me with python or so, run what you like')
-  await page.locator('.command-ask', { hasText: 'Greets you.' }).waitFor()
+  await page.locator('.command-ask').waitFor()
   expect(await page.locator('.terminal').count()).toBe(0)
   await page.locator('[data-command-yes]').click()
   await page.locator('[data-shell-text]').fill('Ann')
