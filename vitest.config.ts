@@ -7,7 +7,7 @@ useQuickFolder()
 
 // Rules and the server run as plain Node.js; everything else gets a page.
 const rules = ['{src,operations}/rules/**/*.test.ts', 'src/rooms.test.ts', 'scripts/**/*.test.ts']
-// These hear a real relay answer word by word, whose streams are no streams to a page that shares its process.
+// These hear a real relay, which runs beside the page.
 const relay = ['{src,operations}/**/*.relay.test.ts']
 
 // These open pages in a real browser, which is installed where there is none.
@@ -94,7 +94,15 @@ export default defineConfig({
           pool: 'vmForks',
         },
       },
-      { test: { ...page, name: 'page and relay', include: relay } },
+      {
+        test: {
+          ...page,
+          name: 'page and relay',
+          include: relay,
+          pool: 'vmForks',
+          setupFiles: [patience, 'tests/support/page-beside-relay.ts', 'tests/support/page-setup.ts'],
+        },
+      },
       {
         test: {
           ...page,

@@ -18,17 +18,20 @@ Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now
 everyTongue()
 
 const timers = new Set<NodeJS.Timeout>()
+let isClosed = false
 for (const name of ['setTimeout', 'setInterval'] as const) {
   const begin = globalThis[name] as (...given: unknown[]) => NodeJS.Timeout
   const noted = (...given: unknown[]) => {
     const timer = begin(...given)
     timers.add(timer)
+    if (isClosed) clearTimeout(timer)
     return timer
   }
   globalThis[name] = Object.assign(noted, begin) as never
 }
 /** A page that is closed does nothing more. Here it would go on, and miss its window. */
 afterAll(() => {
+  isClosed = true
   for (const timer of timers) clearTimeout(timer)
 })
 
