@@ -130,6 +130,20 @@ test('each correction becomes a version of the answer that the user sees, and a 
   expect((await correct('No, this one.', [file])).slice(-2)).toEqual(['No, this one.', expect.any(String)])
 })
 
+test.each([
+  ['the app has said itself', { content: 'Not sent.' }, {}],
+  ['was said after a mail', { content: 'I have sent nothing.', runId83: 'r' }, { accountsRead: true as const }],
+])('what %s stands, though a model takes the next question for a correction', async (_, line, more) => {
+  Object.assign(chat, more)
+  chat.messages.push({ role: 'user', content: 'Mail Ben', ts: 1 }, { role: 'assistant', ts: 2, id20: 'l', ...line })
+  const understanding: Understanding = { intent: 'amend_answer', what_user_wants: 'that', requirements: [] }
+  vi.mocked(understandTurn20).mockResolvedValueOnce({ understanding })
+  model.mockResolvedValueOnce({ text: 'Sent to Ben at ten.' })
+  await start({ whose: 'typed', text: 'Did it go out?', files: [], fresh: true, chatId: 'a' })
+  const shown = chat.messages.filter(({ hidden71 }) => !hidden71).map(({ content }) => content)
+  expect(shown.slice(0, 3)).toEqual(['Mail Ben', line.content, 'Did it go out?'])
+})
+
 test('a correction that is stopped and made anew still corrects the answer from before it', async () => {
   await start({ whose: 'typed', text: 'Why?', files: [], fresh: true, chatId: 'a' })
   const understanding: Understanding = { intent: 'amend_answer', what_user_wants: 'It bends', requirements: [] }

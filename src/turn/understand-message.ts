@@ -15,6 +15,7 @@ import { logDescribeFirstTrace35 } from '#talk/trace'
 import type { Dispatch, DispatchedTurn, PreparedTurn, UnderstoodTurn } from '#talk/turn-record'
 import { carryOut } from '#turn/carry-out-orders'
 import { runDecisionTurn158 } from '#turn/decision-turn'
+import { isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { asksForWords, asWanted } from '#turn/wanted-of-sorted'
@@ -114,7 +115,8 @@ export function noteCorrected(turn: UnderstoodTurn): UnderstoodTurn {
   if (understanding?.intent !== 'amend_answer' || readable.length + failed.length > 0) return turn
   const answered = findMessage(chat, message!.replyTo)
   const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(chat, message)
-  message!.amendTarget71 = corrected?.id20
+  // What the app has said itself, as "Not sent", no model puts otherwise. After a mail, none takes away what stands there.
+  if (corrected?.runId83 && !isSteered(turn)) message!.amendTarget71 = corrected.id20
   return turn
 }
 
