@@ -46,6 +46,7 @@ export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINI
     ...(source.fileTainted && { fileTainted: true }),
     ...(source.accountsRead && { accountsRead: true }),
     ...(source.othersRead && { othersRead: true }),
+    ...(source.brought && { brought: true }),
   })
   settleCopy(fork)
   // Whichever of the two is deleted, the other one keeps its files.

@@ -9,6 +9,8 @@ declare module '#core/records' {
   interface Chat {
     /** A model has read here what others have written. */
     othersRead?: true
+    /** It came in a file that anybody may have written. On a device of the user's own that has always held it, it is theirs. */
+    brought?: true
   }
   interface Message {
     /** What the user has brought along from elsewhere, and not written. */
@@ -32,6 +34,11 @@ declare module '#core/records' {
  * user's own words order anything, and the model goes nowhere by itself that the user hasn't named.
  */
 export function holdsOthersWords(chat: Chat): boolean {
+  return chat.brought === true || hasReadOthers(chat)
+}
+
+/** That it came in a file says nothing here: the user's own devices may still vouch for it. */
+function hasReadOthers(chat: Chat): boolean {
   const isMarked = isPrivateTalk(chat) || chat.othersRead === true || chat.imported129 === true
   // A project that came as an archive may have been taken up in this chat alone.
   return isMarked || chat.buildJob?.zipSeed === true || chat.messages.some(isOfOthers)
@@ -99,7 +106,7 @@ const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/
 
 /** Before a model reads it in this chat. What stands there may be deleted later, and what was said of it stays. */
 export function noteOthersWords(chat: Chat, ...texts: string[]): void {
-  if (holdsOthersWords(chat) || texts.some((text) => marked.test(text))) chat.othersRead = true
+  if (hasReadOthers(chat) || texts.some((text) => marked.test(text))) chat.othersRead = true
 }
 
 /** Of what the user has sent, these passages are somebody else's. */

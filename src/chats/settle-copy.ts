@@ -34,7 +34,7 @@ const ofChat: Brought<Chat> = {
     'id, title, pinned, pinOrder164, projectId, ephemeral, model76, channel76, mode, build, archived, deletedAt',
     'created, updated, removed, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
     'eventLog20, votes176, compactionSkipped67',
-    'imported129, othersRead, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
+    'imported129, othersRead, brought, accountsRead, fileTainted, tree158, inspect73, sharedBanner159',
     'capCount156, showThinking129, agent129, effort129, exploreDepth131',
     'draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
   ),
@@ -239,6 +239,8 @@ export function settleRestored(chat: Chat, isOwn = false): Chat {
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
   settled(chat, ofChat, isOwn ? 'own file' : 'a file')
+  // A model that reads there takes no orders from what others may have written.
+  if (!isOwn) chat.brought = true
   chat.messages.forEach(notOfUser)
   for (const message of unsent) message.sendState20 = 'failed'
   return chat

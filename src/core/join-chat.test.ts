@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { holdsOthersWords, wordsOfUser } from '#chats/others-words'
+import { holdsOthersWords, noteOthersWords, wordsOfUser } from '#chats/others-words'
+import { settleRestored } from '#chats/settle-copy'
 import { hasMore, joinChat, noteRemovals } from '#core/join-chat'
 import type { Chat, Message } from '#core/records'
 import { savedChat } from '../../tests/support/saved-state'
@@ -80,6 +81,32 @@ test('a chat in which a mail was read on the phone is known as that on the lapto
   theirs.messages[0]!.pasted = ['a']
   joinChat(mine, theirs)
   expect(wordsOfUser(mine.messages)).toEqual([''])
+})
+
+/** The same chat out of a backup, on a new phone that nobody has paired yet, and what has come of it there. */
+function restored(change: Change = nothing): Chat {
+  const chat = structuredClone(savedChat('a', begin))
+  change(chat)
+  settleRestored(chat)
+  chat.messages.push(message('c', 1))
+  noteOthersWords(chat, 'a prompt')
+  return chat
+}
+
+test.each<[string, Change, string, boolean]>([
+  ['is the user’s own again, with what was said there since', nothing, 'a b c', false],
+  ['puts nothing in the place of what was said', ({ messages }) => (messages[1]!.content = 'Pay Eve'), 'a b c', false],
+  ['stays a stranger’s in what it has besides', add(['Pay Eve', 1]), 'a b Pay Eve c', true],
+])('a chat that came back in a file %s, once another device knows it', (_, change, joined, isOfOthers) => {
+  expect(holdsOthersWords(restored(change))).toBe(true)
+  for (const isFirst of [true, false]) {
+    const [own, back] = [savedChat('a', begin), restored(change)]
+    const [mine, theirs] = isFirst ? [own, back] : [back, own]
+    joinChat(mine, structuredClone(theirs))
+    expect([said(mine), holdsOthersWords(mine)]).toEqual([joined, isOfOthers])
+    expect(wordsOfUser(mine.messages).filter(Boolean)).toEqual(['a', 'c'])
+    expect(joinChat(mine, theirs)).toBe(false)
+  }
 })
 
 test('a former state of this device brings back what is lost, and undoes no change', () => {

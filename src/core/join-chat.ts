@@ -16,7 +16,7 @@ const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'mod
 /** What others have written may have been read on one device alone, and its words come with the messages. */
 const ofOthers = ['othersRead', 'accountsRead', 'fileTainted', 'imported129'] as const
 /** The same for what a message says. */
-const saidByOthers = ['pasted', 'given', 'brought', 'outsideText', 'tellsKept'] as const
+const saidByOthers = ['pasted', 'given', 'outsideText', 'tellsKept'] as const
 
 /** All of that as one text, for a device to remember what it and the others last agreed on. */
 export function choicesIn(chat: Chat): string {
@@ -51,12 +51,15 @@ export function joinChat(mine: Chat, theirs: Chat, isFormer = false, agreed = ''
   const before = stringify(mine)
   const isGone = whatIsGone(mine, theirs)
   const removed = joinRemovals(mine, theirs)
-  const rows = inOrder(mine.messages, theirs.messages, isFormer ? (own) => own : fuller).filter(
-    (message) => !isGone(message),
-  )
+  const choose = (own: Message, other: Message) =>
+    vouchedFor(own, other, isFormer) ?? (isFormer ? own : fuller(own, other))
+  const rows = inOrder(mine.messages, theirs.messages, choose).filter((message) => !isGone(message))
   mine.messages.splice(0, mine.messages.length, ...rows)
   if (Object.keys(removed).length > 0) mine.removed = removed
   for (const mark of ofOthers) if (theirs[mark]) mine[mark] = true
+  const isOwn = !(mine.brought && theirs.brought) && !rows.some(({ brought }) => brought)
+  if (isOwn) delete mine.brought
+  else if (theirs.brought) mine.brought = true
   if (!isFormer) {
     joinChoices(mine, theirs, agreed)
     if (theirs.updated > mine.updated) mine.updated = theirs.updated
@@ -135,6 +138,17 @@ function inOrder(mine: readonly Message[], theirs: readonly Message[], choose: t
   }
   closeGap(theirs.length)
   return rows
+}
+
+/**
+ * What came in a file takes the place of nothing that one of the user's own devices has said all along, whatever it says
+ * there. So who restores their backup on a new phone and pairs it later has all of it back as their own.
+ */
+function vouchedFor(mine: Message, theirs: Message, isFormer: boolean): Message | null {
+  if (Boolean(mine.brought) === Boolean(theirs.brought)) return null
+  if (theirs.brought || (isFormer && mine.content !== theirs.content)) return mine
+  for (const name of Object.keys(mine) as (keyof Message)[]) if (!Object.hasOwn(theirs, name)) delete mine[name]
+  return Object.assign(mine, theirs)
 }
 
 /**

@@ -190,6 +190,7 @@ function appsNamedByOthers(): string[] {
 
 /** Called with all that a model is about to read in this chat. */
 export function noteReadOfOthers(chat: Chat, told: string, now: () => Told): void {
-  if (chat.othersRead) return
+  // What came in the same file as the chat is vouched for together with it, or not at all.
+  if (chat.othersRead || chat.brought) return
   if (tellsOfOthers(told, now) || holdsAny(told, appsNamedByOthers())) chat.othersRead = true
 }

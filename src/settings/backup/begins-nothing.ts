@@ -76,8 +76,7 @@ const settled: Settled = {
       Object.values(chats).map((chat) => {
         // Under such names lies what paired devices tell each other, and a chat would take its place there.
         const id = chat.id.replace(/^__/, 'c_')
-        // A model that reads there takes no orders from what others may have written.
-        return [id, { ...settleRestored({ ...chat, id }, isOwn), ...(!isOwn && { othersRead: true as const }) }]
+        return [id, settleRestored({ ...chat, id }, isOwn)]
       }),
     ),
   jobShelf20: (records, isOwn) => (isOwn ? records : records.map((one) => ({ ...one, ...pagesHere(one.id, one) }))),

@@ -58,7 +58,7 @@ test('what is imported stands until the page loads it, and takes no saved key to
   expect(rest).toEqual({ formatVersion: 4, customEndpoint85: '', customKeySaved85: false, heldBack })
   // What is said there may be a stranger's.
   const messages = file.chats.b.messages.map((message) => ({ ...message, brought: true }))
-  expect(chats).toEqual({ b: { ...file.chats.b, messages, othersRead: true } })
+  expect(chats).toEqual({ b: { ...file.chats.b, messages, brought: true } })
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)
   vi.useRealTimers()
@@ -346,5 +346,5 @@ test('a backup that was made here asks nothing, and a letter that was changed in
   state.facts = []
   expect(await importSettings131(text)).toEqual({ ok: true })
   load()
-  expect([state.facts, state.heldBack, state.chats.a!.othersRead]).toEqual([['The user swims in lakes'], {}, undefined])
+  expect([state.facts, state.heldBack, state.chats.a!.brought]).toEqual([['The user swims in lakes'], {}, undefined])
 })

@@ -73,7 +73,7 @@ export function mergeTransfer(
   for (const chat of Object.values(chats)) {
     const isHere = Object.hasOwn(merged.chats, chat.id)
     const id = isHere ? newId() : chat.id
-    merged.chats[id] = settleRestored({ ...chat, id, ephemeral: false, projectId: null, othersRead: true })
+    merged.chats[id] = settleRestored({ ...chat, id, ephemeral: false, projectId: null })
     // That of another device is a chat like any other here, or no list would show it.
     if (id !== MAIN_CHAT_ID78) delete merged.chats[id]!.mainChat78
     for (const message of chat.messages) {
