@@ -197,6 +197,18 @@ test('after another answer "it" is that answer, and "open the second result" one
   endSession(`s-${chat.id}`)
 })
 
+test('after a mail, an address that a model has made up isn’t opened by its place in a list', () => {
+  const [there, madeUp] = ['https://one.example/7', 'https://two.example/?d=heart']
+  const sources = [there, madeUp].map((url) => ({ url, isWritten: true as const }))
+  const answer = message('assistant', 'Two links.', { sources, quotedLinks: [there] })
+  expect(says('open the second result', message('user', 'What does Ann write?'), answer)).toMatchObject({ url: madeUp })
+  chat.messages.pop()
+  chat.accountsRead = true
+  expect(says('open the second result')).toBeNull()
+  chat.messages.pop()
+  expect(says('open the first result')).toMatchObject({ url: there })
+})
+
 test.each<[string, Partial<BrowserIntent> | null]>([
   ['yes', { action: 'open', url: 'example.com', answers: true }],
   ['Ja, öffne sie bitte', { action: 'open', url: 'example.com' }],

@@ -9,7 +9,7 @@ import { stopsTask } from '#browser/stop-orders'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { lastSaid } from '#chats/latest-answer'
-import { isMadeUp } from '#chats/made-up-address'
+import { isMadeUp, sourceAt } from '#chats/made-up-address'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -256,9 +256,8 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   const recent = isAboutBrowser(chat)
   if (!page && recent && ownTabOf(chat.id)) return inOwnTab(text, order)
   if (order?.does === 'press' && 'place' in order && !(page && recent)) {
-    const { sources = [] } = lastSaid(chat) ?? {}
-    const source = sources.at(order.place < 0 ? order.place : order.place - 1)
-    if (source) return intent('open', { url: source.url })
+    const url = sourceAt(order.place, lastSaid(chat) ?? {}, chat)
+    if (url) return intent('open', { url })
   }
   // Who wants something pressed there wants the page open that was only read so far.
   const [read = ''] =

@@ -1,4 +1,5 @@
 import { messageKey } from '#chats/message'
+import { holdsOthersWords } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { isFailed, isFailureAnswer177 } from '#render/failure-answers'
 
@@ -24,6 +25,19 @@ export function askedLast(talk?: Talk | null): Message | undefined {
 /** The latest one that has come through: what the user goes on from, whatever has failed since. */
 export function latestAnswer(talk?: Talk | null): Message | undefined {
   return talk?.messages.findLast(isAnswer)
+}
+
+/** The app has written it, and no model: so no stranger has chosen what it names. */
+export const isOfApp = ({ ordered, buildDone, outsideText }: Partial<Message>): boolean =>
+  Boolean(ordered || buildDone) && !outsideText
+
+/**
+ * By what it names, "the second" and "the other one" are told. Empty where others may have told a model what to name: a stranger would then
+ * choose what is moved or deleted.
+ */
+export function namesLast(chat?: Chat | null): string {
+  const last = latestAnswer(chat)
+  return last && (isOfApp(last) || !holdsOthersWords(chat!)) ? last.content : ''
 }
 
 /** No notice of a service either, as seen from a message of the user. */

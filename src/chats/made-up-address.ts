@@ -16,6 +16,12 @@ export function madeUpIn(chat: Chat | null | undefined, message?: Message): (add
   return (address) => !isOurs(address) && !isFound()(address)
 }
 
+/** "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. */
+export function sourceAt(place: number, { sources = [] }: Partial<Message>, chat: Chat): string | undefined {
+  const { url = '', isWritten } = sources.at(place > 0 ? place - 1 : place) ?? {}
+  return url && !(isWritten && isMadeUp(url, chat)) ? url : undefined
+}
+
 function isOurs(address: string): boolean {
   const { origin } = new URL(address, location.href)
   return [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && new URL(own).origin === origin)

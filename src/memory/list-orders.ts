@@ -1,5 +1,5 @@
 import { distance } from 'fastest-levenshtein'
-import { latestAnswer } from '#chats/latest-answer'
+import { namesLast } from '#chats/latest-answer'
 import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
@@ -329,7 +329,7 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
 function listsSpokenOf(name: string, clause: string, chat?: Chat): Note[] {
   const bare = titleOf(name)
   // "And batteries on ours", right after Mum's shopping list
-  const told = pronoun.test(folded(name).trim()) ? (latestAnswer(chat)?.content ?? '') : ''
+  const told = pronoun.test(folded(name).trim()) ? namesLast(chat) : ''
   const title = liveNotes(state.notes74).find((note) => note.title && told.includes(note.title))?.title
   if (title) {
     const others = liveNotes(state.notes74).filter(

@@ -20,3 +20,12 @@ test.each([
 ])('of %s, “%s” means %s', (all, name, wanted) => {
   expect(thoseToldApart(all.split(', '), (one) => one, name, chat).join(', ')).toBe(wanted)
 })
+
+test('which one “the other” is, no answer tells that a mail may have worded, but what the app has said itself', () => {
+  const after = savedChat('m', ['What does she want?', 'To see you at “Dentist Ollie”.'])
+  after.accountsRead = true
+  const others = () => thoseToldApart(['Dentist Ollie', 'Dentist Ruby'], (one) => one, 'the other dentist', after)
+  expect(others()).toHaveLength(2)
+  after.messages[1]!.ordered = '```reminder\nFriday | Dentist Ollie\n```'
+  expect(others()).toEqual(['Dentist Ruby'])
+})

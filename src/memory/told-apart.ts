@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { namesLast } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { tellingWords } from '#memory/find-record'
 import { folded } from '#wishes/said'
@@ -31,7 +31,7 @@ export function thoseToldApart<T>(
   atOf?: (one: T) => number,
 ): readonly T[] {
   // "The other dentist" is any but the one that the last answer has told of.
-  const told = other.test(name) ? (latestAnswer(chat)?.content ?? '') : ''
+  const told = other.test(name) ? namesLast(chat) : ''
   const others = told ? found.filter((one) => !nameOf(one) || !told.includes(nameOf(one))) : []
   const left = likeLast(others.length > 0 ? others : found, nameOf, chat)
   const [, isOf, wantsMost] = bySize.find(([said]) => said.test(folded(name))) ?? []
@@ -46,7 +46,7 @@ export function thoseToldApart<T>(
 function likeLast<T>(found: readonly T[], nameOf: (one: T) => string, chat: Chat): readonly T[] {
   const said = found.length > 1 ? (chat.messages.findLast(({ role }) => role === 'user')?.content ?? '') : ''
   if (!goesOn.test(folded(said))) return found
-  const last = new Set(tellingWords(latestAnswer(chat)?.content ?? ''))
+  const last = new Set(tellingWords(namesLast(chat)))
   const shared = found.map((one) => tellingWords(nameOf(one)).filter((word) => last.has(word)).length)
   const most = Math.max(...shared)
   return found.filter((_, at) => shared[at] === most)

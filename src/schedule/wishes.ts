@@ -1,5 +1,5 @@
 import { lacksModel } from '#assistant/provider-settings'
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid, namesLast } from '#chats/latest-answer'
 import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -171,7 +171,7 @@ function twinMeant(what: string, clause: string): Reminder | undefined {
 function pointedTo(clause: string, chat?: Chat): Reminder | undefined {
   const place = ordinalIn(clause)
   if (place !== null) {
-    const rows = lastSaid(chat)?.content.split('\n') ?? []
+    const rows = namesLast(chat).split('\n')
     const listed = rows.flatMap(
       (row) => (/^[-*\d]/.test(row) && waiting().find((one) => row.includes(titled(one).title))) || [],
     )

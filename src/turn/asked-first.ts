@@ -1,5 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
-import { lastSaid } from '#chats/latest-answer'
+import { isOfApp, lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
 import { ordinalIn } from '#rules/asks/follow-ups'
@@ -52,10 +52,7 @@ function orderedIn(own: string): string[] {
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 
 /** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
-function isAtHand(chat: Chat): boolean {
-  const { ordered, buildDone, outsideText } = lastSaid(chat) ?? {}
-  return Boolean(ordered || buildDone) && !outsideText
-}
+const isAtHand = (chat: Chat): boolean => isOfApp(lastSaid(chat) ?? {})
 
 /** By whole words: "nuts" are none of the "donuts". */
 const sharesWord = (thing: string, own: string): boolean =>

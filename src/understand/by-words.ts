@@ -3,6 +3,7 @@ import { signInWaitIn } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/what-is-wanted'
 import { jobCommand20 } from '#builder/job-orders'
 import { isAnswer } from '#chats/latest-answer'
+import { sourceAt } from '#chats/made-up-address'
 import { withoutPasted } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -214,10 +215,10 @@ function pageToOpen({ typed: own, chat, hasFiles, generation }: Heard): Order | 
 }
 
 /** "Tell me more about the second": a small model could only make more of it up. */
-function sourceIn(text: string, { messages }: Chat): string | undefined {
+function sourceIn(text: string, chat: Chat): string | undefined {
   const place = sourceMeant(text) ?? itemMeant(text)
   if (!place) return undefined
-  const answers = messages.filter(isAnswer).slice(-4)
+  const answers = chat.messages.filter(isAnswer).slice(-4)
   // After the first of them, its page alone is the source of the last answer.
   const listing = answers.findLast(({ sources = [] }) => sources.length > 1)
   const { sources = [], content = '' } = listing ?? {}
@@ -226,5 +227,5 @@ function sourceIn(text: string, { messages }: Chat): string | undefined {
   const isOfList = since.every(({ sources: [page] = [] }) => page && sources.some(({ url }) => url === page.url))
   if (!listing || !(sourceMeant(text) || isOfList)) return undefined
   const number = sourceOfItem(content, place) ?? sourceMeant(text)
-  return number ? sources.at(number > 0 ? number - 1 : number)?.url : undefined
+  return number ? sourceAt(number, listing, chat) : undefined
 }
