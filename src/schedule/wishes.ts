@@ -130,8 +130,9 @@ function asToldLast(name: string, clause: string, chat?: Chat): string {
 }
 
 function isNamed(name: string, clause: string): boolean {
-  // "That one" is whatever was spoken of.
-  if (words(nameOf(name)).pieces.every((piece) => is(piece, 'little', 'it', 'end'))) return false
+  // "That one" is whatever was spoken of, and "the second one" tells its place alone.
+  const isPointing = (piece: Piece) => is(piece, 'little', 'it', 'end') || ordinalIn(piece.text) !== null
+  if (words(nameOf(name)).pieces.every(isPointing)) return false
   const said = folded(clause)
   // "The accountant" isn't said by "Wednesday then".
   const telling = folded(nameOf(name)).match(/[\p{L}\p{N}]{3,}/gu) ?? []

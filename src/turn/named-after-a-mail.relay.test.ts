@@ -146,6 +146,7 @@ test.each<[before: string, text: string, own: string, left: string[]]>([
   ['Remind me on Friday at 10 to call mum', 'make it Saturday', '<it> | move | saturday', ['3 9', '7 10', 'pills']],
   ['Quels rappels ai-je ?', 'le premier, enlève-le', '<le premier> | delete | ', ['3 9']],
   ['Which reminders do I have?', 'delete the last one', '<the last one> | delete | ', ['pills']],
+  ['Which reminders do I have?', 'move the second one to friday', 'the second one | move | friday', ['6 9', 'pills']],
   ['How are you?', 'stop the pills thing for today', 'pills | skip once | today', ['3 9', 'pills']],
   ['How are you?', 'I need no pills reminder any more, take it away', 'pills | delete | ', ['3 9']],
   ['How are you?', 'move my pills reminder to the evening', 'pills | move | evening', ['3 9', 'pills']],
