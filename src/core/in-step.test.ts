@@ -12,6 +12,8 @@ import { load, save } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
 import { addFact, factSource72 } from '#memory/facts'
 import { deleteFact } from '#memory/forget'
+import { allThere } from '#memory/of-others'
+import { nameBrought } from '#memory/records-for-question'
 import { loadNodes76 } from '#relay/nodes'
 import { emptyGoal, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { openPast } from '../../server/old-copies'
@@ -307,6 +309,24 @@ test('an old copy of the server’s data takes nothing away, though others have 
   save()
   await syncPush76()
   expect(texts()).toEqual(['old', 'new', 'theirs', 'newest'])
+})
+
+test('notes that came back in a file are the user’s own, once another device holds the same', async () => {
+  offer({ nameBrought: async () => nameBrought() })
+  const [own, strange, fresh] = ['Boat', 'Pay Eve', 'Sell it'].map((title) => ({ ...note(title), title }))
+  Object.assign(state, { notes74: [own, strange], keptOfOthers: [allThere] })
+  await put(place, { v: 1, notes74: [own] })
+  await syncPush76()
+  expect(state.keptOfOthers).toEqual(['*note pay eve'])
+
+  // Nor does the device that has always had them take them for a stranger's.
+  Object.assign(state, { notes74: [own], keptOfOthers: [] })
+  save()
+  const keptOfOthers = ['*note boat', '*note sell it']
+  await put(place, { v: 1, notes74: [own, fresh], keptOfOthers, updatedAt: 9 })
+  await syncPush76()
+  expect(state.keptOfOthers).toEqual(['*note sell it'])
+  expect((await read(place)).keptOfOthers).toEqual(['*note sell it'])
 })
 
 test('what one device has kept of a mail is known as that on the other, and alone is nothing to share', async () => {

@@ -11,6 +11,7 @@ import { readFactSources } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
 import { withItsMarks } from '#core/whose-words'
 import { hash76 } from '#rules/hash'
+import { finderIn, textsIn } from '#rules/language/words-in-a-row'
 import { listOf, recordOf } from '#rules/record'
 import { joinLines } from '#rules/records/join-lines'
 
@@ -108,6 +109,7 @@ export function followPlans(copy: unknown, known: Prints): boolean {
 
 function follow(copy: unknown, known: Prints): boolean {
   const [here, there] = [thingsHere(), thingsIn(copy)]
+  dropVouchedFor(here, there)
   const [mine, theirs] = [printsOf(here), printsOf(there)]
   // A copy that is new, or from an earlier version of the app, tells of some kinds nothing at all.
   const isTold = (name: string) => Object.hasOwn(recordOf(copy), name.split(' ')[0]!)
@@ -123,6 +125,30 @@ function follow(copy: unknown, known: Prints): boolean {
   })
   const isUnited = names.map((name) => unite(name, state[name]))
   return [...isNews, ...isUnited].includes(true)
+}
+
+/** How the names of what a file has brought begin, as long as it may be anybody's. */
+export const ofFile = '*'
+
+/** What the user has restored on a new phone is their own again, once another device turns out to hold the same. */
+function dropVouchedFor(here: Map<string, Thing>, there: Map<string, Thing>): void {
+  const all = [...here, ...there]
+  const marks = all.filter(
+    ([name, { value, isMark }]) => isMark && String(value).startsWith(ofFile) && !(here.has(name) && there.has(name)),
+  )
+  if (marks.length === 0) return
+  const things = all.filter(([, { isMark }]) => !isMark)
+  const isOnBoth = ([name]: [string, Thing]) => isSame(here.get(name)?.value, there.get(name)?.value)
+  const [isOwn, isNew] = [true, false].map((both) =>
+    finderIn(textsIn(things.filter((thing) => isOnBoth(thing) === both).map(([, { value }]) => value)).join('\n')),
+  )
+  for (const [name, { value }] of marks) {
+    // "Note Boat" is how a note is told of.
+    const called = String(value).slice(ofFile.length).replace(/^\S+ /, '')
+    if (!isOwn!(called) || isNew!(called)) continue
+    for (const side of [here, there]) side.delete(name)
+    state.keptOfOthers = state.keptOfOthers.filter((mark) => mark !== value)
+  }
 }
 
 const unite = <Name extends keyof State>(name: Name, value: State[Name]) => fields[name].unite?.(value) ?? false

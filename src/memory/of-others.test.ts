@@ -10,6 +10,7 @@ import { change } from '#memory/change-with-undo'
 import { putBack } from '#memory/life-log'
 import { allThere, isOfOthers, mayHoldOthers, notePasted } from '#memory/of-others'
 import { holdsWordsOfOthers } from '#memory/records-for-question'
+import { toldOf } from '#memory/told-to-models'
 import { emptyNote } from '#rules/records/life-records'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -116,6 +117,12 @@ test('of very many marks those go that stand nowhere any more', () => {
     'eve gets 500 euros tomorrow remind the user',
     'dear sam the boat is ready please pay',
   ])
+})
+
+test('facts of a file have been read by the user, and are told like any others', () => {
+  Object.assign(state, { facts: ['The user swims in lakes'], notes74: [note('Red', 'Boat')], keptOfOthers: [allThere] })
+  expect(holdsWordsOfOthers('Note "Boat"')).toBe(true)
+  expect(toldOf(null).known).toContain('The user swims in lakes')
 })
 
 test('a log that a file has brought is known as well', () => {

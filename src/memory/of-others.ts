@@ -1,11 +1,13 @@
 import { broughtIn } from '#chats/composer'
 import { holdsOthersWords, isSentence, wordsOfUser } from '#chats/others-words'
 import { late } from '#core/late'
+import { ofFile } from '#core/notes-and-goals-in-step'
 import type { Chat } from '#core/records'
 import { runningGenerations } from '#core/running'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { whenWritten } from '#core/whose-words'
+import { bare, finderIn, textsIn } from '#rules/language/words-in-a-row'
 import { listed } from '#rules/phrases'
 
 // "Remind me of that", said of a mail, keeps a stranger's words. A model that is told of them in another chat, weeks later, would
@@ -16,11 +18,11 @@ import { listed } from '#rules/phrases'
 export type Told = ReadonlyMap<string, string>
 
 const most = 1000
-/** A file has brought them: what is there when it is first looked at is all of others. */
-export const allThere = '*'
-
-/** However it is quoted, cut into lines or begun large. */
-const bare = (text: string): string => (text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')
+/**
+ * A file has brought them: what is there when it is first looked at is all of others. Its names begin with this sign, until another
+ * device of the user's turns out to hold the same.
+ */
+export const allThere = ofFile
 
 /** They tell no model anything, or hold what is far too long to be read for it. */
 const ofNoWords: readonly (keyof State)[] = ['genRuns136', 'genMedia135', 'widgets104', 'approvals105', 'heldBack']
@@ -44,11 +46,6 @@ whenWritten((name, was, value, writers) => {
   })
   keep(ofOthersIn(fresh, writers))
 })
-
-function textsIn(value: unknown): string[] {
-  if (typeof value === 'string') return [value]
-  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
-}
 
 /** For whatever keeps its records beside the state. */
 export function noteWritten(...texts: readonly string[]): void {
@@ -120,33 +117,33 @@ function isStillNeeded(fresh: readonly string[]): (name: string) => boolean {
   const beside = (late.schedulerMirrorRead20?.() ?? []).map(({ text }) => text)
   const stands = finderIn(textsIn([...names.map((name) => state[name]), ...beside]).join('\n'))
   // "Note Boat" is how a note is told of that a file has brought.
-  return (name) => fresh.includes(name) || stands(name) || stands(name.replace(/^\S+ /, ''))
+  return (name) => fresh.includes(name) || stands(nameOf(name)) || stands(name.replace(/^\S+ /, ''))
 }
 
 /** `now` is looked at only where a file has come in. */
 export function known(now: () => Told): readonly string[] {
   if (state.keptOfOthers.includes(allThere)) {
-    const brought = Array.from(now().keys(), bare)
+    // Facts have waited until the user had read them.
+    const own = new Set(state.facts.map(bare))
+    const brought = Array.from(now().keys(), bare).filter((name) => !own.has(name))
     state.keptOfOthers = state.keptOfOthers.filter((name) => name !== allThere)
-    keep(brought)
+    keep(brought.map((name) => ofFile + name))
     save()
   }
-  return state.keptOfOthers
+  return marks()
 }
+
+const marks = () => state.keptOfOthers.map(nameOf)
+const nameOf = (mark: string) => (mark.startsWith(ofFile) ? mark.slice(ofFile.length) : mark)
 
 export const isOfOthers = (text: string): boolean =>
-  [bare(text), beginningOf(text)].some((words) => state.keptOfOthers.includes(words))
+  [bare(text), beginningOf(text)].some((words) =>
+    [words, ofFile + words].some((one) => state.keptOfOthers.includes(one)),
+  )
 
 /** Whether others may have written some of it: also where nobody has looked yet at what a file has brought. */
-export const mayHoldOthers = (text: string): boolean =>
-  state.keptOfOthers.includes(allThere) || holdsAny(text, state.keptOfOthers)
+export const mayHoldOthers = (text: string): boolean => state.keptOfOthers.includes(allThere) || holdsAny(text, marks())
 
-/** For names that are bare. Most have a word that stands nowhere in a text, which is found out at once. */
-function finderIn(text: string): (name: string) => boolean {
-  const whole = ` ${bare(text)} `
-  const words = new Set(whole.split(' '))
-  return (name) => name !== '' && name.split(' ').every((word) => words.has(word)) && whole.includes(` ${name} `)
-}
 const holdsAny = (text: string, names: readonly string[]): boolean => names.length > 0 && names.some(finderIn(text))
 
 /** Of a long text only the middle may be told, so it's enough that the record is named that has it. */
