@@ -7,6 +7,7 @@ import type { Chat, Message } from '#core/records'
 import { pagesHere } from '#relay/pages-here'
 import { hostOf } from '#render/links'
 import { MAX_LABEL104, type ReplyOption } from '#render/reply-options'
+import { isInFlightJobStatus1 } from '#rules/builds/job-states'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
@@ -155,7 +156,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'pendingDelete100, fileOffer, autoRepairPending81, workerJobId144, runToken83, pendingDestination116',
     'retryOnly20, nextPart75, cutOff',
   ),
-  status: (status) => (atWork.includes(status) ? 'paused' : status),
+  status: (status) => (isInFlightJobStatus1(status) ? 'paused' : status),
 }
 
 const ofTask: Brought<BrowserTask> = {
@@ -179,12 +180,17 @@ const ofTask: Brought<BrowserTask> = {
   ended: 'kept',
 }
 
-const atWork: readonly unknown[] = ['planning', 'building', 'verifying']
-
 function settledJob(job: NonNullable<Chat['buildJob']>, from: From): NonNullable<Chat['buildJob']> {
-  if (atWork.includes(job.status)) delete job.authorization20
-  // To change or delete the page, the server that it names is asked with the secret of this device.
-  if (from === 'a file' && job.hosted75) job.hosted75 = hostedHere(job)
+  if (isInFlightJobStatus1(job.status)) delete job.authorization20
+  // The yes that it waits with was said on another day, or by somebody else. Its card has a button that goes on.
+  const isToBegin = job.status === 'idle' && job.authorised20 === true && listOf(job.manifest).length > 0 && !job.stop
+  if (from !== 'a chat' && isToBegin) job.status = 'paused'
+  if (from === 'a file') {
+    // Whatever is still to be told of is put online first.
+    if (job.status === 'done') job.completionPosted = true
+    // To change or delete the page, the server that it names is asked with the secret of this device.
+    if (job.hosted75) job.hosted75 = hostedHere(job)
+  }
   return settled(job, ofJob, from)
 }
 

@@ -73,11 +73,14 @@ type Settled = { readonly [Name in Exclude<keyof State, Kept | Instructing>]: Se
 const settled: Settled = {
   chats: (chats, isOwn) =>
     Object.fromEntries(
-      Object.values(chats).map((chat) => {
-        // Under such names lies what paired devices tell each other, and a chat would take its place there.
-        const id = chat.id.replace(/^__/, 'c_')
-        return [id, settleRestored({ ...chat, id }, isOwn)]
-      }),
+      Object.values(chats)
+        // The next start would end its deletion, and with it the links and pictures that it names.
+        .filter(({ deletedAt }) => isOwn || !deletedAt)
+        .map((chat) => {
+          // Under such names lies what paired devices tell each other, and a chat would take its place there.
+          const id = chat.id.replace(/^__/, 'c_')
+          return [id, settleRestored({ ...chat, id }, isOwn)]
+        }),
     ),
   jobShelf20: (records, isOwn) => (isOwn ? records : records.map((one) => ({ ...one, ...pagesHere(one.id, one) }))),
   // Each device lists itself, and results go to none that the user hasn't chosen here.

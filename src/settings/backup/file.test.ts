@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { evaluateRules } from '#agents/runtime/permissions'
 import { emptyJob } from '#builder/job-record'
+import { isAtWork } from '#builder/lock'
 import { STORAGE } from '#core/config'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
@@ -141,6 +142,25 @@ test('what a file brings begins nothing and allows nothing', async () => {
   expect(chats.asked).not.toHaveProperty('pendingGen57')
   expect(chats.queued).toMatchObject({ buildJob: { status: 'paused' } })
   expect(chats.queued).not.toHaveProperty('queuedTurns70')
+})
+
+test('no build out of a file goes on by itself or holds up another, and no deletion there is ended here', async () => {
+  const files = { 'index.html': '<p>' }
+  const waiting = { status: 'idle', authorised20: true, manifest: [{ path: 'index.html' }], runToken83: 1 }
+  const jobs = {
+    told: { status: 'done', ready75: { pass: true }, files },
+    waiting,
+    odd: { ...waiting, status: ' Building' },
+  }
+  const withJob = ([id, job]: [string, object]) => [id, { ...savedChat(id, ['An app']), buildJob: job }]
+  const chats = Object.fromEntries(Object.entries(jobs).map(withJob))
+  const gone = { ...savedChat('gone', ['Hello']), deletedAt: 1, shareLinks76: [{ id: 'aBcDeFgHiJkL', url: '', at: 1 }] }
+  const file = { formatVersion: 4, chats: { ...chats, gone }, currentChatId: 'waiting' }
+  expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
+  load()
+  expect(Object.keys(state.chats)).toEqual(['told', 'waiting', 'odd'])
+  expect(Object.values(state.chats).some(isAtWork)).toBe(false)
+  expect(state.chats.told!.buildJob).toMatchObject({ status: 'done', completionPosted: true, files })
 })
 
 test('a stranger’s file leads nobody to an address of theirs, and asks none', async () => {
