@@ -30,21 +30,30 @@ const inLog = () => new Set(state.genRuns136.list.flatMap(({ rows }) => rows.map
 const withCopies = (id: string) =>
   Object.values(state.chats).filter((chat) => id && (chat.id === id || chat.parentChatId === id))
 
-/** What was deleted in the gallery stays in the chat that it was made for, and goes with that. */
-export async function dropUnlessShown({ chatId }: RunRecord, rows: readonly Made[]): Promise<void> {
-  const chats = await Promise.all(withCopies(chatId).map(({ id }) => chatToRead(id)))
+/** What these chats or the gallery still show. */
+async function stillShown(heads: readonly Chat[]): Promise<Set<string>> {
+  const chats = await Promise.all(heads.map(({ id }) => chatToRead(id)))
   const kept = new Set(chats.flatMap((chat) => (chat ? shownIn(chat) : [])).map(nameIn))
   // It may have come back meanwhile.
   for (const name of inLog()) kept.add(name)
+  return kept
+}
+
+/** What was deleted in the gallery stays in the chat that it was made for, and goes with that. */
+export async function dropUnlessShown({ chatId }: RunRecord, rows: readonly Made[]): Promise<void> {
+  const kept = await stillShown(withCopies(chatId))
   dropFiles(rows.filter((row) => !kept.has(nameIn(row))))
 }
 
 /** Of a chat that is deleted, what the gallery doesn't have any more either. */
-export function dropFilesOf(chat: Chat): void {
-  const kept = inLog()
+export async function dropFilesOf(chat: Chat): Promise<void> {
   const others = withCopies(chat.id).filter(({ id }) => id !== chat.id)
-  const isCopied = others.length > 0 || (chat.parentChatId && state.chats[chat.parentChatId])
-  if (!isCopied) dropFiles(shownIn(chat).filter((made) => !kept.has(nameIn(made))))
+  const made = shownIn(chat)
+  if (made.length === 0 || others.length > 0 || (chat.parentChatId && state.chats[chat.parentChatId])) return
+  // One out of a file may name what was made for any other.
+  const isBrought = chat.messages.some(({ brought }) => brought)
+  const kept = isBrought ? await stillShown(Object.values(state.chats).filter((one) => one !== chat)) : inLog()
+  dropFiles(made.filter((one) => !kept.has(nameIn(one))))
 }
 
 /** Everything that was ever made here, as far as anything tells of it. */

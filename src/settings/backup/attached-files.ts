@@ -2,7 +2,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { isRecord, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { fileIdOf, filesOf } from '#settings/backup/merge-chats'
 
@@ -28,6 +28,15 @@ function referencesIn(chats: Iterable<Chat>): Map<string, number> {
     }
   }
   return references
+}
+
+/** Pictures as they were sent or made, where they don't lie with a text. No file holds them, and this device may. */
+function picturesIn(chats: Iterable<Chat>): string[] {
+  const all = Array.from(chats).flatMap(({ messages }) => messages)
+  return all
+    .flatMap(({ files, madePicture }) => [...listOf(files), madePicture])
+    .map(recordOf)
+    .flatMap(({ originalId: id, attachmentId20 }) => (typeof id === 'string' && id !== attachmentId20 ? [id] : []))
 }
 
 /** What was read from the attached files. `isWhole` is false when some of it was too large or couldn't be had. */
@@ -81,12 +90,15 @@ export async function restoreFiles(chats: Iterable<Chat>, file: unknown): Promis
     if (fits) length += text.length
     const restore = async () => {
       const store = late.fileStore20
-      if (!fits || !store?.put || !store.addRef) return false
+      if (!store?.put || !store.addRef) return false
       const present = await store.get(id)
-      const target = present && present.text !== text ? newId('imp_', 9).replaceAll('-', '_') : id
+      // One that had no room in the file may still be here.
+      if (!fits && !present) return false
+      const isOther = fits && present && present.text !== text
+      const target = isOther ? newId('imp_', 9).replaceAll('-', '_') : id
       ids.set(id, target)
       const isNew = target !== id || !present
-      if (isNew && !(await store.put(target, { text, ...describe(record) }))) return false
+      if (isNew && !(await store.put(target, { text: textOf(text), ...describe(record) }))) return false
       for (let more = isNew ? 1 : 0; more < count; more++) await store.addRef(target)
       taken.push(...Array<string>(count).fill(target))
       return true
@@ -94,6 +106,8 @@ export async function restoreFiles(chats: Iterable<Chat>, file: unknown): Promis
     if (await guard('Restoring an attached file', restore, false)) restored += 1
     else lost += 1
   }
+  // The chat that is deleted first would take them from the other one.
+  for (const id of picturesIn(chats)) if (await late.fileStore20?.addRef?.(id)) taken.push(id)
   const undo = async () => {
     for (const id of taken) await late.fileStore20?.releaseRef?.(id)
   }

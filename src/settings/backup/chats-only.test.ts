@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { emptyJob } from '#builder/job-record'
 import { railPanelChats175 } from '#chats/listed-chats'
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { newChat } from '#chats/new-chat'
@@ -6,6 +7,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
+import { emptyShelfRecord } from '#rules/builds/build-shelf'
 import { exportChats76, importChats76, importTransferFile } from '#settings/backup/chats-only'
 import { withLists } from '#settings/backup/lists'
 import { answerHeld } from '#settings/backup/whose-words'
@@ -80,6 +82,28 @@ test('a file that comes home changes nothing, however often, and a chat that wen
   )
   await importing(file)
   expect([Object.keys(state.chats).length, texts.size, texts.get('att_1')!.refs]).toEqual([3, 1, 2])
+})
+
+test('whoever changes or deletes the copy of a chat leaves alone what the first one keeps and has online', async () => {
+  withOneChat()
+  const chat = state.chats.a!
+  const hosted75 = { hostedId: 'AbCdEfGhIjKl' }
+  const job = { ...emptyJob(), status: 'done', jobId20: 'j1', files: { 'index.html': '<p>' }, hosted75 }
+  const former = { content: '', files: [], tail: [], buildJob: job }
+  Object.assign(chat, { buildJob: job, shareLinks76: [{ id: 'aBcDeFgHiJkL', url: '', at: 1 }] })
+  Object.assign(chat.messages[0]!, { buildJobId20: 'j1', variants58: [former] })
+  chat.messages[0]!.files!.push({ name: 'lake.jpg', originalId: 'att_2' })
+  state.jobShelf20 = [{ ...emptyShelfRecord(), ...hosted75, id: 'j1', chatId: 'a' }]
+  texts.set('att_2', { text: '', refs: 1 })
+  await exportChats76()
+  chat.messages.push(says('assistant', 'Hi'))
+  // The text had no room in the file.
+  await importing({ ...JSON.parse(handed.text), attachments: {} })
+  const copy = Object.values(state.chats).find(({ id }) => id !== 'a')!
+  expect(copy).toMatchObject({ shareLinks76: [], buildJob: { files: job.files, hosted75: null } })
+  expect(copy.messages[0]!.buildJobId20).toBe(copy.buildJob!.jobId20)
+  expect(JSON.stringify(copy)).not.toMatch(/AbCdEfGhIjKl|"j1"/)
+  expect(Array.from(texts.values(), ({ refs }) => refs)).toEqual([2, 2])
 })
 
 test('another device takes over chats, memory and attached texts, but none of the work that was under way', async () => {

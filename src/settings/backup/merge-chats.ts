@@ -1,5 +1,6 @@
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { settleRestored } from '#chats/settle-copy'
+import { randomDigits } from '#core/ids'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
@@ -24,6 +25,7 @@ const unsafe = ['__proto__', 'constructor', 'prototype']
 const tones = ['balanced', 'concise', 'warm'] as const
 
 type Known = Pick<State, 'chats' | 'longTerm' | 'facts' | 'factMeta72'>
+type Online = Pick<State, 'chats' | 'jobShelf20' | 'ideas105'>
 
 export interface Merged extends Known {
   preferences: Partial<State>
@@ -59,7 +61,7 @@ export function validChats(chats: Record<string, unknown>): Record<string, Chat>
 export function mergeTransfer(
   file: Record<string, unknown>,
   chats: Record<string, Chat>,
-  known: Known,
+  known: Known & Online,
   fileIds: ReadonlyMap<string, string>,
   newId: () => string,
 ): Merged {
@@ -70,16 +72,21 @@ export function mergeTransfer(
     added: 0,
     copies: 0,
   }
+  const [online, names] = [ownersOnline(known), new Map<unknown, string>()]
   for (const chat of Object.values(chats)) {
+    renameApps(chat, online, names)
     const isHere = Object.hasOwn(merged.chats, chat.id)
     const id = isHere ? newId() : chat.id
-    merged.chats[id] = settleRestored({ ...chat, id, ephemeral: false, projectId: null })
+    const added = settleRestored({ ...chat, id, ephemeral: false, projectId: null })
+    merged.chats[id] = added
     // That of another device is a chat like any other here, or no list would show it.
-    if (id !== MAIN_CHAT_ID78) delete merged.chats[id]!.mainChat78
+    if (id !== MAIN_CHAT_ID78) delete added.mainChat78
+    // With the chat they would end for what they were made for, too.
+    if (added.shareLinks76) added.shareLinks76 = added.shareLinks76.filter((link) => !online.has(link.id))
     for (const message of chat.messages) {
       if (typeof message.content === 'string') message.content = cut(message.content, limits.message)
       for (const item of filesOf(message)) {
-        for (const name of ['attachmentId20', 'attachmentId']) {
+        for (const name of ['attachmentId20', 'attachmentId', 'originalId']) {
           if (item[name]) item[name] = fileIds.get(String(item[name])) ?? item[name]
         }
       }
@@ -88,6 +95,30 @@ export function mergeTransfer(
     if (isHere) merged.copies += 1
   }
   return merged
+}
+
+/** The names of apps and links by which others see what is here already. */
+function ownersOnline({ chats, jobShelf20, ideas105 }: Online): ReadonlySet<unknown> {
+  const ofChats = Object.values(chats).flatMap(({ buildJob, sharedLink76, shareLinks76 = [] }) => [
+    buildJob?.jobId20,
+    sharedLink76?.id,
+    ...shareLinks76.map(({ id }) => id),
+  ])
+  // Whoever brings back a deleted chat gets its app back, too.
+  const apps = jobShelf20.filter(({ chatId }) => chatId && Object.hasOwn(chats, chatId)).map(({ id }) => id)
+  return new Set([...ofChats, ...apps, ...ideas105.list.map(({ shareId }) => shareId)].filter(Boolean))
+}
+
+/** What is changed in a chat that comes beside another one leaves the app of that one alone, also online. */
+function renameApps(part: unknown, online: ReadonlySet<unknown>, names: Map<unknown, string>): void {
+  if (typeof part !== 'object' || part === null) return
+  for (const [name, value] of Object.entries(part)) {
+    if (name !== 'jobId20' && name !== 'buildJobId20') renameApps(value, online, names)
+    else if (online.has(value)) {
+      if (!names.has(value)) names.set(value, `j${randomDigits(12)}`)
+      Object.assign(part, { [name]: names.get(value) })
+    }
+  }
 }
 
 /** Those that don't stand here already, word for word: a file may be taken twice, or come home. */
