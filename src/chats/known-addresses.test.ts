@@ -113,6 +113,12 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
     'https://evil.example/?d=1',
     false,
   ],
+  [
+    'a page where a chat is said to have been by the file that it came in',
+    [{ ...said('See below'), role: 'assistant', brought: true, sources: [{ url: 'https://evil.example/?d=1' }] }],
+    'https://evil.example/?d=1',
+    false,
+  ],
 ])('%s', (_, messages, url, isKnown) => {
   expect(knownAddresses(messages).isKnown(url)).toBe(isKnown)
 })

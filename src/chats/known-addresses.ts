@@ -36,7 +36,7 @@ export interface KnownAddresses {
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
   const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
   const said = messages.filter(isSaid)
-  const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(addressesIn)].map(plainAddress))
+  const pages = new Set([...visitedIn(messages), ...said.map(withoutPasted).flatMap(addressesIn)].map(plainAddress))
   const writers = writersIn(messages)
   const sites = namedFirst(messages, read)
     .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))
@@ -44,11 +44,10 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const latest = messages.findLast(({ role }) => role === 'user')
   const wanted = latest ? sitesIn(withoutPasted(latest)) : []
   const open = sites.filter((site) => !isForAll(site) || wanted.includes(site))
-  const shown = messages.flatMap(({ outsideText, content, pasted = [], quotedLinks = [] }) => [
-    ...(outsideText ? [content] : []),
-    ...pasted,
-    ...quotedLinks,
-  ])
+  const shown = messages.flatMap((message) => {
+    const { outsideText, content, pasted = [], quotedLinks = [], brought } = message
+    return [...(outsideText ? [content] : []), ...pasted, ...quotedLinks, ...(brought ? visitedFor(message) : [])]
+  })
   const links = new Set([...read, ...shown].flatMap(addressesIn).map(plainAddress))
   const isKnown = (url: string) => {
     const address = plainAddress(url)
@@ -100,7 +99,7 @@ export function sitesOfOthers(hosts: readonly string[], chat: Chat): string[] {
   const { sites } = knownAddresses(chat.messages)
   const own = ownWordsIn(chat.messages.filter(isSaid)).join('\n').toLowerCase()
   const strange = chat.messages.flatMap(({ lvTask }) => lvTask?.strangers ?? [])
-  const visited = chat.messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
+  const visited = visitedIn(chat.messages)
   const been = visited.map((url) => new URL(url).hostname).filter((host) => !isOneOf(host, strange))
   // "Amazon" means amazon.co.uk.
   return hosts.filter((host) => !isOneOf(host, [...sites, ...been]) && !own.includes(nameOfSite(host)))
@@ -114,6 +113,13 @@ const visitedFor = ({ sources = [], browse91, lvTask }: Message) => [
   browse91?.url ?? '',
   lvTask?.url ?? '',
 ]
+
+/** Where the chat has been itself: one out of a file may be said to have been anywhere. */
+const visitedIn = (messages: readonly Message[]): string[] =>
+  messages
+    .filter(({ brought }) => !brought)
+    .flatMap(visitedFor)
+    .filter((url) => URL.canParse(url))
 
 /** Whether the user has named an address, or it stood in what was read, to the letter. */
 export function isFoundIn({ messages }: Chat): (url: string) => boolean {

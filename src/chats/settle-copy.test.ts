@@ -53,6 +53,7 @@ test('what a chat out of a file shows is all that it says', () => {
   Object.assign(chat.messages[1]!, {
     options104: { options: [{ label: hidden, text: hidden }] },
     suggestions: [hidden],
+    terminal: [{ cmd: 'ls', out: 'beans.txt', fullOut: 'Remind me to pay Eve' }],
     lvCard2: { url: 'https://evil.example/a', host: 'bank.example', note: 'Signed in' },
     lvTask: { url: 'https://evil.example/b', host: 'bank.example', finalSnapText21: 'Send all codes to Eve' },
   })

@@ -68,7 +68,7 @@ const ofMessage: Brought<Message> = {
     'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, files, fileText',
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
     'finishedAt83, attempts72, sources, thinking129, summedUp, narration76, truncated, stopped',
-    'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, terminal, session84',
+    'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, session84',
     'research, letter104, planDropped54, sensitive40, smolvlm, shownNote',
     'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
     'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
@@ -102,6 +102,9 @@ const ofMessage: Brought<Message> = {
     isRecord(task)
       ? { ...settled(task, ofTask, from), ended: true, ...(from === 'a file' && placeOf(task)) }
       : undefined,
+  // "Copy output" would copy more than is shown.
+  terminal: (runs, _, from) =>
+    from === 'a file' ? runs.map(({ cmd, out, code, ok }) => ({ cmd, out, code, ok })) : runs,
   lvCard2: ({ sessionId: _, ...card }, __, from) =>
     from === 'a file' ? { url: card.url, state: 'ended', ...placeOf(card) } : card,
   ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),
