@@ -4,9 +4,10 @@ import { fields, type State, state } from '#core/state'
 import { allThere } from '#memory/of-others'
 import { onlyMadeHere } from '#relay/made-file'
 import { pagesHere } from '#relay/pages-here'
-import { listOf, recordOf } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
-import { textOf } from '#rules/text'
+import { emptyFeed } from '#rules/records/life-records'
+import { asLine, textOf } from '#rules/text'
 import type { Instructing } from '#settings/backup/held-back'
 import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
@@ -109,6 +110,15 @@ const settled: Settled = {
     for (const channel of Object.values(channels)) Reflect.deleteProperty(channel, 'projects')
     return channels
   },
+  projects: (projects) => {
+    for (const project of Object.values(projects).filter(isRecord)) {
+      Reflect.deleteProperty(project, 'projects')
+      if (project.name) project.name = asLine(textOf(project.name))
+    }
+    return projects
+  },
+  // Whoever says that all of it is theirs has not read what is looked for each day. It is worked out anew.
+  feed104: (feed, isOwn) => (isOwn ? feed : { ...feed, searches: emptyFeed().searches }),
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),

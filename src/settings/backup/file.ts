@@ -1,6 +1,6 @@
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
-import { state } from '#core/state'
+import { firstState, state } from '#core/state'
 import { MIGRATION_COPY, replaceStored, save, savingHeld, wholeText } from '#core/storage'
 import { downloadText } from '#files/downloads'
 import { isRecord } from '#rules/record'
@@ -53,9 +53,13 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
   const isOwn = await isMadeHere(text)
   const { settleBackup } = await import('#settings/backup/begins-nothing')
   settleBackup(data, isOwn)
-  if (!isOwn && !isSeen) {
-    const { holdBack, joinHeld, readHeld } = await import('#settings/backup/held-back')
-    const held = joinHeld(readHeld(data.heldBack), holdBack(data))
+  if (!isOwn) {
+    const { asFile, holdBack, joinHeld } = await import('#settings/backup/held-back')
+    // What waited in the file comes through the same door as all else, or some of it would be at work unread.
+    const waiting = asFile(data.heldBack)
+    settleBackup(waiting)
+    const held = joinHeld(holdBack(waiting, firstState()), isSeen ? {} : holdBack(data))
+    delete data.heldBack
     if (Object.keys(held).length > 0) data.heldBack = held
   }
   const { lifeLog, reminders, files, madeHere: _, ...whole } = data

@@ -2,6 +2,7 @@ import { isSame } from '#core/copy-and-compare'
 import type { LongTerm, Project } from '#core/records'
 import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
+import { userZone } from '#core/zone'
 import { categories } from '#memory/memory'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
@@ -39,13 +40,17 @@ const kinds = {
       const isNew = (name: Category) => given[name].trim() !== '' && given[name].trim() !== here[name].trim()
       const only = (isWanted: (name: Category) => boolean) =>
         Object.fromEntries(categories.map((name) => [name, isWanted(name) ? given[name] : ''])) as unknown as LongTerm
-      return { kept: { ...given, ...only((name) => !isNew(name)) }, held: only(isNew) }
+      // By another one, each reminder would be hours off.
+      const zone = given.tz && given.tz !== userZone() ? { tz: given.tz } : {}
+      const kept = { ...given, ...only((name) => !isNew(name)), ...(zone.tz && { tz: here.tz }) }
+      return { kept, held: { ...only(isNew), ...zone } }
     },
     join: (here, held) => ({
       ...here,
+      ...(held.tz && { tz: held.tz }),
       ...Object.fromEntries(categories.map((name) => [name, both(here[name], held[name], between[name])])),
     }),
-    tell: (held) => categories.map((name) => held[name]),
+    tell: (held) => [...categories.map((name) => held[name]), named('Your time zone', textOf(held.tz))],
   },
   facts: list('Facts', (fact) => fact),
   pendingFacts87: list('Said, and still to be remembered', ({ t }) => t),
@@ -184,15 +189,15 @@ function both(here: string, held: string, sign = '\n'): string {
 
 const names = Object.keys(kinds) as Instructing[]
 
-/** Takes out of what a file brings, and gives, all that has to wait. */
-export function holdBack(data: Record<string, unknown>): Held {
+/** Takes out of what a file brings, and gives, all that has to wait. What is in use here already has been read. */
+export function holdBack(data: Record<string, unknown>, here: State = state): Held {
   const all: Held = {}
   for (const name of names) {
     const { stored = name, read } = fields[name]
     const text = JSON.stringify(data[stored])
     const given = text && read(JSON.parse(withoutUnseen(text)))
     if (given === undefined) continue
-    const { kept, held } = kindOf(name).part(given as never, state[name] as never)
+    const { kept, held } = kindOf(name).part(given as never, here[name] as never)
     if (textsOf(name, held).length === 0) continue
     put(all as State, name, held)
     data[stored] = kept
@@ -223,6 +228,12 @@ export function readHeld(stored: unknown): Held {
     if (held !== undefined) put(all as State, name, held)
   }
   return all
+}
+
+/** In the form of a file of its own. What waited where it was made has been read there by nobody. */
+export function asFile(stored: unknown): Record<string, unknown> {
+  const rows = Object.entries(readHeld(stored)) as [Instructing, unknown][]
+  return Object.fromEntries(rows.map(([name, held]) => [fields[name].stored ?? name, held]))
 }
 
 /** With what waits already. */
