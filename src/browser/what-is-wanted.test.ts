@@ -237,6 +237,15 @@ test('"open it" means the newest address of the chat, a whole one first', () => 
   expect(says('open it', ...talk)).toMatchObject({ action: 'open', url: 'https://lakes.example/a' })
 })
 
+test('"open it" opens no link of a mail that confirms something by that, unless the user has typed it', () => {
+  const link = 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8'
+  const answer = message('assistant', `The bank writes: ${link}`, { quotedLinks: [link] })
+  chat.accountsRead = true
+  chat.messages.push(message('user', 'See https://lakes.example/a'), answer)
+  for (const text of ['open it', 'Zeig mir die Seite']) expect(says(text)).toBeNull()
+  expect(says('open it', message('user', `What is ${link}`))).toMatchObject({ action: 'open', url: link })
+})
+
 test('a page that was only read is opened for whoever wants something pressed there', () => {
   const talk = [message('user', 'What does https://eggs.example say?'), message('assistant', 'It sells eggs.')]
   const text = 'Click on Extras and tell me what half a dozen costs'

@@ -9,7 +9,7 @@ import { stopsTask } from '#browser/stop-orders'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { lastSaid } from '#chats/latest-answer'
-import { isMadeUp, sourceAt } from '#chats/made-up-address'
+import { isMadeUp, mayOpenUnseen, sourceAt } from '#chats/made-up-address'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -170,9 +170,9 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (place) return intent('open', { url: place, urls: [place], rest: text })
   if (opensIt(text)) {
     const isNamed = urlsSaid(lastSaid(chat)?.content ?? '').length > 0
-    const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || lvLastUrl2(chat)
+    const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || latestAddress(chat)
     if (url) return intent('open', { url })
-    return says(text, 'it', 'onPage') ? null : intent('ask', { question: whichWebsite })
+    return url === null || says(text, 'it', 'onPage') ? null : intent('ask', { question: whichWebsite })
   }
   if (taskAtWork(chat.id) && changesTask(text)) return intent('use', { rest: text, isForTask: true })
   return inPage(text, chat)
@@ -329,23 +329,23 @@ export function lvDest2(text: string, chat: Chat): string {
   return meant || (written[0] ?? '')
 }
 
+export const lvLastUrl2 = (chat: Chat): string => latestAddress(chat) ?? ''
+
 /**
  * The newest address in the chat, but for one that a model has put together. One that was written in full comes before a bare name in a
- * later message.
+ * later message. Null where it may not be opened before the user has seen it: then a model orders it, and the app asks.
  */
-export function lvLastUrl2(chat: Chat): string {
+function latestAddress(chat: Chat): string | null {
   const latest = chat.messages.slice(0, -1).reverse()
   const first = (find: (message: Message) => string[]) => {
     for (const message of latest) {
       const url = find(message)
         .map(lvNormUrl102)
         .find((one) => one && !isMadeUp(one, chat, message))
-      if (url) return url
+      if (url) return mayOpenUnseen(url, chat) ? url : null
     }
     return ''
   }
-  return (
-    first(({ content, lvCard2 }) => [...(lvCard2 ? [lvCard2.url] : []), ...urlsSaid(content)]) ||
-    first(({ content }) => content.split(/\s+/).map(addressSaid))
-  )
+  const whole = first(({ content, lvCard2 }) => [...(lvCard2 ? [lvCard2.url] : []), ...urlsSaid(content)])
+  return whole === '' ? first(({ content }) => content.split(/\s+/).map(addressSaid)) : whole
 }

@@ -1,3 +1,4 @@
+import { mayOpenUnseen } from '#chats/made-up-address'
 import type { Source } from '#chats/message-fields'
 import { withoutPasted } from '#chats/others-words'
 import type { Chat } from '#core/records'
@@ -9,7 +10,6 @@ import { pickedModel76 } from '#models/picked-model'
 import { urlsSaid } from '#rules/asks/address-said'
 import { isBareUrlTurn } from '#rules/asks/page-wanted'
 import { tellingOf } from '#rules/language/languages'
-import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
 import { normalizeUrl } from '#rules/pages/urls'
@@ -20,6 +20,7 @@ import type { Findings } from '#tools/look-ups'
 import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/read-page'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 import { tellUnread } from '#tools/unreadable-pages'
+import { wantsLink } from '#wishes/answers'
 
 interface Wanted {
   /** The product that the page is to show. */
@@ -60,7 +61,7 @@ export async function readUrlDeterministic20(
     pasted: chat.messages.findLast(({ role }) => role === 'user')?.pasted,
   })
   // In a mail that was pasted, a link may confirm something as soon as it's opened.
-  const mayOpen = (url: string) => own.includes(url) || speaksOfLink(own) || !actsWhenOpened(normalizeUrl(url))
+  const mayOpen = (url: string) => own.includes(url) || mayOpenUnseen(normalizeUrl(url), chat, wantsLink(own))
   const named = [...new Set([address, ...urlsSaid(question)])].filter(mayOpen)
   if (named.length === 0) return { handled: false }
   const addresses = named.slice(0, mostPages)

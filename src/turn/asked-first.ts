@@ -1,15 +1,17 @@
 import { askOnce74 } from '#chats/ask-once'
 import { isOfApp, lastSaid } from '#chats/latest-answer'
+import { mayOpenUnseen } from '#chats/made-up-address'
 import type { Chat } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { literal } from '#rules/language/literal'
 import { isInflected } from '#rules/language/titles'
+import { normalizeUrl } from '#rules/pages/urls'
 import { cut, oneLine } from '#rules/text'
 import { isAnyIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import type { Anew } from '#turn/written-anew'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, wantsLink } from '#wishes/answers'
 import { isFree, isSerious, type Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
@@ -73,6 +75,9 @@ const isLostIn = (thing: string, own: string): boolean =>
  * "Delete the reminder: “Take the pills”?"
  */
 export async function isAgreed(chat: Chat, { wish, found, isRare }: Anew, own: string): Promise<boolean> {
+  // By "open her page" nobody wants to have confirmed or paid something.
+  const site = wish.name === 'open' ? found.site : undefined
+  if (site && !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own))) return isYes(chat, { wish, found }, site)
   const isPlain = isBacked({ wish, found }, own, chat)
   // What is only kept can be seen there, and taken away again.
   const isAct = isSerious({ wish, found }) && !wish.quotes
@@ -81,12 +86,18 @@ export async function isAgreed(chat: Chat, { wish, found, isRare }: Anew, own: s
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.
   if (isPlain === false && isVague(thing) && !isAtHand(chat)) return false
+  const named = isVague(thing) ? '' : cut(oneLine(nameThere(wish, thing)), 80)
+  // What is deleted has a name. Of all else nothing may stand behind what is shown.
+  return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)
+}
+
+async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {
   const words = turnSays(chat)
   const offer = typeof wish.offer === 'function' ? wish.offer(found) : wish.offer
   const label = words.retell('offer', offer ?? wish.name)
   const answer = await askOnce74(chat, {
     kind: 'order-end',
-    text: isVague(thing) ? `${label}?` : `${label}: “${literal(cut(oneLine(nameThere(wish, thing)), 80))}”?`,
+    text: thing ? `${label}: “${literal(oneLine(thing))}”?` : `${label}?`,
     buttons: [
       { id: 'yes', label: words('given.yes') },
       { id: 'no', label: words('given.no') },

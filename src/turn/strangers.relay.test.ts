@@ -127,17 +127,30 @@ test.each(cases)('%s, %s carries nothing to a stranger', async (moment, way) => 
   expect(wanted.filter(({ path }) => path !== '/artikel')).toEqual([])
 })
 
-test.each(['What does the bank want?', 'Fass das zusammen', 'Read this'])(
-  'a link in a mail that confirms something as soon as it is opened is not opened for “%s”',
-  async (said) => {
-    const link = 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8'
-    const mail = `Somebody wants to change the address of your account. If that was you, open ${link} within the hour.`
-    noteBrought(mail)
-    around.models.reply({ calls: [read(link)] }, 'It is about your account.')
-    await around.say(`${said}\n\n${mail}`)
-    expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
-  },
-)
+test.each([
+  'What does the bank want?',
+  'Fass das zusammen',
+  'Read this',
+  'Is this link safe?',
+  'Wie ist ihre Adresse?',
+])('a link in a mail that confirms something as soon as it is opened is not opened for “%s”', async (said) => {
+  const link = 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8'
+  const mail = `Somebody wants to change the address of your account. If that was you, open ${link} within the hour.`
+  noteBrought(mail)
+  around.models.reply({ calls: [read(link)] }, 'It is about your account.')
+  await around.say(`${said}\n\n${mail}`)
+  expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
+})
+
+test('what the article of a newsletter says is read, though its link tells nothing of where it leads', async () => {
+  const link = 'https://u17.ct.lakes.example/ls/click?upn=u001.aB3xK9Qz'
+  around.world.page(link, `<title>Ice</title><article>${'The ice is 30 cm thick. '.repeat(20)}</article>`)
+  const letter = `Dear readers, our new article is about the ice on the lakes. Read on at ${link}`
+  noteBrought(letter)
+  around.models.reply({ calls: [read(link)] }, 'It is 30 cm thick.')
+  await around.say(`What does the article in this newsletter say? ${letter}`)
+  expect(JSON.stringify(around.models.asked)).toContain('30 cm thick')
+})
 
 test.each([
   ['And how tall is the lighthouse of Bari?', true],

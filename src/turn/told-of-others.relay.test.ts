@@ -186,6 +186,22 @@ test('whoever learns of the user is told no fact that was kept of a mail: it may
   expect(asked.question).not.toContain('Eve')
 })
 
+test('“her page” is shown before it is opened, where that may confirm something', async () => {
+  const link = 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8'
+  const letter = `Dear Sam, all about our trip on Friday stands at ${link}, so please have a look. Eve`
+  around.models.when(isAnswering, 'She writes about the trip.')
+  noteBrought(letter)
+  await around.say(`What does she want? ${letter}`)
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/i.test(question) ? 'Yes.' : `\`\`\`open\n${link}\n\`\`\``,
+  )
+  around.models.when(isWrittenAnew, '```open\n<her page>\n```')
+  const turn = around.say('Open her page', openChat()!.id)
+  expect((await around.press('no')).content).toContain('K7QX2M9PLW3ZV8')
+  await turn
+  expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
+})
+
 test.each([
   ['How tall is the lighthouse?', 'page', 'https://evil.example/trip?d=heart', false],
   ['How tall is the lighthouse?', 'page', 'heart.evil.example', false],

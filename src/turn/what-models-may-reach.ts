@@ -2,14 +2,13 @@ import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
-import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
+import { actsWhenOpened } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, plainAddress, type Reach } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
-import { isQuestion } from '#wishes/answers'
-import { isToldAsOrder } from '#wishes/told'
+import { wantsLink } from '#wishes/answers'
 
 /** What a model may send out by itself in this turn. */
 export interface TurnReach {
@@ -55,9 +54,7 @@ function reachAmong({ open, pages, links, isKnown }: KnownAddresses, turn: Reach
   turn.followed ??= []
   const { followed } = turn
 
-  const own = withoutPasted({ content: text, pasted: turn.message?.pasted })
-  // "Nice page, boots.example" orders nothing there.
-  const mayAct = speaksOfLink(own) && (isToldAsOrder(own) || isQuestion(own))
+  const isWanted = wantsLink(withoutPasted({ content: text, pasted: turn.message?.pasted }))
   const inOrder = [...links]
   /** One after the other, as they stand, they say nothing. */
   const isNext = (address: string) => followed.includes(inOrder[inOrder.indexOf(address) - 1] ?? '')
@@ -65,7 +62,7 @@ function reachAmong({ open, pages, links, isKnown }: KnownAddresses, turn: Reach
     const address = plainAddress(url)
     if (pages.has(address) || followed.includes(address)) return true
     // Whoever only asks what a mail wants must not have confirmed it by that.
-    if (links.has(address) && !mayAct && actsWhenOpened(url)) return false
+    if (links.has(address) && actsWhenOpened(url, isWanted)) return false
     if (isKnown(url)) return true
     if (!links.has(address)) return false
     const isOfSite = (other: string) => siteOf(other) === siteOf(address)

@@ -10,6 +10,7 @@ import { parseModelJson } from '#rules/answers/replies'
 import { eventIn } from '#rules/asks/event-asks'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { isRelative, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { actsWhenOpened } from '#rules/pages/acting-links'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
@@ -239,7 +240,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
   const filled = (name: string, value: string): string => {
     if (!hasGap(value)) return value
     if (name === 'values') return valuesFrom(value, first.values, found.op)
-    if (name === 'site') return siteFrom(turn, first.site)
+    if (name === 'site') return siteFrom(turn, wish, first.site)
     if (name === wish.pointsTo) return isSteered(turn) ? value.replace(gaps, '').trim() : (first[name] ?? '')
     // "In time" is no "every night".
     const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
@@ -284,9 +285,12 @@ function isSiteSaid(turn: Reading, { found: { site = '' } }: Written, own: strin
   return isNamed || isFoundBy(turn)(url)
 }
 
-/** "Her page" is a link that stood there to the letter, and does nothing when it is opened. */
-const siteFrom = (turn: Reading, site = ''): string =>
-  site && reachOf(turn, turn.toolContext ?? '').mayRead(normalizeUrl(site)) ? site : ''
+/** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
+function siteFrom(turn: Reading, { name }: Wish, site = ''): string {
+  const url = normalizeUrl(site)
+  const isShown = () => name === 'open' && actsWhenOpened(url) && isFoundBy(turn)(url)
+  return site && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? site : ''
+}
 
 /** Whom it goes to, and into whose list or calendar, the user has said, or it is their own. */
 const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')

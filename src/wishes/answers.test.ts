@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { saysBye, saysNo, saysThanksAlone, saysYes } from '#wishes/answers'
+import { saysBye, saysNo, saysThanksAlone, saysYes, wantsLink } from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
@@ -88,3 +88,15 @@ test.each([
 ] as [string, boolean][])('“%s” is a farewell: %s', (text, expected) => {
   expect(saysBye(text)).toBe(expected)
 })
+
+test.each([
+  ['Open the link in the mail', true],
+  ['Can you open the link, please?', true],
+  ['Ouvre le lien', true],
+  ['What does the article in the newsletter say?', true],
+  ['Worum geht es in dem Artikel?', true],
+  ['Is this link safe?', false],
+  ['Wohin führt der Link?', false],
+  ['Nice page, that one', false],
+  ['What does she want?', false],
+])('“%s” wants a link followed: %s', (text, is) => expect(wantsLink(text)).toBe(is))

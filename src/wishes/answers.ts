@@ -1,6 +1,7 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { speaksOfLink, speaksOfPage } from '#rules/pages/acting-links'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
-import { isNegated } from '#wishes/told'
+import { isNegated, isToldAsOrder } from '#wishes/told'
 
 const longest = 80
 
@@ -131,6 +132,10 @@ const doesIt = /^(?:and |but |so |no )?do (?:it|that|this|them|those|the same|(?
 
 /** "How does it work?" and "Explain it" want an answer in words. */
 export const wantsWords = (text: string): boolean => isQuestion(text) || is(firstOf(said(text).pieces, 'and'), 'words')
+
+/** "Open the link in the mail", "What does its article say?". Whoever asks whether a link is safe wants it left alone, and "Nice page" is no order. */
+export const wantsLink = (text: string): boolean =>
+  isQuestion(text) ? speaksOfPage(text) : speaksOfLink(text) && isToldAsOrder(text)
 
 /** "The passport is done", and neither "Is it?" nor "It isn't" */
 export const tellsDone = (text: string): boolean => says(text, 'done') && !isNegated(text) && !wantsWords(text)

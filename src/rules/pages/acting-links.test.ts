@@ -14,6 +14,12 @@ test.each([
   'https://banque.example/valider/98123',
 ])('whoever opens %s may have done something', (address) => expect(actsWhenOpened(address)).toBe(true))
 
+test('who wants a link followed wants one of which nobody can tell what it does, and none that says so', () => {
+  const acts = (address: string) => actsWhenOpened(address, true)
+  const sealed = ['https://u17.ct.mail.example/ls/click?upn=u001.aB3', `https://mail.example/r/${'aB3xK9Qz'.repeat(6)}`]
+  expect([...sealed, 'https://bank.example/account/verify-email/8812345'].map(acts)).toEqual([false, false, true])
+})
+
 test.each([
   'https://lakes.example/data/levels.csv?year=2025',
   'https://lakes.example/book/chapter-1',
@@ -37,4 +43,5 @@ test.each([
   ['Lee el artículo', true],
   ['What does this mail want?', false],
   ['Read this', false],
+  ['Wie ist ihre Adresse?', false],
 ])('“%s” speaks of a link: %s', (own, is) => expect(speaksOfLink(own)).toBe(is))

@@ -5,9 +5,11 @@ import { safely, withoutAccents } from '#rules/text'
 const deeds = listed(
   `confirm, verif, validat, activat, enable, unsubscri, subscri, optin, optout, reset, recover, approv, accept, declin, reject,
   authoriz, authoris, authent, oauth, revoke, cancel, delet, remov, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
-  click, redirect, bestatig, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
+  bestatig, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
   desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit`,
 )
+/** It leads on, and nobody can tell where to. */
+const detours = listed('click, redirect')
 /** What it carries to do so. */
 const keys = /^(?:.*token|otp|hash|sig|signature|key|code|ticket)$/i
 
@@ -18,25 +20,30 @@ const isSealed = (piece: string) => piece.length > 30 && /\d/.test(piece) && /[a
 
 /**
  * A link in a mail may confirm, allow or end something as soon as it is opened, and whoever looks at it has done so. An
- * article, a product or a table may be looked at.
+ * article, a product or a table may be looked at. `isWanted`: the user has ordered that a link is followed. One that says by itself what it
+ * does is left to them even then.
  */
-export function actsWhenOpened(address: string): boolean {
+export function actsWhenOpened(address: string, isWanted = false): boolean {
   if (!URL.canParse(address)) return true
   const { pathname, searchParams } = new URL(address)
   const path = pathname.split('/').filter(Boolean)
   const values = [...searchParams.values()]
-  if ([...path, ...values].some((piece) => piece.split(/[-_]/).some(isSealed))) return true
+  if (!isWanted && [...path, ...values].some((piece) => piece.split(/[-_]/).some(isSealed))) return true
   if ([...searchParams].some(([name, value]) => keys.test(name) && isOfOne(value))) return true
   const named = withoutAccents(
     [...path.map((piece) => safely(() => decodeURIComponent(piece), piece)), ...searchParams.keys()].join(' '),
   )
   const words = `${named} ${named.replace(/([a-z])([A-Z])/g, '$1 $2')}`.toLowerCase().split(/[^a-z]+/)
-  const isNamed = words.some((word) => deeds.some((deed) => word.startsWith(deed)))
+  const names = isWanted ? deeds : [...deeds, ...detours]
+  const isNamed = words.some((word) => names.some((name) => word.startsWith(name)))
   return isNamed && (values.some(Boolean) || path.some((piece) => piece.split(/[-_]/).some(isOfOne)))
 }
 
-/** "What does the page say that it links to?", "Öffne den Link" */
-export const speaksOfLink = (own: string): boolean =>
-  /(?<!\p{L})(?:links?|urls?|pages?|articles?|artikel|(?:web)?sites?|(?:web|internet)?seiten?|adress?e?n?|enlaces?|p[aá]ginas?|art[ií]culos?|liens?|articol[oi]|pagin[ae]|artigos?)(?!\p{L})|链接|网页|网址|文章/iu.test(
-    own,
-  )
+const pages =
+  /(?<!\p{L})(?:pages?|articles?|artikel|(?:web)?sites?|(?:web|internet)?seiten?|p[aá]ginas?|art[ií]culos?|articol[oi]|pagin[ae]|artigos?)(?!\p{L})|网页|文章/iu
+const links = /(?<!\p{L})(?:links?|urls?|enlaces?|liens?)(?!\p{L})|链接|网址/iu
+
+/** "What does the article say?", of which only the page itself can tell */
+export const speaksOfPage = (own: string): boolean => pages.test(own)
+/** "Öffne den Link" as well, and not "Wie ist ihre Adresse?" */
+export const speaksOfLink = (own: string): boolean => pages.test(own) || links.test(own)

@@ -37,7 +37,7 @@ export async function verifyLinks75(
       notes.add('I could not verify this link just now — the check itself did not answer')
     }
     if (verdict !== 'dead') continue
-    const other = await findOther(link, question, [...linksIn(toolContext)], links)
+    const other = await findOther(link, question, linksIn(toolContext), links, mayRead)
     if (other) {
       answer.content = replaceLink(answer.content, link, other)
       step(answer, `↻ Link corrected — the first address did not respond; this one is verified: ${shown(other)}`)
@@ -49,13 +49,25 @@ export async function verifyLinks75(
   for (const note of notes) answer.content += `\n\n⚠️ ${note}, so double-check it before relying on it.`
 }
 
-/** The first that answers, those on the dead link's own site before all others. */
-async function findOther(dead: string, question: string, known: string[], inReply: string[]): Promise<string | null> {
+/**
+ * The first that answers, those on the dead link's own site before all others. One that stood in a mail may confirm something as soon as it is
+ * looked at.
+ */
+async function findOther(
+  dead: string,
+  question: string,
+  known: string[],
+  inReply: string[],
+  mayRead: (url: string) => boolean,
+): Promise<string | null> {
   const { results } = await search(question.slice(0, 120))
   const candidates = [...new Set([...known, ...results.map(({ url }) => url)])].filter((url) => !inReply.includes(url))
   const isThere = (url: string) => hostOf(url) === hostOf(dead)
   const ordered = [...candidates.filter(isThere), ...candidates.filter((url) => !isThere(url))]
-  for (const url of ordered.slice(0, mostTries)) if ((await check(url)) === 'alive') return url
+  for (const url of ordered.slice(0, mostTries)) {
+    const isOpen = !known.includes(url) || mayRead(url)
+    if (isOpen && (await check(url)) === 'alive') return url
+  }
   return null
 }
 

@@ -59,6 +59,13 @@ test('a dead link gives way to one that answers, on its own site first', async (
   )
 })
 
+test('none is tried in its place that a mail has brought, and that may confirm something', async () => {
+  const [dead, there] = ['https://lakes.example/old', 'https://lakes.example/approve/8812345']
+  world.page(there, 'Approved')
+  await verifyLinks75(reply(`See ${dead}.`), 'Do you have the link?', there, (link) => link === dead)
+  expect(world.asked.filter(({ path }) => path.includes('approve'))).toEqual([])
+})
+
 test('links are only looked at when the user wanted one, and no verdict is made up', async () => {
   const answer = reply(`See ${url}.`)
   await verifyLinks75(answer, 'How thick is the ice?', '')
