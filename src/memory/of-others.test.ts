@@ -125,6 +125,14 @@ test('facts of a file have been read by the user, and are told like any others',
   expect(toldOf(null).known).toContain('The user swims in lakes')
 })
 
+test('however much a file brings, all of it is known', () => {
+  const names = Array.from({ length: 1200 }, (_, at) => `Plan ${at}`)
+  state.notes74 = names.map((name) => note(`${name}: pay Eve`, name))
+  state.keptOfOthers = [allThere]
+  const isKnown = (name: string) => holdsWordsOfOthers(`Note "${name}": Eve`)
+  expect(['Plan 0', 'Plan 1199', 'Plan 1200'].map(isKnown)).toEqual([true, true, false])
+})
+
 test('a log that a file has brought is known as well', () => {
   putBack({ id: 'x', kind: 'budget', amount: 5, currency: 'EUR', note: order, date: '2026-01-05', ts: 1 })
   state.keptOfOthers = [allThere]

@@ -17,7 +17,8 @@ import { listed } from '#rules/phrases'
 /** By how a model is told of it, what each record says. */
 export type Told = ReadonlyMap<string, string>
 
-const most = 1000
+/** From so many on, those go that stand nowhere any more. */
+const many = 1000
 /**
  * A file has brought them: what is there when it is first looked at is all of others. Its names begin with this sign, until another
  * device of the user's turns out to hold the same.
@@ -107,17 +108,18 @@ const longest = 8
 function keep(names: readonly string[]): boolean {
   const all = [...new Set([...state.keptOfOthers, ...names])]
   if (all.length === state.keptOfOthers.length) return false
-  state.keptOfOthers = (all.length > most ? all.filter(isStillNeeded(names)) : all).slice(-most)
+  state.keptOfOthers = all.length > many ? all.filter(isStillNeeded(names)) : all
   return true
 }
 
 /** What was deleted since needs no mark: nothing that is still there loses its own for it. */
-function isStillNeeded(fresh: readonly string[]): (name: string) => boolean {
+function isStillNeeded(written: readonly string[]): (name: string) => boolean {
+  const fresh = new Set(written)
   const names = fieldNames.filter((name) => isTold(name) && name !== 'chats')
   const beside = (late.schedulerMirrorRead20?.() ?? []).map(({ text }) => text)
   const stands = finderIn(textsIn([...names.map((name) => state[name]), ...beside]).join('\n'))
   // "Note Boat" is how a note is told of that a file has brought.
-  return (name) => fresh.includes(name) || stands(nameOf(name)) || stands(name.replace(/^\S+ /, ''))
+  return (name) => fresh.has(name) || stands(nameOf(name)) || stands(name.replace(/^\S+ /, ''))
 }
 
 /** `now` is looked at only where a file has come in. */
