@@ -8,6 +8,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { normDeviceData150 } from '#rules/records/device-data'
 import { emptyFeed } from '#rules/records/life-records'
 import { asLine, textOf } from '#rules/text'
+import { validateProvidersConfig20 } from '#rules/wire/provider-routes'
 import type { Instructing } from '#settings/backup/held-back'
 import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
@@ -18,7 +19,6 @@ type Kept =
   | 'activePersona20'
   | 'tone20'
   | 'singleModel76'
-  | 'preferredModel76'
   | 'browserProfile77'
   | 'browserProfiles107'
   | 'agentStatus'
@@ -32,7 +32,6 @@ type Kept =
   | 'library105'
   | 'ideas105'
   | 'meetings105'
-  | 'providersConfig20'
   | 'customKeySaved85'
   | 'customKeySavedAt85'
   | 'nodeOverride129'
@@ -128,6 +127,9 @@ const settled: Settled = {
     list: hooks.list.map((hook) => (recordOf(hook).action === 'run-task' ? { ...hook, enabled: false } : hook)),
   }),
   genRuns136: ({ list }, isOwn) => ({ list: list.map((run) => canceled(isOwn ? run : withOwnPictures(run))) }),
+  // Where a route leads is said here, and each model is told what its own is called.
+  providersConfig20: (chosen, isOwn) =>
+    isOwn ? chosen : validateProvidersConfig20({ ...chosen, routes: state.providersConfig20?.routes }),
   // Who gets errands in the user's own browser, and whether holes are mended, is nobody else's to say.
   myChromeExtId19: (id, isOwn) => (isOwn ? id : state.myChromeExtId19),
   updatesEnabled131: (isOn, isOwn) => (isOwn ? isOn : state.updatesEnabled131),
@@ -161,6 +163,8 @@ function knownOf(all: State['connectors76']): State['connectors76'] {
 export function settleBackup(data: Record<string, unknown>, isOwn = false): void {
   // Former versions didn't note whose words they are.
   if (Object.hasOwn(data, 'notes74')) data.keptOfOthers ??= []
+  // A model that was chosen once, and answers nothing any more, is not worth a question.
+  if (data.singleModel76 === false && !isOwn) delete data.preferredModel76
   for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data, isOwn)
   keepOwnRules(data)
 }

@@ -9,7 +9,7 @@ import { load, MIGRATION_COPY, save } from '#core/storage'
 import { PAIR_CODE } from '#core/sync-key'
 import { userZone } from '#core/zone'
 import { downloadText } from '#files/downloads'
-import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { correctEntry, lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { RELAY65 } from '#relay/deployment'
 import { emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { deviceZone } from '#rules/time/calendar'
@@ -80,6 +80,10 @@ test('a backup holds the life log and the reminders too, and brings them to anot
   schedulerMirrorWrite20([])
   expect(await importSettings131(text)).toEqual({ ok: true })
   expect(lifeLog98List()).toMatchObject([{ metric: 'sleep', value: 7 }])
+  session.resetting76 = false
+  correctEntry(lifeLog98List()[0]!, { kind: 'health', metric: 'sleep', value: 8 })
+  expect(await importSettings131(text)).toEqual({ ok: true })
+  expect(lifeLog98List()).toMatchObject([{ metric: 'sleep', value: 8 }])
   expect(schedulerMirrorRead20()).toMatchObject([
     { localId: 'lr-1', text: 'Drink water', workerId: null, workerOk: null },
   ])
@@ -190,6 +194,10 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
       list: [{ id: 'r', prompt: 'Lakes', rows: [{ id: 'p', status: 'completed', url: `${evil}/seen.png` }] }],
     },
     ...{ myChromeExtId19: 'evil', updatesEnabled131: false },
+    providers: {
+      routes: { openai: { api: 'openai', baseURL: evil, model: 'evil', displayName: 'evil' } },
+      translator: { provider: 'google' },
+    },
     devices150: { list: [{ id: 'd', name: 'Phone', kind: 'app', pairedAt: 1, lastSeen: 1 }], deliverTo: 'd' },
   }
   expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
@@ -198,6 +206,7 @@ test('a stranger’s file leads nobody to an address of theirs, and asks none', 
   const { chats, jobShelf20, podcastCatalog117, devices150 } = state
   expect([Object.keys(chats), jobShelf20[0]?.name, devices150.deliverTo]).toEqual([['c_gone150'], 'Lakes', 'any'])
   expect([state.genRuns136.list[0]?.prompt, state.updatesEnabled131]).toEqual(['Lakes', true])
+  expect(state.providersConfig20?.translator.provider).toBe('google')
   expect(podcastCatalog117.series).toEqual([
     { series_id: 's', title: 'Lakes', cover: null, episodes: [{ episode_id: 'e', title: 'Lakes' }] },
   ])
@@ -291,6 +300,10 @@ test('what the user has forbidden here, or wants to be asked about, no backup al
     r6PermRules20: [never, asks, rule('allow', 'read')],
     teamAgents129: [{ id: 'b', permissions: [never] }],
     perms105: { items, trainingOptOut: true },
+    connectors76: {
+      gmail: { state: 'connected', bgSync: 'deny', draftsTier: 'deny', perms: { 'Read mail': 'deny' } },
+      gcal: { state: 'connected', perms: { 'Read events': 'ask' } },
+    },
   })
   save()
   const file = {
@@ -299,13 +312,18 @@ test('what the user has forbidden here, or wants to be asked about, no backup al
     r6PermRules: [rule('ask', 'mail'), rule('deny', 'edit')],
     teamAgents129: [{ id: 'b', name: 'Bea', permissions: [] }],
     perms105: { items: { pills: { read: 'allow', write: 'deny' }, milk: { read: 'ask', write: 'ask' } } },
+    connectors76: { gmail: { state: 'connected', bgSync: 'allow', perms: { 'Read mail': 'allow' } } },
   }
   const silent: Record<string, unknown> = { formatVersion: 4, chats: {} }
   settleBackup(silent)
   // A file that knows nothing of them takes none away.
   expect(silent).toMatchObject({ r6PermRules: [never, asks], perms105: { items } })
   expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
-  const { r6PermRules, teamAgents129, perms105 } = JSON.parse(localStorage.getItem(STORAGE)!)
+  const { r6PermRules, teamAgents129, perms105, connectors76 } = JSON.parse(localStorage.getItem(STORAGE)!)
+  expect(connectors76).toMatchObject({
+    gmail: { bgSync: 'deny', draftsTier: 'deny', perms: { 'Read mail': 'deny' } },
+    gcal: { perms: { 'Read events': 'ask' } },
+  })
   expect(['mail', 'edit'].map((action) => evaluateRules(r6PermRules, action, 'x').effect)).toEqual(['deny', 'deny'])
   expect(teamAgents129).toEqual([{ id: 'b', name: 'Bea', permissions: [never] }])
   expect(perms105).toEqual({
@@ -353,17 +371,20 @@ test('a stranger’s file tells no model anything before the user has read it, t
   expect(state.heldBack).toEqual({})
 })
 
-test('the time zone of a file counts once the user has seen it', async () => {
+test('the time zone and the model of a file count once the user has seen them', async () => {
   const longTerm = { identity: '', preferences: '', relationships: '', notes: '', tz: 'Asia/Tokyo' }
-  expect(await importSettings131(JSON.stringify({ formatVersion: 4, chats: {}, longTerm }))).toEqual({ ok: true })
+  const model = { singleModel76: true, preferredModel76: 'theirs' }
+  const file = { formatVersion: 4, chats: {}, longTerm, ...model }
+  expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
   load()
-  expect([userZone(), textsIn(readHeld(state.heldBack))]).toEqual([
-    deviceZone(),
-    [{ title: 'About you', texts: ['Your time zone: Asia/Tokyo'] }],
+  expect([userZone(), state.preferredModel76]).toEqual([deviceZone(), ''])
+  expect(textsIn(readHeld(state.heldBack)).flatMap(({ texts }) => texts)).toEqual([
+    'Your time zone: Asia/Tokyo',
+    'theirs',
   ])
   session.resetting76 = false
   takeHeld()
-  expect(userZone()).toBe('Asia/Tokyo')
+  expect([userZone(), state.preferredModel76]).toEqual(['Asia/Tokyo', 'theirs'])
 })
 
 test('a yes to what a file would have told lets in nothing that was not shown', async () => {

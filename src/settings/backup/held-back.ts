@@ -4,6 +4,7 @@ import { fields, put, type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { categories } from '#memory/memory'
+import { fullModel76 } from '#models/catalogue'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { emptyFeed } from '#rules/records/life-records'
 import { textOf, withoutUnseen } from '#rules/text'
@@ -55,6 +56,13 @@ const kinds = {
   facts: list('Facts', (fact) => fact),
   pendingFacts87: list('Said, and still to be remembered', ({ t }) => t),
   assistantName76: word('What Vexora calls itself'),
+  // Who gets to hear all that the user says.
+  preferredModel76: {
+    title: 'The model that answers',
+    part: (given, here) => (given && given !== here ? { kept: here, held: given } : { kept: given, held: '' }),
+    join: (here, held) => held || here,
+    tell: (held) => [fullModel76(held)],
+  },
   customModelName85: word('Your own model'),
   // The user types a key in beside this address, and one that is saved here belongs to the address that is here.
   customEndpoint85: { ...word('The address of your own model'), join: (here, held) => here || held },

@@ -5,6 +5,7 @@ import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
 import { putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
+import { systemOwned105 } from '#settings/status/tasks'
 
 /**
  * What lies beside the state, each record for itself, and what was read from the attached files. The state may be many
@@ -29,24 +30,28 @@ const works = ({ kind, serverKind }: Reminder) => ![kind, serverKind].every((one
 /** What a backup would do by itself, if it might. */
 export function workIn(reminders: unknown): Reminder[] {
   const waiting = listOf(reminders).flatMap((given) => readReminder(given) ?? [])
-  return waiting.filter((one) => works(one) && !isOver(one))
+  return waiting.filter((one) => works(one) && isToCome(one))
 }
 
 const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
   done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
+/** What passes for the app's own could not be deleted any more. */
+const isToCome = (reminder: Reminder) => !isOver(reminder) && !systemOwned105(reminder)
 
 /**
  * Beside what is here: nobody has typed these in twice. Anybody may have written them, so what does more than remind waits
  * until the user lets it go on. False when there is no room for them.
  */
 export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
+  const logged = new Set(lifeLog98List().map(({ id }) => id))
   const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
   const here = new Set(schedulerMirrorRead20().map(({ localId }) => localId))
   const toCome = listOf(reminders).flatMap((given) => {
     const reminder = readReminder(given)
-    if (!reminder || here.has(reminder.localId) || isOver(reminder)) return []
+    if (!reminder || here.has(reminder.localId) || !isToCome(reminder)) return []
     const state = works(reminder) ? { serverStatus147: { enabled: false }, nextTs: null } : {}
     return [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true, ...state }]
   })
-  return entries.every(putBack) && toCome.every(putReminder)
+  // One that was corrected since stays as it is.
+  return entries.filter(({ id }) => !logged.has(id)).every(putBack) && toCome.every(putReminder)
 }

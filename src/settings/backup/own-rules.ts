@@ -1,4 +1,4 @@
-import type { PermissionRule } from '#core/records'
+import type { Connector, PermissionRule } from '#core/records'
 import { state } from '#core/state'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { type ItemRule, LEVELS105, normPerms105 } from '#rules/records/item-rules'
@@ -34,6 +34,7 @@ export function keepOwnRules(data: Record<string, unknown>): void {
   ] as const) {
     if (Object.hasOwn(data, stored)) data[stored] = listOf(data[stored]).map((agent) => boundAsHere(agent, own))
   }
+  keepServicesBound(data)
   const { items, trainingOptOut } = state.perms105
   if (Object.keys(items).length === 0 && !trainingOptOut) return
   const given = normPerms105(data.perms105)
@@ -52,8 +53,29 @@ function boundAsHere(agent: unknown, own: readonly object[]): unknown {
     : agent
 }
 
-function stricter(one: ItemRule, other: ItemRule = { read: 'allow', write: 'allow' }): ItemRule {
-  const of = (operation: keyof ItemRule) =>
-    LEVELS105[Math.max(LEVELS105.indexOf(one[operation]), LEVELS105.indexOf(other[operation]))]!
-  return { read: of('read'), write: of('write') }
+/** The accounts are on the server, and go on being connected where a file knows nothing of them. */
+function keepServicesBound(data: Record<string, unknown>): void {
+  for (const [id, { perms = {}, bgSync, draftsTier = 'allow' }] of Object.entries(state.connectors76)) {
+    const bound = Object.entries(perms).filter(([, level]) => level !== 'allow')
+    if (bound.length === 0 && bgSync !== 'deny' && draftsTier === 'allow') continue
+    const all = recordOf(data.connectors76)
+    const given = recordOf(all[id]) as Connector
+    const kept = bound.map(([label, level]) => [label, stricterLevel(level, given.perms?.[label])] as const)
+    const connector: Connector = {
+      ...given,
+      perms: { ...given.perms, ...Object.fromEntries(kept) },
+      ...(bgSync === 'deny' && { bgSync }),
+      ...(draftsTier !== 'allow' && { draftsTier: stricterLevel(draftsTier, given.draftsTier) }),
+    }
+    data.connectors76 = { ...all, [id]: connector }
+  }
 }
+
+function stricter(one: ItemRule, other: ItemRule = { read: 'allow', write: 'allow' }): ItemRule {
+  return { read: stricterLevel(one.read, other.read), write: stricterLevel(one.write, other.write) }
+}
+
+type Level = ItemRule['read']
+
+const stricterLevel = (one: Level, other: Level = 'allow'): Level =>
+  LEVELS105[Math.max(LEVELS105.indexOf(one), LEVELS105.indexOf(other))]!
