@@ -197,7 +197,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
     at += 1
     const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
     const isFixed = look.isFixed || above.isFixed
-    if (isPicture || !isClear(look.colour)) {
+    // A window that isn't open covers nothing.
+    if (!look.isHidden && opacity >= faint.doubtful && (isPicture || !isClear(look.colour))) {
       const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
       const colour = isPicture || letsThrough ? '' : look.colour
       grounds.push({ box, layer, at, colour, isFixed, isThin: letsThrough && !isPicture })
@@ -375,12 +376,13 @@ export function openDrawnLines(window?: Window): DrawnLines {
         const { ink } = level.look
         if (level.opacity < faint.doubtful || (ink && isClear(ink))) return true
         if (box[0] >= end && !level.isRolling && !level.isMoving) return true
-        // Letters may lie on top of one another.
+        // Letters may lie on top of one another. Blanks of the markup aren't drawn.
+        const letters = text.replace(/\s+/g, ' ').trim().length
         const isSqueezed =
-          text.length > 10 &&
+          letters > 10 &&
           !text.includes('{') &&
           !level.name.startsWith('::') &&
-          Math.max(box[2], box[3]) < text.length * 1.5
+          Math.max(box[2], box[3]) < letters * 1.5
         return box[3] < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
       }
       /** Who reads on sees what was below a bar that stays. */

@@ -70,7 +70,7 @@ function isBareTime(own: string): boolean {
   const times = timesIn(own)
   const rest = times.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, own)
   const isIdle = (piece: Piece) =>
-    is(piece, 'please', 'mend', 'yes', 'no', 'end') || /^(?:better|lieber|rather)$/i.test(piece.text)
+    is(piece, 'please', 'mend', 'move', 'yes', 'no', 'end') || /^(?:better|lieber|rather)$/i.test(piece.text)
   return times.length > 0 && (wholeTime(own) !== null || said(rest).pieces.every(isIdle))
 }
 
@@ -79,7 +79,8 @@ const agrees = (own: string): boolean => said(own).pieces.some((piece) => is(pie
 
 const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
 /** The title of a link, or what is struck out, nobody reads there. What the app asks itself needs no such signs. */
-const mayBeHidden = (sentence: string): boolean => /[()[\]<>{}~`|\\$]/.test(sentence)
+const mayBeHidden = (sentence: string): boolean =>
+  /[()[\]<>{}~`|\\$]/.test(sentence.replace(/(?<!\])\([\p{L}\p{N}\s,.:-]*\)|\$(?=\d)/gu, ''))
 /** In words: "What would you like?" says nothing without the sentence before it. */
 const leastAsked = 5
 

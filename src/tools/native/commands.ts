@@ -48,7 +48,7 @@ export const commandTools: Readonly<Record<string, NativeTool>> = {
 function ordersEnd(chatId: string): boolean {
   const message = state.chats[chatId]?.messages.findLast(({ role }) => role === 'user')
   const own = message ? surelyOwn(message) : ''
-  return says(own, 'stop', 'finish', 'quit') && isToldAsOrder(own, ['stop', 'finish', 'quit'])
+  return says(own, 'stop', 'finish', 'quit', 'shut') && isToldAsOrder(own, ['stop', 'finish', 'quit', 'shut'])
 }
 
 const goesOn = 'It has not ended: it is still running, or waits for an answer.'
