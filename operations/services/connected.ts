@@ -18,6 +18,7 @@ import { newId } from '#core/ids'
 import { onFirstCall } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
 import { openChat, state } from '#core/state'
+import { userZone } from '#core/zone'
 import { confirmDlg132 } from '#kit/dialogs'
 import { addressIn } from '#operations/services/own-models'
 import { isRecord, recordOf } from '#rules/record'
@@ -103,7 +104,7 @@ function apiParamOk88(name: string, value: unknown): boolean {
 
 function apiArgsOk88(operation: Operation | null, given: unknown): boolean {
   if (!operation || !isRecord(given) || JSON.stringify(given).length > mostGiven) return false
-  const fit = fitted(operation.service, given)
+  const fit = fitted(operation.service, given, userZone())
   const isTaken = (name: string) => operation.params.includes(name) || operation.query.includes(name)
   return (
     Object.entries(given).every(([name, value]) => isTaken(name) && isPlain(value)) &&
@@ -163,7 +164,7 @@ const approvedMs = 600_000
 async function approveApiOperation88(ref: string, id: string, given: Parameters = {}): Promise<Good> {
   const operation = apiOperation88(ref, id)
   if (!operation) throw refused('unknown_op')
-  const fit = fitted(operation.service, recordOf(given))
+  const fit = fitted(operation.service, recordOf(given), userZone())
   if ('wrong' in fit) throw refused('invalid_request', { detail: `${fit.wrong} takes ${fit.takes}` })
   const args = fit.params
   if (!apiArgsOk88(operation, args)) throw refused('invalid_request')

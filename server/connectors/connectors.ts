@@ -146,7 +146,7 @@ export function covers({ provider, level, scopes }: Grant, service: string, op: 
 }
 
 /** What may be asked at all, with nothing in it that the leg doesn't name. */
-function allowed({ service: id, op, params, more, file }: Order) {
+function allowed({ service: id, op, params, more, file, zone = 'UTC' }: Order) {
   const leg = legOf(id)
   if (!leg) throw new Refused('unknown_service')
   const operation = openOperations(leg).includes(op) ? leg.ops[op] : undefined
@@ -156,7 +156,7 @@ function allowed({ service: id, op, params, more, file }: Order) {
   const { names, missing, isUpload } = taken(operation, params)
   if (isUpload !== Boolean(file)) throw new Refused(isUpload ? 'use_upload' : 'unknown_op')
   if (missing) throw new Refused('invalid_request', { missing })
-  const fit = operation[0] === 'r' ? fitted(id, params) : { params }
+  const fit = operation[0] === 'r' ? fitted(id, params, zone) : { params }
   if ('wrong' in fit) throw new Refused('invalid_request', { detail: `${fit.wrong} takes ${fit.takes}` })
   const { largestFile = usualLargestFile } = service
   if (file && file.bytes.length > largestFile) {

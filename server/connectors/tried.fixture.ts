@@ -1,3 +1,5 @@
+import { fitted } from '#connectors/operations/allowed-values'
+import { legOf } from '#connectors/operations/index'
 import { type Answer, outsideWorld } from '../../tests/support/outside-world'
 import { openApi } from './api'
 import type { Credential, Parameters, SentFile } from './service'
@@ -33,6 +35,9 @@ export async function tried(
     if (address.startsWith('https:')) world.page(address, page as string)
   }
   const budget = { until: Date.now() + 10_000, signal: new AbortController().signal, ...(zone && { zone }) }
-  const result = await services[id]!.ops[op]!(openApi(service, credential, budget), params, file)
+  const isRead = legOf(id)?.ops[op]?.[0] === 'r'
+  const fit = isRead ? fitted(id, params, zone || 'UTC') : { params }
+  if ('wrong' in fit) throw new Error(`${fit.wrong} takes ${fit.takes}`)
+  const result = await services[id]!.ops[op]!(openApi(service, credential, budget), fit.params, file)
   return { result, asked: world.asked }
 }

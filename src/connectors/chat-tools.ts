@@ -22,6 +22,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { userZone } from '#core/zone'
 import { passagesFor } from '#files/for-model'
 import { parseModelJson } from '#rules/answers/replies'
 import { appNames } from '#rules/app-names'
@@ -226,7 +227,7 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   const inputs = inputsOf(given.params, spec)
   const missing = spec.params.find((one) => one.required && !textOf(inputs[one.name]).trim())
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
-  const fit = fitted(service, inputs)
+  const fit = fitted(service, inputs, userZone())
   if ('wrong' in fit) return nothing(`Not run: "${fit.wrong}" takes ${fit.takes}.`)
   const { params } = fit
   const held = heldBack(tile, service, params, run)

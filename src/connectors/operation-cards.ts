@@ -9,6 +9,7 @@ import { inWords } from '#connectors/result-for-people'
 import { connectorView } from '#connectors/screen-state'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
+import { userZone } from '#core/zone'
 import { fileFrom } from '#files/blobs'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
@@ -274,6 +275,6 @@ function readFields(
     typed[name] = json ? safely(() => JSON.parse(text) as unknown, undefined) : text
     if (typed[name] === undefined) return `${label} must be valid JSON.`
   }
-  const fit = spec.cls === 'r' ? fitted(service, typed) : { params: typed }
+  const fit = spec.cls === 'r' ? fitted(service, typed, userZone()) : { params: typed }
   return 'wrong' in fit ? `${labelOf(service, spec, fit.wrong)} takes ${fit.takes}.` : fit.params
 }

@@ -4,7 +4,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { asSignedIn } from '../named'
 import { type Api, at, type Service } from '../service'
-import { answerIn, asFlag, asList, filled, rowsOf } from '../values'
+import { answerIn, asFlag, filled, rowsOf } from '../values'
 
 const top = '0'
 const shown = { fields: 'id,type,name,size,modified_at,path_collection' }
@@ -17,9 +17,8 @@ export const box: Service<typeof leg> = {
     async listFolder(api, { folderId }) {
       return entriesIn(await api.get(at`/folders/${folderId || top}/items`, { ...shown, limit: 200 }))
     },
-    async searchFiles(api, { query, file_extensions: kinds, type, offset }) {
-      const endings = asList(kinds)?.map((kind) => textOf(kind).replace(/^\W+/, '').toLowerCase())
-      const wanted = { query, type: type || 'file', file_extensions: endings?.join(','), offset, limit: 50 }
+    async searchFiles(api, { query, file_extensions, type, offset }) {
+      const wanted = { query, type: type || 'file', file_extensions, offset, limit: 50 }
       return entriesIn(await api.get(at`/search`, { ...shown, ...wanted }))
     },
     getFile: (api, { fileId }) => file(api, fileId),

@@ -1,6 +1,7 @@
 import type { calendly as leg } from '#connectors/operations/calendly'
 import { recordOf } from '#rules/record'
-import { type Api, at, Refused, type Service } from '../service'
+import { textOf } from '#rules/text'
+import { type Api, at, type Service } from '../service'
 import { asRecords, atMost, filled, rowsOf } from '../values'
 
 const base = 'https://api.calendly.com'
@@ -15,8 +16,8 @@ export const calendly: Service<typeof leg> = {
         user: await me(api),
         status: 'active',
         sort: 'start_time:asc',
-        min_start_time: moment(from ?? Date.now(), 'from'),
-        max_start_time: to && moment(to, 'to'),
+        min_start_time: moment(from || Date.now()),
+        max_start_time: to && moment(to),
         count: atMost(limit),
       }
       const { collection } = recordOf(await api.get(at`/scheduled_events`, query))
@@ -40,11 +41,11 @@ export const calendly: Service<typeof leg> = {
     },
     async listFreeTimes(api, { type, from }) {
       // They tell of seven days at once, and of none that has begun.
-      const start = Math.max(Date.parse(moment(from ?? Date.now(), 'from')), Date.now() + 60_000)
+      const start = Math.max(Date.parse(textOf(from)) || 0, Date.now() + 60_000)
       const query = {
         event_type: `${base}/event_types/${idOf(type)}`,
-        start_time: moment(start, 'from'),
-        end_time: moment(start + 7 * 86_400_000 - 1000, 'from'),
+        start_time: moment(start),
+        end_time: moment(start + 7 * 86_400_000 - 1000),
       }
       const { collection } = recordOf(await api.get(at`/event_type_available_times`, query))
       return asRecords(collection, ({ start_time, scheduling_url }) => ({ Start: start_time, Link: scheduling_url }))
@@ -69,11 +70,7 @@ async function me(api: Api): Promise<unknown> {
 /** Calendly names everything by its address, whose last step is the id. */
 const idOf = (address: unknown) => String(address).split('/').at(-1)!
 
-function moment(value: unknown, name: string): string {
-  const time = new Date(value as string | number)
-  if (Number.isNaN(time.getTime())) throw new Refused('invalid_request', { missing: name })
-  return time.toISOString()
-}
+const moment = (time: unknown): string => new Date(time as string | number).toISOString()
 
 function meeting({ name, start_time, end_time, location, uri, status }: Record<string, unknown>): object {
   const { join_url, location: place } = recordOf(location)

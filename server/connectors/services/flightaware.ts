@@ -1,12 +1,8 @@
 import type { flightaware as leg } from '#connectors/operations/flightaware'
 import { recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { type Api, at, type Path, Refused, type Service } from '../service'
-import { rowsOf, wanted } from '../values'
-
-/** An airline, or an airport as the one where flights begin or end. */
-const entities = ['airline', 'origin', 'destination']
+import { rowsOf } from '../values'
 
 export const flightaware: Service<typeof leg> = {
   base: 'https://aeroapi.flightaware.com/aeroapi',
@@ -64,9 +60,7 @@ export const flightaware: Service<typeof leg> = {
       return flights(await api.get(at`/history/flights/${flightId}`, { start, end }))
     },
     getAircraftBlocked: (api, { ident }) => api.get(at`/aircraft/${ident}/blocked`),
-    async getDisruptions(api, { entityType, entityId, time_period }) {
-      const kind = entities.find((one) => one === textOf(entityType).toLowerCase())
-      if (!kind) throw wanted(`entityType: ${entities.join(', ')}`)
+    async getDisruptions(api, { entityType: kind, entityId, time_period }) {
       const path = entityId ? at`/disruption_counts/${kind}/${entityId}` : at`/disruption_counts/${kind}`
       const answer = recordOf(await api.get(path, { time_period }))
       const counts = entityId ? [answer] : [...worldwide(answer), ...rowsOf(answer.entities).sort(byTrouble)]

@@ -5,7 +5,7 @@ import { DAY_MS } from '#rules/time/calendar'
 import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { at, type Service } from '../service'
-import { asList, atMost, wanted } from '../values'
+import { atMost } from '../values'
 
 /** More isn't told at once. */
 const longestSpan = 28 * DAY_MS
@@ -21,16 +21,16 @@ export const hootsuite: Service<typeof leg> = {
         subject: type,
       }))
     },
-    async listMessages(api, { state, socialProfileIds, from, to, limit }) {
-      const stands = textOf(state).trim().toUpperCase() || 'SCHEDULED'
-      const isOver = ['SENT', 'FAILED'].includes(stands)
-      const first =
-        momentOf(from, 'from') ?? (momentOf(to, 'to') ?? Date.now() + (isOver ? 0 : longestSpan)) - longestSpan
-      const last = Math.min(momentOf(to, 'to') ?? Number.POSITIVE_INFINITY, first + longestSpan)
+    async listMessages(api, { state: asked, socialProfileIds, from, to, limit }) {
+      const state = asked || 'SCHEDULED'
+      const isOver = state === 'SENT' || state === 'FAILED'
+      const until = to ? Date.parse(textOf(to)) : undefined
+      const first = from ? Date.parse(textOf(from)) : (until ?? Date.now() + (isOver ? 0 : longestSpan)) - longestSpan
+      const last = Math.min(until ?? Number.POSITIVE_INFINITY, first + longestSpan)
       const { data } = recordOf(
         await api.get(at`/v1/messages`, {
-          ...{ state: stands, startTime: new Date(first).toISOString(), endTime: new Date(last).toISOString() },
-          ...{ socialProfileIds: asList(socialProfileIds)?.join(','), limit: atMost(limit) },
+          ...{ state, startTime: new Date(first).toISOString(), endTime: new Date(last).toISOString() },
+          ...{ socialProfileIds, limit: atMost(limit) },
         }),
       )
       return listed(data, ({ text, message, scheduledSendTime, createdAt, state }) => ({
@@ -42,11 +42,4 @@ export const hootsuite: Service<typeof leg> = {
       }))
     },
   },
-}
-
-function momentOf(value: unknown, name: string): number | undefined {
-  if (!value) return undefined
-  const time = Date.parse(textOf(value))
-  if (Number.isNaN(time)) throw wanted(name)
-  return time
 }

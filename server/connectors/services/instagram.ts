@@ -41,9 +41,7 @@ export const instagram: Service<typeof leg> = {
       return accountFigures(api, Date.now() - days * day, Date.now())
     },
     getAccountInsightsWindow(api, { since, until }) {
-      const [from, to] = [since, until].map((time) => (Number(time) ? Number(time) * 1000 : Date.parse(String(time))))
-      if (!from || !to) throw new Refused('invalid_request', { missing: from ? 'until' : 'since' })
-      return accountFigures(api, from, to)
+      return accountFigures(api, Date.parse(textOf(since)), Date.parse(textOf(until)))
     },
     async listConversations(api, { query }) {
       const [{ username }, talks] = await Promise.all([

@@ -40,8 +40,7 @@ export const ticketmaster: Service<typeof leg> = {
         .join('\n')
     },
     async getTopPicks(api, { eventId, quantity, ...wishes }) {
-      const asked = Math.floor(asNumber(quantity) ?? 2)
-      const count = asked >= 1 && asked <= 10 ? asked : 2
+      const count = Number(quantity) || 2
       const wanted = { quantity: count, ...filled(wishes) }
       return picksIn(recordOf(await read(api, at`/top-picks/v1/events/${eventId}`, wanted)), count)
     },

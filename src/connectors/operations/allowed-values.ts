@@ -1,4 +1,5 @@
 import { textOf } from '#rules/text'
+import { addDays, type Day, dayOf, instantIn, wallTimeOf } from '#rules/time/calendar'
 
 /**
  * What the inputs of a read may be. App and server go by this table alike: what a model proposes or somebody types is
@@ -7,8 +8,8 @@ import { textOf } from '#rules/text'
  */
 
 interface Rule {
-  /** The value in its right form. Undefined for one that has none. */
-  fit(text: string): string | undefined
+  /** The value in its right form. Undefined for one that has none. The clocks of the user are those of `zone`. */
+  fit(text: string, zone: string): string | undefined
   /** Behind “page takes …”. */
   takes: string
 }
@@ -67,19 +68,25 @@ const time = form(
   'a time such as 2026-05-01 09:30',
 )
 
-/** To the second, and of a day its first or last one. */
-const moment = (clock: string): Rule => {
-  const written = (text: string) =>
-    text
-      .replace(/^(\d{4}-\d\d-\d\d)$/, `$1T${clock}`)
-      .replace(/^(\S+) (?=\d)/, '$1T')
-      .replace(/(T\d\d:\d\d)(?=$|Z|[+-])/, '$1:00')
-      .replace(/(T\d\d:\d\d:\d\d(?:\.\d+)?)$/, '$1Z')
-  const is = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d)$/
-  const inForm = form(is, 'a time such as 2026-05-01T18:00:00Z', written)
-  // There is no 13th month.
-  return { ...inForm, fit: (text) => (Number.isNaN(Date.parse(written(text))) ? undefined : inForm.fit(text)) }
-}
+/** To the second, for the whole world. A day is the user's own, from its first second on or up to its last, and so is an hour without a zone. */
+const moment = (edge: 'first' | 'last'): Rule => ({
+  takes: 'a time such as 2026-05-01T18:00:00Z',
+  fit(text, zone) {
+    const inUtc = (at: number) => new Date(at).toISOString().replace('.000', '')
+    const midnight = (day: Day) => instantIn({ ...day, h: 0, mi: 0 }, zone)
+    // Programs count the seconds since 1970.
+    if (/^\d{10}$/.test(text)) return inUtc(Number(text) * 1000)
+    const day = dayOf(text)
+    if (day) return inUtc(edge === 'first' ? midnight(day) : midnight(addDays(day, 1)) - 1000)
+    const own = /^\S{10}[T ](?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?$/.test(text) && wallTimeOf(text)
+    if (own) return inUtc(instantIn(own, zone))
+    const whole = text.replace(/^(\S+) (?=\d)/, '$1T').replace(/(T\d\d:\d\d)(?=Z|[+-])/, '$1:00')
+    const isRight = /^\d{4}-\d\d-\d\dT\d\d:\d\d:\d\d(?:\.\d+)?(?:Z|[+-]\d\d:\d\d)$/.test(whole)
+    // There is no 13th month.
+    return isRight && !Number.isNaN(Date.parse(whole)) ? whole : undefined
+  },
+})
+const span = { from: moment('first'), to: moment('last') }
 
 const calendar = { timeMin: time, timeMax: time }
 
@@ -118,14 +125,18 @@ const rules: Readonly<Record<string, Readonly<Record<string, Rule>>>> = {
     offset: form(/^\d{1,9}$/, 'a number'),
   },
   places: { query: words(256) },
-  printify: { page: upTo(5) },
   facebook: { limit: count(50) },
   hootsuite: {
     state: oneOf('SCHEDULED', 'SENT', 'FAILED', 'DRAFT'),
     socialProfileIds: listOf('\\d{1,20}', 'numbers of profiles', withoutBlanks),
     limit: count(50),
+    ...span,
   },
+  calendly: span,
+  instagram: { since: moment('first'), until: moment('last') },
   flightaware: {
+    start: moment('first'),
+    end: moment('last'),
     entityType: oneOf('airline', 'origin', 'destination'),
     entityId: form(/^[A-Z]{2,4}$/, 'the code of an airline or airport, such as KLM', (text) => text.toUpperCase()),
     time_period: oneOf(
@@ -137,8 +148,8 @@ const rules: Readonly<Record<string, Readonly<Record<string, Rule>>>> = {
     keyword: words(256),
     city: words(128),
     classificationName: words(128),
-    startDateTime: moment('00:00:00Z'),
-    endDateTime: moment('23:59:59Z'),
+    startDateTime: moment('first'),
+    endDateTime: moment('last'),
     countryCode: form(/^[A-Za-z]{2}$/, 'two letters such as AT'),
     // Australia has some of three.
     stateCode: form(/^[A-Za-z]{2,3}$/, 'the short form of a state, such as CA'),
@@ -168,12 +179,16 @@ const ruleOf = (service: string, input: string): Rule | undefined => {
 const textIn = (value: unknown) => (Array.isArray(value) ? value.map(textOf).join(',') : textOf(value)).trim()
 
 /** All inputs of a read in their right form, or the one that has none, with what it takes. */
-export function fitted(service: string, given: Parameters): { params: Parameters } | { wrong: string; takes: string } {
+export function fitted(
+  service: string,
+  given: Parameters,
+  zone: string,
+): { params: Parameters } | { wrong: string; takes: string } {
   const params: Record<string, unknown> = { ...given }
   for (const [input, value] of Object.entries(given)) {
     const [rule, text] = [ruleOf(service, input), textIn(value)]
     if (!rule || !text) continue
-    const right = rule.fit(text)
+    const right = rule.fit(text, zone)
     if (right === undefined) return { wrong: input, takes: rule.takes }
     if (right !== textOf(value)) params[input] = right
   }
@@ -183,5 +198,5 @@ export function fitted(service: string, given: Parameters): { params: Parameters
 /** Whether any service takes this as it stands, for an input of that name. */
 export function isAllowedSomewhere(input: string, value: unknown): boolean {
   const named = Object.keys(rules).flatMap((service) => ruleOf(service, input) ?? [])
-  return named.length === 0 || named.some((rule) => rule.fit(textOf(value)) === textOf(value))
+  return named.length === 0 || named.some((rule) => rule.fit(textOf(value), 'UTC') === textOf(value))
 }
