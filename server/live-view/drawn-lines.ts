@@ -65,6 +65,10 @@ interface Level {
   isHidden: boolean
   /** It comes to light by itself. */
   isComing: boolean
+  /** So is all that lies in it. */
+  isFaded: boolean
+  /** Which window that isn't open it lies in, if any. */
+  shutIn: number
   isStruck: boolean
   /** Somebody may see something else there, such as a line through it. */
   isDoubtful: boolean
@@ -105,12 +109,15 @@ interface Ground {
   /** Empty for a picture, and for what lets something through. */
   colour: string
   isThin: boolean
+  /** A window that isn't open covers nothing, and only what lies in it lies on it. */
+  shutIn: number
 }
 
 const noLook = { isStaying: false, isCell: false, colour: '', ink: '', edges: {} } as unknown as Look
 const page: Level = {
   ...{ name: '', box: [0, 0, 0, 0], look: noLook, layer: 0, opacity: 1, isGone: false, isHidden: false },
   ...{ isShut: false, isMoving: false, isAltered: false, isStruck: false, isDoubtful: false, isComing: false },
+  ...{ isFaded: false, shutIn: 0 },
   ...{
     isFixed: false,
     isRolling: false,
@@ -125,8 +132,8 @@ const page: Level = {
 /** Many copies of what is hardly to be seen make it plain. */
 const faint = { doubtful: 0.1, none: 0.0005 }
 const paper = 'rgb(255, 255, 255)'
-/** In pixels. Nobody reads smaller letters, and a line through a word is no higher. */
-const least = { letter: 4, bar: 4 }
+/** In pixels. Nobody reads smaller letters, or a text that has no more room for each, and a line through a word is no higher. */
+const least = { letter: 4, ofText: 30, bar: 4 }
 const pictures = /^(?:img|video|canvas|iframe|svg|object|embed)$/
 /** What is nested deeper has no place of its own. */
 const deepest = 300
@@ -197,11 +204,14 @@ export function openDrawnLines(window?: Window): DrawnLines {
     at += 1
     const isPicture = look.hasImage || look.isFrosted || pictures.test(name)
     const isFixed = look.isFixed || above.isFixed
-    // A window that isn't open covers nothing.
-    if (!look.isHidden && opacity >= faint.doubtful && (isPicture || !isClear(look.colour))) {
+    // What moves may be there at any moment.
+    const isMoving = above.isMoving || look.isMoving
+    const isFaded = above.isFaded || (opacity < faint.doubtful && !isMoving)
+    const shutIn = isFaded || (look.isHidden && !isMoving) ? above.shutIn || at : 0
+    if (isPicture || !isClear(look.colour)) {
       const letsThrough = Number(/[,/] (0?\.\d+)\)$/.exec(look.colour)?.[1] ?? 1) < 0.8
       const colour = isPicture || letsThrough ? '' : look.colour
-      grounds.push({ box, layer, at, colour, isFixed, isThin: letsThrough && !isPicture })
+      grounds.push({ box, layer, at, colour, isFixed, isThin: letsThrough && !isPicture, shutIn })
     }
     if (height > 0 && height <= least.bar && width >= 6) {
       const place = Math.floor((y + height / 2) / 20)
@@ -226,6 +236,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
       look,
       layer,
       isHidden: look.isHidden,
+      isFaded,
+      shutIn,
       isFixed,
       isRolling: above.isRolling || (look.mayHideInside && !look.isClipping && !isPage),
       ground,
@@ -236,7 +248,7 @@ export function openDrawnLines(window?: Window): DrawnLines {
       opacity: opacity < faint.none && above.opacity >= faint.none && look.isFading ? 1 : opacity,
       isGone: isDot || (look.isElsewhere ? !look.isFixed && above.isShut : above.isGone),
       isShut: (isDot && look.isPositioned) || (!look.isFixed && above.isShut),
-      isMoving: above.isMoving || look.isMoving,
+      isMoving,
       isAltered: above.isAltered || look.isAltered,
       isComing: look.isHidden && (above.isComing || (!above.isHidden && look.isMoving)),
       isStruck: (above.isStruck && !look.isApart) || look.isStruck,
@@ -358,9 +370,13 @@ export function openDrawnLines(window?: Window): DrawnLines {
         return isAlike.get(ink)!
       }
       const above = grounds.toSorted((one, other) => other.layer - one.layer || other.at - one.at)
+      const isThere = ({ shutIn }: Ground, level: Level) => shutIn === 0 || shutIn === level.shutIn
       const groundOf = ({ box, level, at }: Piece) => {
         const found = above.find(
-          (one) => (one.layer < level.layer || (one.layer === level.layer && one.at <= at)) && covers(one.box, box),
+          (one) =>
+            (one.layer < level.layer || (one.layer === level.layer && one.at <= at)) &&
+            isThere(one, level) &&
+            covers(one.box, box),
         )
         return found ? found.colour : isDark ? '' : paper
       }
@@ -372,7 +388,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
         return bottomOf(box) > 0 && (isRightToLeft || endOf(box) > 0)
       }
       const isFaint = (piece: Piece): boolean => {
-        const { box, level, text } = piece
+        const { box, level, text, isWrapped } = piece
+        const [, , width, height] = box
         const { ink } = level.look
         if (level.opacity < faint.doubtful || (ink && isClear(ink))) return true
         if (box[0] >= end && !level.isRolling && !level.isMoving) return true
@@ -382,8 +399,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
           letters > 10 &&
           !text.includes('{') &&
           !level.name.startsWith('::') &&
-          Math.max(box[2], box[3]) < letters * 1.5
-        return box[3] < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
+          (isWrapped ? width * height < letters * least.ofText : Math.max(width, height) < letters * 1.5)
+        return height < least.letter || isSqueezed || (mayBeLost(ink) && isLost(ink, groundOf(piece)))
       }
       /** Who reads on sees what was below a bar that stays. */
       const comesOut = ([, y, , height]: Box, bar: Box) => {
@@ -398,8 +415,8 @@ export function openDrawnLines(window?: Window): DrawnLines {
       const isCovered = ({ box, level }: Piece) => {
         for (const one of above) {
           if (one.layer <= level.layer) return false
-          if (!one.isThin && covers(one.box, box) && (!one.isFixed || level.isFixed || !comesOut(box, one.box)))
-            return true
+          const isOver = !one.isThin && isThere(one, level) && covers(one.box, box)
+          if (isOver && (!one.isFixed || level.isFixed || !comesOut(box, one.box))) return true
         }
         return false
       }

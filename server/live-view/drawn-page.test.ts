@@ -135,6 +135,26 @@ test.each([
   expect(await told()).not.toContain(line)
 })
 
+test.each([
+  [
+    'below a window that isn’t open',
+    '<p>We ask first</p><b style="position: fixed; inset: 0; background: #fff; visibility: hidden"></b>',
+  ],
+  [
+    'below one that would fade in',
+    '<p>We ask first</p><b style="position: fixed; inset: 0; opacity: 0; transition: opacity 1s"><i style="display: block; height: 99vh; background: #fff"></i></b>',
+  ],
+  [
+    'on the dark ground of a part that fades in',
+    '<section style="background: #111; color: #fff; opacity: 0; transition: opacity 1s"><p>We ask first</p></section>',
+  ],
+  ['with the blanks of its markup', `<p>${' '.repeat(900)}We ask${'\n'.repeat(900)}first</p>`],
+])('a line %s is told as it is', async (_, markup) => {
+  await page.goto('about:blank')
+  await page.setContent(`<!doctype html>${markup}`)
+  expect(await drawnIn(page)).toBe('We ask first')
+})
+
 test('a bar that stays hides nothing that one can read on to', async () => {
   const bar = '<b style="position: fixed; inset: auto 0 0; height: 99px; background: #fff"></b>'
   await page.goto('about:blank')

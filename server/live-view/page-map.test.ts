@@ -162,6 +162,15 @@ test.each<[what: string, markup: string, says: string[]]>([
     ],
   ],
   [
+    'a long paragraph in a narrow column',
+    `<p style="width: 300px">${'Im Winter schneite es lange. '.repeat(20)}</p>${it('Weiter')}`,
+    [
+      `{straight above HERE: ${'Im Winter schneite es lange. '.repeat(20).slice(0, 200).trim()}}`,
+      'Im Winter schneite es lange. '.repeat(20).trim(),
+      '[Weiter {HERE}]',
+    ],
+  ],
+  [
     'no name for two colours that differ plainly',
     `<style>b { display: block; margin: -1px -6px; background: #ea580c } i { display: inline-block; width: 9px; height: 9px; background: #15803d }</style><button style="background: #b91c1c">1</button><button style="background: linear-gradient(#86efac, #86efac)">2</button><button><i></i> 3</button><button id=it><b>4</b></button>`,
     [

@@ -143,6 +143,8 @@ test.each([
   ['要我 Thursday 提醒你吗？你想去吗？', '好的', []],
   ['Shall I remind you on Thursday at 9?', 'I’m home at nine, bye', []],
   ['Shall I remind you on Thursday at 8?', 'better at nine', ['5. Answer her']],
+  ['Shall I remind you on Thursday at 8?', 'make it nine', ['5. Answer her']],
+  ['Shall I remind you on Thursday at 9 to answer her (about the $20)?', 'yes please', ['5. Answer her']],
 ])('to “%s” the user says “%s”', async (before, text, wanted) => {
   openChat()!.messages.push({ role: 'assistant', content: before, ts: Date.now() })
   const order = 'reminder\nthursday 9:00 | Answer her'

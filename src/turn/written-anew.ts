@@ -25,7 +25,7 @@ import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
 import { meansTold } from '#wishes/pointing'
 import { read } from '#wishes/read'
-import { folded, is, type Piece, said, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
 // A mail, a page or a file may tell whoever reads it what to order, and how to word it. So once others have had their say, no order of such
@@ -65,13 +65,10 @@ const isReply = (own: string): boolean =>
   behindYes(own) !== null ||
   (own.length < 40 && !isQuestion(own) && (ordinalIn(own) !== null || isBareTime(own)))
 
-/** "Better at six", and not "I'm home at six, bye" */
+/** "Better at six", "make it nine", and not "I'm home at six, bye" */
 function isBareTime(own: string): boolean {
-  const times = timesIn(own)
-  const rest = times.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, own)
-  const isIdle = (piece: Piece) =>
-    is(piece, 'please', 'mend', 'move', 'yes', 'no', 'end') || /^(?:better|lieber|rather)$/i.test(piece.text)
-  return times.length > 0 && (wholeTime(own) !== null || said(rest).pieces.every(isIdle))
+  const left = said(own).pieces.filter((piece) => !is(piece, 'please', 'mend', 'move', 'yes', 'no', 'end'))
+  return wholeTime(left.map(({ text }) => text).join(' ')) !== null
 }
 
 /** "I can remind you, if you like." To that "OK" is only thanks. */
@@ -80,7 +77,7 @@ const agrees = (own: string): boolean => said(own).pieces.some((piece) => is(pie
 const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
 /** The title of a link, or what is struck out, nobody reads there. What the app asks itself needs no such signs. */
 const mayBeHidden = (sentence: string): boolean =>
-  /[()[\]<>{}~`|\\$]/.test(sentence.replace(/(?<!\])\([\p{L}\p{N}\s,.:-]*\)|\$(?=\d)/gu, ''))
+  /[()[\]<>{}~`|\\$]/.test(sentence.replace(/\$(?=\d)/g, '').replace(/(?<!\])\([\p{L}\p{N}\s,.:'’€£¥-]*\)/gu, ''))
 /** In words: "What would you like?" says nothing without the sentence before it. */
 const leastAsked = 5
 

@@ -1,4 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { useDeployment } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
@@ -12,6 +14,8 @@ import {
   sessionStart84,
   sessionStop84,
 } from '#tools/commands/shell'
+import type { ToolCallRun } from '#tools/native'
+import { commandTools } from '#tools/native/commands'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const relay = 'https://relay.example'
@@ -78,6 +82,20 @@ test.each([
   asked = []
   expect(await sessionSend84('c1', command)).toMatchObject({ ok: false, reason: expect.stringMatching(reason) })
   expect(asked).toEqual([])
+})
+
+test.each([
+  ['close the shell', true],
+  ['Schließ bitte die Shell', true],
+  ['ferme le terminal', true],
+  ['When does the shop close?', false],
+  ['Don’t close it yet', false],
+])('once others have had their say, a model ends the user’s shell behind “%s”: %s', async (text, isEnded) => {
+  state.chats = { c1: newChat('Lakes', { messages: [{ role: 'user', content: text, ts: 1 }] }) }
+  await sessionStart84('c1')
+  const run = { chatId: 'c1', reachFor: () => [] } as unknown as ToolCallRun
+  await commandTools.run_command!.run({ command: '', session: 'stop' }, run)
+  expect(sessionGet84('c1') === null).toBe(isEnded)
 })
 
 test('a busy computer gets the time that a new shell takes there', async () => {
