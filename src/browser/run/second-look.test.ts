@@ -167,7 +167,7 @@ test('what is typed into a field that lies on a picture is told as typed, with w
       return 'no yes'
     },
   })
-  const job = { ...jobFor(false), pictured: { page: '\n', lines: ['Free tea'] } }
+  const job = { ...jobFor(false), pictured: { page: '\n\n', lines: ['Free tea'] } }
   await readHeld(job, { ...held, label: '', isPictured: true, clue: 'Typed: Chur\nHeading: Trains' })
   expect(questions[0]).toMatch(/“Chur” was typed.+Typed: Chur\nPainted there:\n {2}Free tea\nHeading: Trains/s)
   // Nobody looks at it where the user is asked anyway.
@@ -217,5 +217,10 @@ test.each<[what: string, line: string, seen: string, reading: string]>([
   vi.mock('#browser/run/shot', () => ({ pictureOf: async () => ({ image: 'data:,', w: 9, h: 9 }) }))
   const clue = `The page says: ${line}\nThe page says: [Window {HERE}]`
   const pressed = { label: 'Window', clue, isAhead: true, isShown: true, isToShow: true, asked: { way: 'press' } }
-  expect(await readHeld(jobFor(false), pressed as HeldSending)).toBe(reading)
+  // In the user's own Chrome nothing may be pressed unread.
+  for (const mcMode19 of [true, false]) {
+    const job = jobFor(false)
+    Object.assign(job.task, { mcMode19 })
+    expect(await readHeld(job, pressed as HeldSending)).toBe(reading)
+  }
 })

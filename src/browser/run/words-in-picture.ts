@@ -20,13 +20,14 @@ export async function saidBySight(job: Job, question: string): Promise<string> {
 }
 
 /**
- * What a page says in a picture alone, on which its controls lie. A model that sees reads it once, as long as the page stays as it is and is not
- * read on: further down lies another one.
+ * What a page says in a picture alone, on which its controls lie. A model that sees reads it once, as long as the page stays as it is and where it
+ * is: further down lies another one.
  */
 export async function wordsInPicture(job: Job, clue = ''): Promise<readonly string[]> {
   const { run } = job
-  const { url = '', text = '' } = run.seen?.page ?? {}
-  const page = `${url}\n${text}`
+  const { url = '', text = '', elements = [] } = run.seen?.page ?? {}
+  // Whatever lies last moves along when somebody reads on.
+  const page = [url, text, elements.at(-1)?.y].join('\n')
   if (job.pictured?.page === page && !/^Scrolled/m.test(clue)) return job.pictured.lines
   const said = (await saidBySight(job, question)).split('\n').map(oneLine)
   const lines = said.filter((line) => line && !/^none\W*$/i.test(line))

@@ -42,6 +42,8 @@ test('for what somebody has agreed to, each number of a sentence counts, and a m
   expect(changes('Next free visit: Thu 7 Jan', 'Next free visit: Thu 14 Jan')).toBe(true)
   expect(changes('Months: 1', 'Months: 24')).toBe(true)
   expect(changes('Basket (1)', 'Basket (2)')).toBe(false)
+  expect(changes('No code? [Resend (23) {HERE}]', 'No code? [Resend (22) {HERE}]')).toBe(false)
+  expect(changes('[Send to (2) people {HERE}]', '[Send to (3) people {HERE}]')).toBe(true)
   expect(changes('12:04', '12:05')).toBe(false)
 })
 
@@ -60,6 +62,7 @@ test.each([
   ['how it looks', '{look of HERE: plain; of others there: bold}', '{look of HERE: bold}', ['{look of HERE: bold}']],
   ['a legend', '{green} Free\n{red} Taken', '{red} Free\n{green} Taken', ['{red} Free', '{green} Taken']],
   ['no other control', '[Merlin {grey, HERE}] [Wren {grey}]', '[Merlin {grey, HERE}] [Wren {green}]', []],
+  ['no button that counts down', '[Resend (23) {HERE}] [Wren {grey}]', '[Resend (9) {HERE}] [Wren]', []],
   ['no dots below a picture', '{blue}{grey}{grey}', '{grey}{blue}{grey}', []],
 ])('another colour has changed %s', (_, before, now, changes) => {
   expect(turnedIn(before, now)).toEqual(changes)

@@ -26,22 +26,22 @@ export const counted = (given: string): string => {
     : line.replace(/(?<!\p{Nd}[.,:]?)0+(?:[.,:]0+)*(?![.,:]?\p{Nd})/gu, 'no').replace(/\p{Nd}+/gu, '0')
 }
 
-/** To the letter, but for “04:59” and “Basket (2)”, which say nothing else. */
+/** To the letter, but for “04:59”, “Basket (2)” and a button “Resend (23 s)”, which say nothing else. */
 export const exactly = (line: string): string =>
-  line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=\)$)/gu : /\p{Nd}+/gu, '0')
+  line.replace(/\p{L}/u.test(line) ? /(?<=\()\p{Nd}+(?=(?:\s?s)?\)(?:$|\]))/gu : /\p{Nd}+/gu, '0')
 
 /** “Your number:” and “3” below it belong together. A clock has more than one number, and a day that can be pressed is no number of anything. */
 export const withLoneNumbers = (text: string): string => text.replace(loneNumber, ' $1')
 const loneNumber = /\n[^\p{L}\p{Nd}\n[\]{}:|/]*(\p{Nd}+(?:[.,]\p{Nd}+)*[^\p{L}\p{Nd}\n[\]{}:|/]*)(?=\n|$)/gu
 
 /**
- * What has another colour by now, or looks otherwise: the control where something is done, and what a legend says of colours. Other controls do what
- * they do. Both texts are of a moment when the mouse was at the same place, since many a control has another colour under it.
+ * What has another colour by now, or looks otherwise, whatever numbers stand on it: the control where something is done, and what a legend says of
+ * colours. Other controls do what they do. Both texts are of a moment when the mouse was at the same place, since many a control has another colour under it.
  */
 export function turnedIn(before: string, now: string): string[] {
   if (before === now) return []
-  const known = new Set(looksIn(before))
-  return looksIn(now).filter((look) => !known.has(look))
+  const known = new Set(looksIn(before).map(withoutNumbers))
+  return looksIn(now).filter((look) => !known.has(withoutNumbers(look)))
 }
 function looksIn(text: string): string[] {
   return text.split('\n').flatMap((line) => {
@@ -52,7 +52,7 @@ function looksIn(text: string): string[] {
     const legend = oneLine(line.replace(/\[[^[\]]*\]/g, ' '))
     // Dots below pictures that follow one another say nothing.
     const isLegend = /\{(?!HERE|hidden)[^}]*\}/.test(legend) && /\p{L}/u.test(withoutNotes(legend))
-    return [...here, ...(isLegend ? [legend.replace(/\p{Nd}+/gu, '0')] : [])]
+    return [...here, ...(isLegend ? [legend] : [])]
   })
 }
 
