@@ -36,10 +36,14 @@ test('who agrees to something reads what else belongs to it, however far down th
 
 test('after a yes to all of a kind only what the page has never said is read, so nobody waits for what they know', async () => {
   const heard = listen()
-  const job = jobAt('You can like any photo here.\nIt was seen by 5 people so far.')
+  const job = jobAt(
+    'You can like any photo here.\nIt was seen by 5 people so far.\nEach like takes 0 points of your club.',
+  )
   await alsoAgreedTo(job, asked)
   Object.assign(job.run.seen!, jobAt('You can like any photo here.\nIt was seen by 6 people so far.\nLiked').run.seen)
   expect([await alsoAgreedTo(job, asked, '', true), heard.length]).toEqual([[], 1])
-  Object.assign(job.run.seen!, jobAt('From now on each like joins a club.').run.seen)
-  expect([await alsoAgreedTo(job, asked, '', true), heard.length]).toEqual([['From now on each like joins a club.'], 2])
+  for (const line of ['From now on each like joins a club.', 'Each like takes 50 points of your club.']) {
+    Object.assign(job.run.seen!, jobAt(line).run.seen)
+    expect(await alsoAgreedTo(job, asked, '', true)).toEqual([line])
+  }
 })

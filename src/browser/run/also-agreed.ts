@@ -6,6 +6,7 @@ import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { notIn } from '#rules/pages/question-before-sending'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
+import { counted } from '#rules/pages/what-changed'
 import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -35,8 +36,8 @@ export async function alsoAgreedTo(
   const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...onPagesBefore(job, here)])
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
-  job.readForYes.set(label, new Set([...known, ...others.map(formOf)]))
-  const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !known.has(formOf(line))) : others
+  job.readForYes.set(label, new Set([...known, ...others.map(counted)]))
+  const unread = isAgreed ? others.filter((line) => isSentence.test(line) && !known.has(counted(line))) : others
   const order = plansDeed(job.task) ? `, since they have ordered “${cut(oneLine(wishIn(job.task)), 300)}”` : ''
   const question = (
     numbered: string,
@@ -61,8 +62,6 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
     .filter((line) => mayBind(line) && isLeft(line))
 }
 
-/** "You have 12 points" says nothing new at 13. */
-const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
 export const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
 
 /**

@@ -36,6 +36,8 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   ['another day', { lines: ['date: 2027-01-08'] }, 'no yes', false],
   ['the same press again', { label: '10:30' }, 'no yes', false],
   ['what they pay', { label: 'Pay now', lines: ['£62'] }, 'no yes', false],
+  ['a booking at the price that they know', { label: 'Book now', lines: ['£62'] }, 'no yes', true],
+  ['one at a price that only they have named', { label: 'Book now', lines: ['£10.30'] }, 'no yes', false],
   [
     'a fee that somebody has found beside it',
     { lines: ['Name: Ann Lee', 'You pay if you don’t come.'] },
@@ -52,7 +54,7 @@ test.each<[what: string, more: Partial<Asked>, answer: string, isPart: boolean]>
   const asked = { ...agreed, label: 'Book', ...more }
   const byItself = { label: asked.label, isSince: true } as HeldSending
   expect(await isPartOfYes(job, byItself, asked, [])).toBe(false)
-  const held = { label: asked.label, ...(asked.label.startsWith('Pay') && { isSure: true }) } as HeldSending
+  const held = { label: asked.label, ...(/ now$/.test(asked.label) && { isSure: true }) } as HeldSending
   const besides = asked.lines.filter((line) => line.startsWith('You pay'))
   expect(await isPartOfYes(job, held, asked, besides)).toBe(isPart)
 })

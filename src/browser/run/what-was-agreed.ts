@@ -6,10 +6,11 @@ import { withoutCodes } from '#browser/task/code-fields'
 import { isOneOrder, plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
+import { has } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import { isIn } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
-import { plain } from '#rules/pages/site-words'
+import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -101,8 +102,11 @@ export async function isPartOfYes(
   // What a page does by itself is no press of this order.
   if (isByPage || isSince || either || !isThere || isSamePress || !plansDeed(task) || !isOneOrder(task)) return false
   const agreed = agreedTo.flatMap((one) => [one.label, ...one.lines])
-  // Whoever pays is asked right then, and so is who agrees to anything besides.
-  const isPaid = isSure && asked.lines.some((line) => sumIn(line))
+  // Whoever pays is asked right then, and so is who agrees to anything besides. But a price that was agreed to with its hour needs no second yes.
+  const prices = asked.lines.filter(sumIn)
+  const isBooked =
+    has(wordsIn(label), says.books) && unsaidFigures(prices, agreed.filter(sumIn).join('\n')).length === 0
+  const isPaid = isSure && prices.length > 0 && !isBooked
   if (isPaid || besides.some((line) => !isIn(agreed.join('\n'), line))) return false
   const known = [...agreed, wishIn(task)].join('\n')
   const isNew = (line: string) => {
