@@ -109,6 +109,8 @@ export async function publishForPanel(): Promise<void> {
 
 export async function publishForPrograms(): Promise<void> {
   await publishLists(forPrograms)
+  const operations = await import('#operations/published')
+  // Others add theirs while it loads.
   const page = window as { Vexora?: object }
-  page.Vexora = { ...page.Vexora, ...(await import('#operations/published')) }
+  page.Vexora = Object.assign(page.Vexora ?? {}, operations)
 }

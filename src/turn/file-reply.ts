@@ -32,7 +32,10 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
     answer.content = await composeFileAnswer65(text, readable, reply, told)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
-  if (unseen) answer.content += `\n\n${(await import('#turn/look-at-pictures')).unseenLine(turn)}`
+  if (unseen) {
+    const { unseenLine } = await import('#turn/look-at-pictures')
+    answer.content += `\n\n${unseenLine(turn)}`
+  }
   // No model knows of them, and would ask which file is meant.
   for (const { name, isRefused } of failed)
     answer.content += `\n\n${filesSays(chat)('sent.unreadable', { name: literal(name), isRefused })}`

@@ -17,7 +17,8 @@ import { confirmDlg132 } from '#kit/dialogs'
 export async function openHistory(): Promise<void> {
   bw27.history78 = { ...bw27.history78, open: true, tasks: lvTasksLoad78() }
   await findVisits(bw27.history78.query)
-  bw27.history78 = { ...bw27.history78, tasks: await lvTasksFetch78() }
+  const tasks = await lvTasksFetch78()
+  bw27.history78 = { ...bw27.history78, tasks }
   bwPublish27()
 }
 
