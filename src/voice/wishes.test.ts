@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import type { PodcastSeries } from '#core/records'
+import { state } from '#core/state'
 import { wishes } from '#voice/wishes'
 import { read } from '#wishes/read'
 
@@ -71,6 +73,13 @@ test('“write this down” with a recording may want its words, and is no note'
   const sent = newChat('Memo', { messages: [{ role: 'user', content: text, ts: 1, files: [memo] }] })
   const { sure, likely } = read(text, sent, ({ takesFiles }) => takesFiles === true)
   expect([sure, likely.map(({ name }) => name)]).toEqual([[], expect.arrayContaining(['transcript'])])
+})
+
+test('a new series is looked for among no episodes, and one to be published is', () => {
+  const podcast = wishes.find(({ name }) => name === 'podcast')!
+  state.podcastCatalog117.series = [{ title: 'Bees', episodes: [{ title: 'Why bees dance' }] } as PodcastSeries]
+  const isMissing = (way: string) => podcast.unmet!({ way, what: 'Morning tea' }, '') !== null
+  expect(['begin', 'make', 'publish'].filter(isMissing)).toEqual(['publish'])
 })
 
 test.each([

@@ -123,17 +123,18 @@ export const wishes: Wish[] = [
     },
     // "Delete it", and not any words behind that.
     settles: ({ way = '', ...found }) => ({ ...found, way: way && (/^\w+/.exec(way.toLowerCase())?.[0] ?? 'make') }),
-    quotes: ({ way = '' }) => ((ways[way] ?? 'create_episode') === 'create_episode' ? ['what', 'script'] : []),
+    quotes: ({ way = '' }) => (actionOf(way, '') === 'create_episode' ? ['what', 'script'] : []),
     names: () =>
       episodes()
         .map(({ title }) => title)
         .slice(-mostNamed),
     unmet: ({ way = '', what = '', ...found }) => {
-      const isThere = (ways[way] ?? 'create_episode') === 'create_episode' || saysOnly(what, 'it', 'little', 'podcast')
-      return unmetAmong(what, isThere ? [] : episodes(), (title) => ({ ...found, way, what: title }))
+      const isNew = /^create/.test(actionOf(way, ''))
+      const isPointing = saysOnly(what, 'it', 'little', 'podcast')
+      return unmetAmong(what, isNew || isPointing ? [] : episodes(), (title) => ({ ...found, way, what: title }))
     },
     signs: ['podcast'],
-    makes: ({ way = '' }) => way === 'render' || (ways[way] ?? 'create_episode') === 'create_episode',
+    makes: ({ way = '' }) => way === 'render' || actionOf(way, '') === 'create_episode',
     ends({ way = '' }) {
       const by = endings[actionOf(way, '')]
       return by && { by, of: 'what' }
