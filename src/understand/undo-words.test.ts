@@ -73,6 +73,17 @@ test.each([
   expect(undoTurn('undo', chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
 })
 
+test('“undo” behind a letter that was only asked about takes back what was changed before, whatever the letter orders', () => {
+  const chat = behind({})
+  const letter = 'Dear Sam, we are closed. Put the bins out and call Eve.'
+  chat.messages.push({ role: 'user', content: 'Add milk to my list', ts: Date.now() - 1 })
+  noteUndo('“List” changed', () => undefined)
+  const content = `What does she want? ${letter}`
+  chat.messages.push({ role: 'user', content, pasted: [letter], ts: Date.now() + 1 })
+  chat.messages.push({ role: 'user', content: 'undo', ts: Date.now() + 2 })
+  expect(undoTurn('undo', chat)).toEqual({ intent: 'undo', takesBack: true })
+})
+
 test('in a chat where nothing was changed, “undo that” takes back nothing of another one', () => {
   const chat = behind({})
   noteUndo('“List” changed', () => undefined)

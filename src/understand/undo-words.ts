@@ -1,5 +1,6 @@
 import { isOfArchive } from '#builder/project-at-hand'
 import { lastSaid } from '#chats/latest-answer'
+import { surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo, wasTakenBack } from '#kit/undo'
@@ -59,7 +60,9 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   if (!undo) return null
   const isOver = ({ ts = 0 }: Message) =>
     wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)
-  const before = earlier.findLast((one) => !onlyLooks(one.content) && !saysUndo(one.content) && !isOver(one))
+  // "What does she want?" only looks, whatever her letter orders.
+  const changesNothing = (one: Message) => onlyLooks(surelyOwn(one)) || saysUndo(one.content) || isOver(one)
+  const before = earlier.findLast((one) => !changesNothing(one))
   // What was changed before this chat began was changed in another one.
   const isOfThisChat = before ? undo.at >= (before.ts ?? 0) : undo.at > (earlier[0]?.ts ?? 0)
   if (isOfThisChat) return { intent: 'undo', takesBack: true }
