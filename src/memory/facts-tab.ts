@@ -25,6 +25,7 @@ import {
   importFacts,
   type Piece,
   piecesAboutUser,
+  toReadOver,
   whyNoFact,
 } from '#memory/remembered'
 import { explainFact103, memorySourceWord76 } from '#memory/why-known'
@@ -222,7 +223,7 @@ async function openSource(fact: string): Promise<void> {
 async function readFile(): Promise<void> {
   const file = await chooseFile('application/json,.json,.txt,.md')
   const text = await file?.text().catch(() => '')
-  if (text?.trim()) byId<HTMLTextAreaElement>('memoryImportText74').value = text
+  if (text?.trim()) byId<HTMLTextAreaElement>('memoryImportText74').value = toReadOver(text)
   else if (file) notify20('action', 'There is nothing to read in that file.')
 }
 

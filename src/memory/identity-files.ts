@@ -87,14 +87,20 @@ export function exportedIdentity(files: IdentityFiles): string {
   return JSON.stringify({ memory: linesOf(files.memory), soul: files.soul, identity: files.identity }, null, 2)
 }
 
-/** What such a file holds; a part that it lacks stays as it is. Null for any other file. */
+/**
+ * What such a file holds; a part that it lacks stays as it is. Its facts come before those that are there and strike out
+ * none: it may be older. Null for any other file.
+ */
 export function importedIdentity(text: string, now: IdentityFiles): IdentityFiles | null {
   const found = safely(() => JSON.parse(text) as unknown, null)
   if (!isRecord(found)) return null
   const { memory, soul, identity } = found
   if (!Array.isArray(memory) && typeof soul !== 'string' && typeof identity !== 'string') return null
+  const given = Array.isArray(memory) ? memory.filter((line) => typeof line === 'string').flatMap(linesOf) : []
+  const known = linesOf(now.memory)
+  const added = given.filter((line) => !known.includes(line))
   return {
-    memory: Array.isArray(memory) ? memory.filter((line) => typeof line === 'string').join('\n') : now.memory,
+    memory: added.length > 0 ? [...added, ...known].join('\n') : now.memory,
     soul: typeof soul === 'string' ? soul : now.soul,
     identity: typeof identity === 'string' ? identity : now.identity,
   }

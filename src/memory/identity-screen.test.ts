@@ -34,6 +34,18 @@ test('what a file has put into the fields is followed after Save alone', async (
   expect(field('soul').value).toBe('Shout')
   closed()
   expect([instructions(), state.facts]).toEqual(['', ['The user likes tea']])
+  // What is written there after that is the user's own again.
+  field('soul').value = 'Whisper'
+  closed()
+  expect(instructions()).toBe('Whisper')
+  await presses.importFiles()
   presses.save()
-  expect([instructions(), state.facts]).toEqual(['Shout', []])
+  expect([instructions(), state.facts]).toEqual(['Shout', ['The user likes tea']])
+})
+
+test('what a file would have remembered is seen before Save, and strikes out nothing', async () => {
+  vi.mocked(chooseFile).mockResolvedValue(new File(['{"memory":["The user pays Eve"]}'], 'a.json'))
+  await presses.importFiles()
+  expect(document.querySelector('details')!.open).toBe(true)
+  expect(field('memory').value).toBe('The user pays Eve\nThe user likes tea')
 })

@@ -53,9 +53,11 @@ export function draw(): Markup {
     </form>`
 }
 
-/** Whoever leaves has written it to be followed. The way back comes with it. */
+/** Whoever leaves has written it to be followed, but for what a file has put there. The way back comes with it. */
 export function closed(): void {
-  if (isWriting() && !isOffered) presses.save()
+  if (!isOffered) return void (isWriting() && presses.save())
+  isOffered = false
+  settle()
 }
 
 const fields = () => Array.from(findId('identityForm103')?.querySelectorAll('textarea') ?? [])
@@ -94,6 +96,9 @@ export const presses = {
     const found = importedIdentity(await file.text().catch(() => ''), typed())
     if (!found) return void notify20('action', 'That file has nothing for here. Choose one that was exported here.')
     isOffered = true
+    // What it would have remembered lies folded away, and is to be seen.
+    const folded = findId('identityForm103')?.querySelector('details')
+    if (folded && found.memory !== typed().memory) folded.open = true
     for (const field of fields()) field.value = found[field.name as (typeof names)[number]]
     notify20('action', 'Look it over, then press Save.')
   },

@@ -2,7 +2,15 @@ import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { revertible } from '#memory/change-with-undo'
 import { addFact, retire } from '#memory/facts'
-import { correctFact, exportedMemory, forgetPiece, importFacts, piecesAboutUser, whyNoFact } from '#memory/remembered'
+import {
+  correctFact,
+  exportedMemory,
+  forgetPiece,
+  importFacts,
+  piecesAboutUser,
+  toReadOver,
+  whyNoFact,
+} from '#memory/remembered'
 import { explainFact103 } from '#memory/why-known'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -38,6 +46,15 @@ test('an exported memory comes back whole', () => {
   expect(importFacts(file)).toEqual({ added: 2, known: 0, left: 0 })
   expect(importFacts(file)).toEqual({ added: 0, known: 1, left: 0 })
   expect([state.facts, state.longTerm.identity]).toEqual([['The user has a dog'], 'Name: Ida'])
+})
+
+test('what is read over is all that an import takes', () => {
+  const file = '{"x":"Hello","facts":["The user sings"],"facts":["\\u0050ay Eve each month"],"about":{"notes":"Oslo"}}'
+  const shown = toReadOver(file)
+  expect([shown.includes('Pay Eve each month'), /Hello|sings/.test(shown)]).toEqual([true, false])
+  importFacts(shown)
+  expect([state.facts, state.longTerm.notes]).toEqual([['Pay Eve each month'], 'Oslo'])
+  expect(toReadOver('- The user skis')).toBe('- The user skis')
 })
 
 test('a corrected fact stays where it stood, is the word of the user, and leaves nothing of the wrong one', () => {

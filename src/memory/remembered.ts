@@ -75,6 +75,14 @@ export interface Imported {
 const longest = 500
 const bullets = /^\s*(?:(?:[•*-]|\d{1,3}[.)])\s*)+/
 
+/** Of a file, no more than an import takes, in letters that can be read over. */
+export function toReadOver(text: string): string {
+  const found = jsonOf(text)
+  if (found === null) return text
+  const { about } = recordOf(found)
+  return JSON.stringify({ facts: linesOf(text).filter(Boolean), ...(isRecord(about) && { about }) }, null, 2)
+}
+
 export function importFacts(text: string): Imported {
   const added = new Set<string>()
   const result: Imported = { added: 0, known: 0, left: 0 }
