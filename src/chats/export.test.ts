@@ -67,6 +67,9 @@ test.each([
   ['@SUM(A1)', "'@SUM(A1)"],
   ['\t=1', "'\t=1"],
   ['你好，=1', '你好，=1'],
+  ['Hi;=WEBSERVICE(A2);', "Hi;'=WEBSERVICE(A2);"],
+  ['Look\n-1+cmd|calc', `"Look\n'-1+cmd|calc"`],
+  ['Buy:\n- milk (2 l) ;-)', '"Buy:\n- milk (2 l) ;-)"'],
 ])('the cell %j runs nothing', (content, cell) => {
   const chat = savedChat('a', [], { messages: [{ role: 'user', content, ts: 0 }] })
   expect(chatToCsv160(chat)).toBe(`role,text,at\nuser,${cell},\n`)
