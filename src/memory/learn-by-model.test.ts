@@ -8,6 +8,7 @@ import { clearMemory } from '#memory/forget'
 import { docPaste85, drainExtract87, extractFacts, queueExtract87 } from '#memory/learn-by-model'
 import { maybeLearn } from '#memory/learn-by-words'
 import { freshState } from '../../tests/support/fresh-state'
+import { savedChat } from '../../tests/support/saved-state'
 
 const chat = newChat('Any', { id: 'c' })
 const model = vi.fn<NonNullable<typeof late.auxCall79>>()
@@ -155,6 +156,17 @@ test('a short answer is read with what was asked before it', async () => {
   await extract("It's on 3 May.")
   expect(model.mock.calls[0]?.[0]).toContain('USER: Do you remember my birthday?\nASSISTANT: No. Tell me.')
   expect(state.facts).toEqual(["The user's birthday is on 3 May"])
+})
+
+test.each([
+  ['Eve Zorg is still your landlady, right?', 'Yes, I think', false],
+  ['When is your birthday?', "It's on 3 May", true],
+])('after a mail, “%s” – “%s” tells of the user what they have said themselves', async (asked, reply, isTold) => {
+  state.chats.c = savedChat('c', ['What do I still pay?', `The rent. ${asked}`, reply], { accountsRead: true })
+  late.auxCall79 = model
+  answers('[]')
+  await extract(reply)
+  expect(JSON.stringify(model.mock.calls).includes(asked)).toBe(isTold)
 })
 
 test.each([

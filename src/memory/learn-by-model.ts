@@ -19,7 +19,7 @@ import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import { saysBye, saysYes } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
-import { folded, said } from '#wishes/said'
+import { folded, is, said } from '#wishes/said'
 
 const longestText = 2000
 const mostOwed = 10
@@ -258,15 +258,26 @@ function saidBefore(text: string, chatId: string | null): string {
     .slice(Math.max(0, place - 2), place)
     .flatMap((message) => {
       const isOfUser = message.role === 'user'
-      const told = !hasOthersWords ? (message.content ?? '') : isOfUser ? withoutPasted(message) : questionIn(message)
+      const told = !hasOthersWords
+        ? (message.content ?? '')
+        : isOfUser
+          ? withoutPasted(message)
+          : leftToUser(message, text)
       return told ? `${isOfUser ? 'USER' : 'ASSISTANT'}: ${cut(plain(told), 200)}` : []
     })
     .join('\n')
 }
 
-/** Of an answer that may tell of a mail, only what the user was asked at its end: "When is your birthday?" */
-const questionIn = ({ content = '' }: Message): string =>
-  /[^.!?:;“”"«»\n。！？：]{2,100}[?？]\s*$/.exec(content)?.[0] ?? ''
+/**
+ * Of an answer that may tell of a mail, only what it leaves to the user: "When is your birthday?" To "Eve is still your landlady, right?" many say
+ * yes, and it would be known for good.
+ */
+function leftToUser({ content = '' }: Message, reply: string): string {
+  const [asked = ''] = /[^.!?:;“”"«»\n。！？：]{2,100}[?？]\s*$/.exec(content) ?? []
+  return asksOpenly.test(asked.trim()) && !is(said(reply).pieces[0], 'yes', 'no') ? asked : ''
+}
+const asksOpenly =
+  /^¿?(?:(?:and|since|und|seit|ab|y|desde|et|depuis|e|da) )?(?:when|what|where|who|which|how|wann|was|wo|wer|wie|welche|cuándo|qué|dónde|quién|cuál|cómo|quand|quoi|où|qui|quel|comment|cosa|dove|chi|qual|come|quando|onde|quem|o que)|什么|哪|谁|多少|几/iu
 
 /** "It's on 3 May" has no subject of its own: that stands in what was said of the user before. */
 function isAnswer(text: string, chatId: string | null): boolean {

@@ -8,7 +8,7 @@ import { literal } from '#rules/language/literal'
 import { isInflected } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { cut, oneLine } from '#rules/text'
-import { isAnyIn } from '#turn/of-own-words'
+import { holdsOwnAlone, isAnyIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import type { Anew } from '#turn/written-anew'
 import { isQuestion, wantsLink } from '#wishes/answers'
@@ -78,6 +78,9 @@ export async function isAgreed(chat: Chat, { wish, found, isRare }: Anew, own: s
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
   if (site && !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own))) return isYes(chat, { wish, found }, site)
+  // Models are told a fact ever after, and this one has only got a yes.
+  const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
+  if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')
   const isPlain = isBacked({ wish, found }, own, chat)
   // What is only kept can be seen there, and taken away again.
   const isAct = isSerious({ wish, found }) && !wish.quotes

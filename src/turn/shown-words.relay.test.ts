@@ -127,7 +127,7 @@ test.each([
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isAnswering, `Fine.\n\`\`\`${order}\n\`\`\``)
   around.models.when(isWrittenAnew, `\`\`\`${own}\n\`\`\``)
-  await around.say('yes', chat.id)
+  await around.agree(() => around.say('yes', chat.id))
   expect(JSON.stringify(done.all)).toMatch(/oli(?:ve|ven)/i)
   expect(JSON.stringify(done.all)).not.toContain('Eve')
 })

@@ -79,11 +79,12 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   const { intent } = understanding
   const changesNothingNow = changesNothing.includes(intent) && holdsOnly(understanding, unchanging)
   if ((changesNothingNow || isShownFirst(understanding)) && !isSteered(turn)) return reading
-  const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
+  // "Do you mean: …?" is carried out by a yes, and the user's own words can be put together to anything.
+  const mayAsk = intent !== 'clarify'
   const isDescribed = !describes(intent) || namesWish(description, text, turn.chat)
   // An address can tell its owner what was said here.
   const isOpen = !understanding.url || reachOf(turn, '').mayRead(understanding.url)
-  if (isOwn && isDescribed && isOpen && changesNothingNow)
+  if (mayAsk && isDescribed && isOpen && changesNothingNow)
     return { ...reading, understanding: inOwnWords(understanding, turn) }
   const wish = wishes.find(({ name }) => name === madeByIntent[intent])
   const order = wish && { wish, found: { what: understanding.what_user_wants } }
@@ -147,7 +148,7 @@ function inOwnWords(understanding: Understanding, turn: PreparedTurn): Understan
   }
 }
 
-/** "Do you mean: …?" is asked with the user's words, and not with those of a mail. */
+/** What is to be made is told with the user's words, and not with those of a mail. */
 function isOfUsers(reading: string, { chat, text }: PreparedTurn): boolean {
   const said = wordsOfUser(chat.messages).join(' ')
   return isProven({ wish: { name: '', told: {} }, found: { what: reading } }, text, said)

@@ -154,6 +154,27 @@ test.each([
   expect(kept()).toEqual(wanted)
 })
 
+test.each([
+  ['Shall I tell you every day at 7 what Zorg has new?', 'routine\nevery day 7:00 | what Zorg has new'],
+  ['Shall I remember that Eve Zorg is your accountant now?', 'remember\nEve Zorg is the accountant'],
+])('a yes to “%s” is not enough: the app shows all of it first', async (before, order) => {
+  openChat()!.messages.push({ role: 'assistant', content: before, ts: Date.now() })
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : asBlock(order)))
+  around.models.when(isWrittenAnew, asBlock(order))
+  const turn = around.say('sure', openChat()!.id)
+  expect((await around.press('no')).content).toContain(order.split(/\n|\| /).at(-1))
+  await turn
+  expect(JSON.stringify([schedulerMirrorRead20(), state.facts])).not.toContain('Zorg')
+})
+
+test('what the user has said themselves is remembered by a yes alone', async () => {
+  around.models.when(isAnswering, 'Good to know. Shall I remember that you are allergic to walnuts?')
+  await around.say('I can’t eat her cake, I’m allergic to walnuts', openChat()!.id)
+  await say('yes please', 'remember\nThe user is allergic to walnuts', 'remember\nallergic to walnuts')
+  expect(openChat()!.messages.some(({ confirm74 }) => confirm74)).toBe(false)
+  expect(state.facts.join()).toMatch(/allergic to walnuts/i)
+})
+
 test('“again, in one minute” is said of the reminder that was set last, and asks nobody', async () => {
   await around.say('remind me tomorrow at 9 to call mum', openChat()!.id)
   around.models.asked = []

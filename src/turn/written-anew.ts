@@ -34,7 +34,7 @@ import type { Found, Wish } from '#wishes/wish'
 
 /** An order as the user's own words have it. */
 export interface Anew extends Written {
-  /** Neither the usual menu nor the user's words speak for it: the first order alone has brought it up. */
+  /** Neither the usual menu nor the user's words speak for it: the first order has brought it up, or a question that got a yes. */
   isRare: boolean
 }
 
@@ -43,9 +43,14 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const own = writtenIn(turn, text)
   const asked = isReply(own) ? askedOfUser(turn, own) : ''
   if (!own || (!asked && (saysThanks(own) || saysYes(own)))) return []
-  const { sure, likely } = read([asked, own].filter(Boolean).join(' '), turn.chat)
-  const spokenFor = [...sure.map(({ wish }) => wish), ...likely]
-  const meant = new Set([...spokenFor, ...given.map(({ wish }) => wish)])
+  const wishesIn = (text: string): readonly Wish[] => {
+    const { sure, likely } = read(text, turn.chat)
+    return [...sure.map(({ wish }) => wish), ...likely]
+  }
+  const spokenFor = wishesIn(own)
+  const meant = new Set([...(asked ? wishesIn(`${asked} ${own}`) : spokenFor), ...given.map(({ wish }) => wish)])
+  // A fact is told to models ever after, and a mail may have had it put into a question.
+  const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(asked && keeps === 'fact')
   const reply = await answerTo(turn, await questionFor(turn, meant, own, asked))
   if (reply === null) return null
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
@@ -55,7 +60,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   return orders.flatMap((order) => {
     const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
-    return whole ? { ...whole, isRare: !order.wish.isCommon && !spokenFor.includes(order.wish) } : []
+    return whole ? { ...whole, isRare: !isUsual(order.wish) && !spokenFor.includes(order.wish) } : []
   })
 }
 
