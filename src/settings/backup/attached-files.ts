@@ -18,9 +18,9 @@ interface Restored {
   undo(): Promise<void>
 }
 
-/** How many messages refer to each attached file. */
-function referencesIn(chats: Iterable<Chat>): Map<string, number> {
-  const references = new Map<string, number>()
+/** How many messages refer to each attached file. What is named besides stays whatever becomes of them. */
+function referencesIn(chats: Iterable<Chat>, besides: readonly string[]): Map<string, number> {
+  const references = new Map(besides.map((id) => [id, 0]))
   for (const { messages } of chats) {
     for (const message of messages) {
       for (const id of new Set(filesOf(message).map(fileIdOf)))
@@ -42,9 +42,10 @@ function picturesIn(chats: Iterable<Chat>): string[] {
 /** What was read from the attached files. `isWhole` is false when some of it was too large or couldn't be had. */
 export async function collectFiles(
   chats: Iterable<Chat>,
+  besides: readonly string[] = [],
 ): Promise<{ records: Record<string, unknown>; isWhole: boolean }> {
   const records: Record<string, unknown> = {}
-  const wanted = referencesIn(chats)
+  const wanted = referencesIn(chats, besides)
   let [length, isWhole] = [0, true]
   const collect = async () => {
     for (const row of (await late.fileStore20?.listAll?.()) ?? []) {
@@ -78,12 +79,16 @@ function describe(record: Record<string, unknown>): Record<string, unknown> {
 }
 
 /** A text that is here already gains references; another one under the same id gets a new id. */
-export async function restoreFiles(chats: Iterable<Chat>, file: unknown): Promise<Restored> {
+export async function restoreFiles(
+  chats: Iterable<Chat>,
+  file: unknown,
+  besides: readonly string[] = [],
+): Promise<Restored> {
   const records = recordOf(file)
   const ids = new Map<string, string>()
   const taken: string[] = []
   let [length, restored, lost] = [0, 0, 0]
-  for (const [id, count] of referencesIn(chats)) {
+  for (const [id, count] of referencesIn(chats, besides)) {
     const record = Object.hasOwn(records, id) && isRecord(records[id]) ? records[id] : {}
     const { text } = record
     const fits = typeof text === 'string' && text.length <= most.text && length + text.length <= most.all
@@ -100,7 +105,7 @@ export async function restoreFiles(chats: Iterable<Chat>, file: unknown): Promis
       const isNew = target !== id || !present
       if (isNew && !(await store.put(target, { text: textOf(text), ...describe(record) }))) return false
       for (let more = isNew ? 1 : 0; more < count; more++) await store.addRef(target)
-      taken.push(...Array<string>(count).fill(target))
+      taken.push(...Array<string>(Math.max(count, isNew ? 1 : 0)).fill(target))
       return true
     }
     if (await guard('Restoring an attached file', restore, false)) restored += 1

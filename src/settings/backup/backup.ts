@@ -13,7 +13,9 @@ import { isTheirs } from '#settings/backup/whose-words'
 
 export async function exportBackup(): Promise<void> {
   if (await exportSettings131())
-    notify20('Everything is in the file vexora-backup.json. Keep it safe: it holds your private conversations.')
+    notify20(
+      'Your chats, memory and settings are in the file vexora-backup.json, without the original photos and documents. Keep it safe: it holds your private conversations.',
+    )
   else notify20('fail', 'The backup could not be made.')
 }
 

@@ -149,6 +149,7 @@ test('a backup of everything is added just the same, and the other Main chat sta
   state.facts = ['The user is a vegetarian']
   add(MAIN_CHAT_ID78, { mainChat78: true })
   add('secret', { deletedAt: 1 })
+  add('long', { messages: Array.from({ length: 5001 }, () => says('user', 'Hi')) })
   await exportChats76()
   expect(handed.text).not.toContain('secret of')
   const backup = JSON.parse(await withLists(JSON.stringify(state)))
@@ -160,7 +161,10 @@ test('a backup of everything is added just the same, and the other Main chat sta
     'Likes ferries',
     ['The user has a boat', 'The user is a vegetarian'],
   ])
-  expect([texts.get('att_1')?.text, said()]).toEqual(['Timetable', expect.stringContaining('2 memory item(s)')])
+  expect([texts.get('att_1')?.text, said()]).toEqual([
+    'Timetable',
+    expect.stringContaining('left out 1 with over 5,000 messages, 2 memory item(s)'),
+  ])
   expect(railPanelChats175().map(({ title }) => title)).toEqual(expect.arrayContaining(['Trip', MAIN_CHAT_ID78]))
   expect(Object.keys(state.chats)).toHaveLength(3)
 })

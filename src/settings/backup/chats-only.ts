@@ -9,7 +9,7 @@ import { savedChats } from '#core/temporary'
 import { allChats } from '#core/whole-chats'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
-import { isRecord } from '#rules/record'
+import { isRecord, listOf, recordOf } from '#rules/record'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 import { type Held, holdBack, joinHeld, readHeld } from '#settings/backup/held-back'
 import { limits, type Merged, mergeTransfer, newTalks, validChats } from '#settings/backup/merge-chats'
@@ -44,7 +44,8 @@ async function writeFile(): Promise<Said> {
     }),
   }
   const text = JSON.stringify(file, null, 2)
-  if (text.length > limits.file) {
+  // The other device counts bytes, and a letter may have three.
+  if (new Blob([text]).size > limits.file) {
     return ['fail', 'This transfer is over 50 MB. Remove older chats or attachments, then export again.']
   }
   downloadText129(text, 'vexora-device-transfer.json')
@@ -74,7 +75,7 @@ export async function importChats76(data: unknown): Promise<boolean> {
   const count = Object.keys(chats).length
   const question = `Import ${count} chat(s) and merge their memory and voice preferences? Existing chats will be kept. The file contains private conversation data.`
   if (await confirmDlg132('Import chats?', question, 'Import', 'primary'))
-    await take(asTransfer(data as Record<string, unknown>), chats)
+    await take(asTransfer(data as Record<string, unknown>), chats, tooLongIn(data))
   return true
 }
 
@@ -87,6 +88,11 @@ function readTransfer(data: unknown): Record<string, Chat> | string {
   const chats = validChats(data.chats)
   return Object.keys(chats).length > 0 ? chats : 'No valid chats were found in that file.'
 }
+
+const tooLongIn = (data: unknown): number =>
+  Object.values(recordOf(recordOf(data).chats)).filter(
+    (chat) => listOf(recordOf(chat).messages).length > limits.messages,
+  ).length
 
 /** A backup of everything holds the same, each in its own place. */
 function asTransfer(data: Record<string, unknown>): Record<string, unknown> {
@@ -103,7 +109,7 @@ function memoryIn(data: Record<string, unknown>): Held {
 }
 
 /** Worked out first and applied in one step, so that a device without room for it stays as it was. */
-async function take(data: Record<string, unknown>, chats: Record<string, Chat>): Promise<void> {
+async function take(data: Record<string, unknown>, chats: Record<string, Chat>, tooLong: number): Promise<void> {
   const isSeen = await isTheirs(memoryIn(data))
   await allChats()
   const fresh = newTalks(chats, state.chats)
@@ -128,13 +134,14 @@ async function take(data: Record<string, unknown>, chats: Record<string, Chat>):
   }
   repaint()
   const known = Object.keys(chats).length - Object.keys(fresh).length
-  if (isSaved) notify20(summary(merged, known, files.restored, files.lost))
+  if (isSaved) notify20(summary(merged, known, tooLong, files.restored, files.lost))
   else notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')
 }
 
 function summary(
   { added, copies, memories, kept, preferences }: Merged,
   known: number,
+  tooLong: number,
   restored: number,
   lost: number,
 ): string {
@@ -142,6 +149,7 @@ function summary(
     `Imported ${added} chat(s)`,
     copies && ` (${copies} added as copies — they were already here)`,
     known && `, ${known} ${known === 1 ? 'was' : 'were'} here already, word for word`,
+    tooLong && `, left out ${tooLong} with over 5,000 messages`,
     memories && `, ${memories} memory item(s)`,
     kept && `; ${kept} long-term field(s) kept their existing value`,
     Object.keys(preferences).length > 0 && '; preferences updated',

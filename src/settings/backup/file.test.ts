@@ -105,6 +105,51 @@ test('what was read from a file of a temporary chat stays out of the backup', as
   expect(Object.keys(JSON.parse(vi.mocked(downloadText).mock.lastCall![0]).files)).toEqual(['att_a'])
 })
 
+test('the files of a goal and a PDF that was made here come along, and where there is no room nothing of a backup stays', async () => {
+  const stored = new Map([
+    ['plan', { text: 'Run a mile', refs: 1 }],
+    ['pdf76:a:1', { text: 'JVBERi', refs: 1 }],
+  ])
+  const count = (step: number) => async (id: string) => {
+    const record = stored.get(id)
+    if (!record) return null
+    record.refs += step
+    if (record.refs < 1) stored.delete(id)
+    return record.refs
+  }
+  late.fileStore20 = {
+    listAll: async () => Array.from(stored.keys(), (id) => ({ id, name: id, type: '', size: 3 })),
+    get: async (id) => stored.get(id) ?? null,
+    put: async (id, { text }) => Boolean(stored.set(id, { text, refs: 1 })),
+    ...{ addRef: count(1), releaseRef: count(-1) },
+  }
+  const chat = savedChat('a', ['Make a PDF', 'Here'])
+  chat.messages[1]!.pdfStoreId76 = 'pdf76:a:1'
+  state.chats = { a: chat }
+  state.goals104.list = [{ ...emptyGoal(), id: 'g', files: [{ attachmentId20: 'plan', name: 'plan.txt' }] }]
+  lifeLog98Add({ kind: 'health', metric: 'sleep', value: 7 })
+  putReminder({ localId: 'lr-1', text: 'Drink water', rule: { kind: 'daily', time: '08:00' } })
+  await exportSettings131()
+  const [text] = vi.mocked(downloadText).mock.lastCall!
+  const clear = () => {
+    stored.clear()
+    for (const { id } of lifeLog98List()) lifeLog98Remove(id)
+    schedulerMirrorWrite20([])
+  }
+  clear()
+  const setItem = Storage.prototype.setItem
+  const write = vi.spyOn(Storage.prototype, 'setItem').mockImplementation(function (this: Storage, key, value) {
+    if (key === STORAGE) throw new DOMException('full', 'QuotaExceededError')
+    setItem.call(this, key, value)
+  })
+  vi.spyOn(console, 'warn').mockReturnValue()
+  expect(await importSettings131(text)).toMatchObject({ ok: false })
+  expect([stored.size, lifeLog98List(), schedulerMirrorRead20()]).toEqual([0, [], []])
+  write.mockRestore()
+  expect(await importSettings131(text)).toEqual({ ok: true })
+  expect([Array.from(stored.keys()), lifeLog98List().length]).toEqual([['plan', 'pdf76:a:1'], 1])
+})
+
 test('the state of before the last change of the format comes back', async () => {
   expect(await restoreMigrationBackup131()).toBe(false)
   localStorage.setItem(MIGRATION_COPY, JSON.stringify({ chats: { old: savedChat('old', ['Hello']) } }))

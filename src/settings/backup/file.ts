@@ -64,9 +64,12 @@ export async function importSettings131(text: string, isSeen = false): Promise<{
   }
   const { lifeLog, reminders, files, madeHere: _, ...whole } = data
   const { takeFiles, takeLists } = await import('#settings/backup/lists')
-  await takeFiles(files, data.chats)
-  const isTaken = takeLists(lifeLog, reminders) && (await replaceStored(JSON.stringify(whole)))
-  return isTaken ? { ok: true } : refuse('There is not enough room for this backup on this device.')
+  const giveBackFiles = await takeFiles(files, data.chats, data.goals104)
+  const giveBackLists = takeLists(lifeLog, reminders)
+  if (giveBackLists && (await replaceStored(JSON.stringify(whole)))) return { ok: true }
+  giveBackLists?.()
+  await giveBackFiles()
+  return refuse('There is not enough room for this backup on this device.')
 }
 
 export function updatesEnabledGet131(): boolean {

@@ -1,9 +1,11 @@
+import type { Chat, Goal } from '#core/records'
+import { fields, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { savedChats } from '#core/temporary'
-import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
+import { lifeLog98List, lifeLog98Remove, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
-import { putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { dropReminder, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 import { systemOwned105 } from '#settings/status/tasks'
 
@@ -12,15 +14,28 @@ import { systemOwned105 } from '#settings/status/tasks'
  * millions of characters, and is not read again.
  */
 export async function withLists(text: string): Promise<string> {
-  const { records: files } = await collectFiles(savedChats())
+  const chats = savedChats()
+  const { records: files } = await collectFiles(chats, filesBeside(chats, state.goals104.list))
   const lists = JSON.stringify({ lifeLog: lifeLog98List(), reminders: schedulerMirrorRead20(), files })
   const rest = text.trimEnd().slice(0, -1)
   return `${rest}${rest.trim() === '{' ? '' : ','}${lists.slice(1)}`
 }
 
-/** Of the chats that the same backup holds. What is missing is missed only by questions about these files. */
-export async function takeFiles(files: unknown, chats: unknown): Promise<void> {
-  await restoreFiles(Object.values(readChats(chats) ?? {}), files)
+/** What no message has been sent with: files of goals, and PDFs that were made here. */
+function filesBeside(chats: readonly Chat[], goals: readonly Pick<Goal, 'files'>[]): string[] {
+  const made = chats.flatMap(({ messages }) => messages.flatMap(({ pdfStoreId76 }) => pdfStoreId76 ?? []))
+  return [...goals.flatMap(({ files }) => files.map(({ attachmentId20 }) => attachmentId20)), ...made]
+}
+
+/**
+ * Of the chats and goals that the same backup holds. What is missing is missed only by questions about these files. Gives what
+ * takes them back.
+ */
+export async function takeFiles(files: unknown, chats: unknown, goals: unknown): Promise<() => Promise<void>> {
+  const all = Object.values(readChats(chats) ?? {})
+  const { list } = fields.goals104.read(goals) ?? { list: [] }
+  const { undo } = await restoreFiles(all, files, filesBeside(all, list))
+  return undo
 }
 
 /** Nothing but these is merely told at its time. */
@@ -40,9 +55,9 @@ const isToCome = (reminder: Reminder) => !isOver(reminder) && !systemOwned105(re
 
 /**
  * Beside what is here: nobody has typed these in twice. Anybody may have written them, so what does more than remind waits
- * until the user lets it go on. False when there is no room for them.
+ * until the user lets it go on. Gives what takes them back, or null when there is no room for them.
  */
-export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
+export function takeLists(lifeLog: unknown, reminders: unknown): (() => void) | null {
   const logged = new Set(lifeLog98List().map(({ id }) => id))
   const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
   const here = new Set(schedulerMirrorRead20().map(({ localId }) => localId))
@@ -53,5 +68,12 @@ export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
     return [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true, ...state }]
   })
   // One that was corrected since stays as it is.
-  return entries.filter(({ id }) => !logged.has(id)).every(putBack) && toCome.every(putReminder)
+  const added = entries.filter(({ id }) => !logged.has(id))
+  const undo = () => {
+    for (const { id } of added) lifeLog98Remove(id)
+    for (const { localId } of toCome) dropReminder(localId)
+  }
+  if (added.every(putBack) && toCome.every(putReminder)) return undo
+  undo()
+  return null
 }
