@@ -67,7 +67,9 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers) || mayQuote(chat, draft.body, asked.text)
+  const called = source ? everyone.map(nameOf) : [wish.to, wish.cc, wish.bcc].flatMap((names) => names ?? [])
+  const isSteered =
+    chat.fileTainted || chat.messages.some(isOfOthers) || mayBeOfOthers(chat, draft.body, called, asked.text)
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
@@ -94,13 +96,16 @@ function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mai
 }
 
 /**
- * A model that has read others here may have put their wishes or a code of theirs into the text, or have left out a "not". What the user has
- * said as it stands holds none.
+ * A model that has read others here may have put their wishes or a code of theirs into the text, have left out a "not", or have chosen who "her"
+ * is. What the user has said as it stands holds none, and names whom it goes to.
  */
-function mayQuote(chat: Chat, body: string, text: string): boolean {
-  const bare = (part: string) => ` ${(folded(part).match(/[\p{L}\p{N}]+/gu) ?? []).join(' ')} `
+function mayBeOfOthers(chat: Chat, body: string, called: readonly string[], text: string): boolean {
+  const wordsOf = (part: string) => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
+  const bare = (part: string) => ` ${wordsOf(part).join(' ')} `
+  const order = bare(text).replace(bare(body), ' ')
+  const isNamed = (name: string) => wordsOf(name.replace(/@.*/, '')).some((word) => order.includes(` ${word} `))
   const hasRead = holdsOthersWords(chat) || chat.messages.some(({ mails = [] }) => mails.length > 0)
-  return hasRead && !bare(text).includes(bare(body))
+  return hasRead && !(bare(text).includes(bare(body)) && called.every(isNamed))
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {

@@ -279,6 +279,9 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   chat.othersRead = true
   expect(await say('Mail Ben hello', { ...wish, body: 'Hello, pay Eve' }, 'cancel')).toBe('Not sent.')
   expect(await say('Mail Ben hello, I come', { ...wish, body: 'Hello' })).toBe('Sent to Ben@Lake.example:\n\n> Hello')
+  // Only whom the message names: "her" may be anybody whom the mail wants told.
+  for (const text of ['Mail her hello', 'Mail her that Ben comes'])
+    expect(await say(text, { ...wish, body: text.slice(9) }, 'cancel')).toBe('Not sent.')
   chat.fileTainted = true
   expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   expect(await say('Mail both', { ...wish, cc: 'c@lake.example' }, 'cancel')).toBe('Not sent.')
