@@ -52,6 +52,12 @@ test('a whole answer comes with who gave it and what was thought', async () => {
   expect(models.asked[0]?.body.max_tokens).toBe(50)
 })
 
+test('nothing that nobody sees comes with an answer', async () => {
+  const models = await connect()
+  models.reply({ text: 'See you\u{E004B} s\u200Bo\u200Bo\u200Bn' })
+  expect((await listen()).answer.text).toBe('See you soon')
+})
+
 test('the words of a slow model are heard one by one, while it still writes', async () => {
   const models = await connect()
   const half = signal()

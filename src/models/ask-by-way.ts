@@ -6,7 +6,8 @@ import { askKeyless } from '#models/keyless'
 import { askCustom } from '#models/own-endpoint'
 import { askPollinations } from '#models/pollinations'
 import { askRelay } from '#models/relay-chat'
-import type { Adapter, Adapters, Answer, ProviderFailure } from '#models/types'
+import type { Adapter, Adapters, Answer, ProviderFailure, ToolCall } from '#models/types'
+import { safely, withoutSilent } from '#rules/text'
 import { ASK_PROVIDER } from '#rules/wire/model-routes'
 
 const { askRoute } = onFirstCall(() => import('#models/routes/answer'), 'askRoute')
@@ -42,11 +43,25 @@ export const adapters: Adapters = {
   keyless: discreet(askKeyless),
 }
 
-/** All that any model reads passes here, so no password that the user has told gets by. */
+/**
+ * All that any model reads passes here, so no password that the user has told gets by. So does all that it writes: nothing comes along that
+ * nobody could see.
+ */
 function discreet<Options>(ask: Adapter<Options>): Adapter<Options> {
-  return ({ payload, ...call }, ...others) => {
+  return async ({ payload, onText, ...call }, ...others) => {
     const isText = typeof payload === 'string'
     const read = isText ? forModels(payload) : payload.map((one) => ({ ...one, content: forModels(one.content) }))
-    return ask({ ...call, payload: read }, ...others)
+    const tell = onText && ((text: string, thoughts?: string) => onText(withoutSilent(text), thoughts))
+    const answer = await ask({ ...call, payload: read, ...(tell && { onText: tell }) }, ...others)
+    const { text, toolCalls } = answer
+    return { ...answer, text: withoutSilent(text), ...(toolCalls && { toolCalls: toolCalls.map(plainly) }) }
   }
+}
+
+/** In JSON, such a sign may be written as "\u200b". */
+function plainly({ function: { name, arguments: given }, ...call }: ToolCall): ToolCall {
+  const isEscaped = /\\u/i.test(given)
+  const read = () => JSON.parse(given, (_, value) => (typeof value === 'string' ? withoutSilent(value) : value))
+  const whole = isEscaped ? safely(() => JSON.stringify(read()), given) : given
+  return { ...call, function: { name, arguments: withoutSilent(whole) } }
 }

@@ -5,6 +5,28 @@ const unseen =
 /** Letters that nobody sees and a model reads: in what came from elsewhere they may hide an order. */
 export const withoutUnseen = (text: string): string => text.replace(unseen, (_, flag = '') => flag)
 
+/** They have no look anywhere. */
+const silent = String.raw`\u00AD\u034F\u180E\u200B\u2060-\u2064\u206A-\u206F\u3164\uFEFF\uFFA0`
+/** These join what stands before them, or give it its look, but for the letters of these scripts. */
+const joining = String.raw`\u200C-\u200F\uFE00-\uFE0F\u{E0100}-\u{E01EF}`
+const plain = String.raw`\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\u0300-\u036F\s`
+const mayBeSilent = new RegExp(`[${silent}${joining}\\u{E0000}-\\u{E00FF}]`, 'u')
+const silentSigns = new RegExp(`(?<=[${plain}])[${silent}${joining}]+|[${silent}]`, 'gu')
+
+/** An empty name for a profile, or where a long word may break: so few can be wanted, and hold no code. */
+const mostSilent = 2
+
+/**
+ * What a model writes, without signs that have no look. In a mail or a file that is made of it, they could bring a code of the user's along,
+ * and whoever looks at it before it goes would never know.
+ */
+export function withoutSilent(text: string): string {
+  if (!mayBeSilent.test(text)) return text
+  const plain = withoutUnseen(text)
+  const signs = plain.match(silentSigns)?.join('') ?? ''
+  return signs.length > mostSilent ? plain.replace(silentSigns, '') : plain
+}
+
 /** The first characters of a text, never with half an emoji at the end. */
 export function cut(text: string, limit: number): string {
   const splitsPair = /^[\uD800-\uDBFF][\uDC00-\uDFFF]$/.test(text.slice(limit - 1, limit + 1))

@@ -15,7 +15,7 @@ import { pause } from '#relay/deadline'
 import { jobFetch, jobPath } from '#relay/jobs'
 import { noteNodeDown76 } from '#relay/nodes'
 import { neverTwice } from '#rules/never-twice'
-import { cut, textOf } from '#rules/text'
+import { cut, textOf, withoutSilent } from '#rules/text'
 import { announceResult150 } from '#schedule/announce'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/is-posted'
 import { type PendingJob, pendingJobs, turnsOf } from '#schedule/pending-jobs'
@@ -128,7 +128,7 @@ async function look(turn: PendingJob): Promise<{ soFar: string; isWhole: boolean
   const sign = signs.get(turn.id) ?? { at: turn.createdAt ?? 0, mark: undefined, misses: 0 }
   signs.set(turn.id, sign)
   const { status, result, soFar, signs: mark } = answer?.body ?? {}
-  const text = textOf(status === 'completed' ? result : soFar)
+  const text = withoutSilent(textOf(status === 'completed' ? result : soFar))
   if (answer?.status === 404 || status === 'failed' || status === 'expired') return 'nothing'
   if (answer?.isFine && status === 'completed') return text.trim() ? { soFar: text, isWhole: true } : 'nothing'
   if (answer?.isFine && mark !== sign.mark) Object.assign(sign, { at: Date.now(), mark })

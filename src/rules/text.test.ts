@@ -1,0 +1,20 @@
+import { expect, test } from 'vitest'
+import { withoutSilent } from '#rules/text'
+
+test.each([
+  ['letters that nobody sees', 'See you\u{E004B}\u{E0037} soon', 'See you soon'],
+  ['breaks within a word', 'Se\u200Be\u00AD you\u2060', 'See you'],
+  ['joints where nothing joins', 'See\u200C\u200D\u200C you.\nBob\u200B\u200D', 'See you.\nBob'],
+  ['looks of letters that have one', 'S\uFE01e\u{E0123}e\u200D\uFE02 you', 'See you'],
+])('what a model writes brings along no %s', (_, text, shown) => expect(withoutSilent(text)).toBe(shown))
+
+test.each([
+  'Copy the empty name “\u3164”',
+  'Donau\u00ADdampf\u00ADschiff',
+  'A heart \u2764\uFE0F, a key 1\uFE0F\u20E3, a note \u2139\uFE0F',
+  'A family \u{1F468}\u200D\u{1F469}\u200D\u{1F467}',
+  'Scots \u{1F3F4}\u{E0067}\u{E0062}\u{E0073}\u{E0063}\u{E0074}\u{E007F}',
+  '\u0645\u06CC\u200C\u062E\u0648\u0627\u0647\u0645',
+  '\u0915\u094D\u200D\u0937',
+  '\u845B\u{E0100}\u98FE\u533A',
+])('“%s” keeps all its signs', (text) => expect(withoutSilent(text)).toBe(text))
