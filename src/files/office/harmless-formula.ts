@@ -51,3 +51,13 @@ export function isHarmless(formula: string): boolean {
   )
   return !/[|[]/.test(bare) && !asking.test(bare) && called.every((name) => working.has(name))
 }
+
+const cell = /(?<=^|[,;\t\r\n])(?:"(?:[^"]|"")*"|[^,;\t\r\n]+)/g
+
+/** The same for a table that is written as text, where any cell may become a formula as soon as it is opened: this one shows what it says. */
+export const harmlessTable = (table: string): string =>
+  table.replace(cell, (given) => {
+    const quote = given.startsWith('"') ? '"' : ''
+    const value = quote ? given.slice(1, -1).replaceAll('""', '"') : given
+    return /^\s*[-=+@]/.test(value) && !isHarmless(value) ? `${quote}'${given.slice(quote.length)}` : given
+  })
