@@ -32,6 +32,19 @@ test('what runs in a page has an origin that nothing else has', async () => {
   expect(await shown.text()).toMatch(/^<!doctype html><html><head><script>/)
 })
 
+test('what was entered in the app comes along with a link that is pressed there, and with no other', async () => {
+  const { ask, request } = localApp()
+  const { id } = await (await ask(base, { body: page, headers: ann })).json()
+  const open = async (from: string) => {
+    const headers = { 'Sec-Fetch-Dest': 'document', 'Sec-Fetch-Site': from, 'User-Agent': 'Chrome/140.0' }
+    const led = await request(`http://localhost:8080/relay/pages/${id}`, { headers })
+    const takesIn = async () => (await (await request(led.headers.get('Location')!)).text()).includes('vexora-entered')
+    return [await takesIn(), await takesIn()]
+  }
+  expect(await open('same-origin')).toEqual([true, false])
+  expect(await open('cross-site')).toEqual([false, false])
+})
+
 test('under a name of their own, pages stand alone, and nothing else is there', async () => {
   const { ask, request } = localApp({ PAGES_URL: 'https://pages.example' })
   const { url } = await (await ask(base, { body: page, headers: ann })).json()

@@ -161,11 +161,19 @@ const sandbox = `sandbox ${[
 /** For everybody who has the address. */
 export const hostedPages: Capability = (relay, ground) => {
   const pages = openPages(ground)
+  /** Given out for links that were pressed in the app: a page takes what was entered there from nobody else. */
+  const pressed = new Set<string>()
+  const fromApp = (address: string): string => {
+    const word = newId()
+    pressed.add(word)
+    setTimeout(() => pressed.delete(word), 60_000).unref()
+    return `${address}${address.includes('?') ? '&' : '?'}pressed=${word}`
+  }
 
   relay.get('/pages/:id{[A-Za-z0-9]{12}}', (context) => {
     const id = context.req.param('id')
     const apart = apartAddress(context, ground.settings, id)
-    if (apart) return context.redirect(apart)
+    if (apart) return context.redirect(context.req.header('Sec-Fetch-Site') === 'same-origin' ? fromApp(apart) : apart)
     const html = pages.get(id, context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
     const isApart = isOwnHost(context, ground.settings, id)
@@ -176,7 +184,8 @@ export const hostedPages: Capability = (relay, ground) => {
     context.header('X-Robots-Tag', 'noindex')
     if (html === null) return context.text('This page is no longer online.', 404)
     if (!isApart) return context.html(withScript(html, pageStorage))
-    return context.html(isPageHere(context) ? withScript(html, pageEntered) : html)
+    const isPressed = pressed.delete(context.req.query('pressed') ?? '')
+    return context.html(isPressed && isPageHere(context) ? withScript(html, pageEntered) : html)
   })
 }
 

@@ -2,8 +2,9 @@
 // chat brings along what was entered there, and it is taken up unless something else has been entered here since.
 ;(() => {
   const given = /^#vexora-entered=(.*)$/s.exec(location.hash)?.[1]
+  const query = location.search.replace(/[?&]pressed=\w+$/, '')
+  history.replaceState(null, '', location.pathname + query + (given === undefined ? location.hash : ''))
   if (given === undefined) return
-  history.replaceState(null, '', location.pathname + location.search)
   const printOf = (entries) =>
     Array.from(JSON.stringify(entries.toSorted())).reduce((sum, sign) => (sum * 31 + sign.codePointAt(0)) % 2 ** 40, 7)
   const here = Object.entries(localStorage)

@@ -203,7 +203,7 @@ function hostedHere({ hosted75, jobId20 }: NonNullable<Chat['buildJob']>): typeo
   const places = isRecord(hosted75) && pagesHere(jobId20, hosted75)
   if (!places || !(places.hostedId || places.nodeId)) return null
   const status = places.hostedId ? (places.nodeId ? 'both' : 'worker-only') : 'node-only'
-  return { ...places, status, note: '', republished: false, sameUrl: false, putFallback: false }
+  return { ...places, status, note: '', republished: false, sameUrl: false, putFallback: false, ofFile: true }
 }
 
 function linkHere(link: unknown): { id: string; url: string; at: number }[] {

@@ -38,6 +38,8 @@ export interface HostedOutcome {
   sameUrl: boolean
   /** A server has refused to change its copy, so it was given a new one. */
   putFallback: boolean
+  /** A file has named its addresses, and nothing was put there from here since. */
+  ofFile?: true
 }
 
 type HostedPlaces = Pick<HostedOutcome, 'workerUrl' | 'nodeUrl' | 'hostedId' | 'nodeId' | 'nodeBase75'>
