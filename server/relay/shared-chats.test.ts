@@ -21,7 +21,7 @@ const snapshot = {
 
 test('a shared chat can be read by everybody who has its link, until it is taken back', async () => {
   const { ask, request } = localApp({ APP_ORIGIN: 'https://vexora.example' })
-  const { ok, id, url } = await (await ask('/relay/share', { body: snapshot })).json()
+  const { ok, id, ending, url } = await (await ask('/relay/share', { body: snapshot })).json()
   expect([ok, id, url]).toEqual([
     true,
     expect.stringMatching(/^[A-Za-z\d]{12}$/),
@@ -45,8 +45,10 @@ test('a shared chat can be read by everybody who has its link, until it is taken
   expect(markup).not.toMatch(/<(?:script|img|b|i)\b/)
 
   expect((await request(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(401)
-  expect((await ask(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(200)
-  expect((await ask(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(404)
+  // Whoever has been sent the link ends it for nobody.
+  expect((await ask(`/relay/share/${id}`, { method: 'DELETE' })).status).toBe(403)
+  expect((await ask(`/relay/share/${id}${ending}`, { method: 'DELETE' })).status).toBe(200)
+  expect((await ask(`/relay/share/${id}${ending}`, { method: 'DELETE' })).status).toBe(404)
   expect((await request(`/relay/share/${id}`)).status).toBe(404)
   expect((await request(`/relay/share/${id}?format=json`)).status).toBe(404)
 })

@@ -20,22 +20,24 @@ function openShelf({ store }: Ground) {
       chat text not null,
       until integer not null
     ) without rowid`,
+    // Of older ones nobody knows it.
+    "alter table shares add column ending text not null default ''",
   ])
   const clear = store.prepare('delete from shares where until <= ?')
-  const put = store.prepare('insert into shares (id, chat, until) values (?, ?, ?)')
+  const put = store.prepare('insert into shares (id, chat, until, ending) values (?, ?, ?, ?)')
   const get = store.prepare<[string, number], { chat: string }>('select chat from shares where id = ? and until > ?')
-  const remove = store.prepare('delete from shares where id = ?')
+  const remove = store.prepare("delete from shares where id = ? and ending in ('', ?)")
   return {
-    put(chat: SharedChat): string {
-      const id = newId()
+    put(chat: SharedChat): { id: string; ending: string } {
+      const [id, ending] = [newId(), newId()]
       clear.run(Date.now())
-      put.run(id, JSON.stringify(chat), Date.now() + lifetime)
-      return id
+      put.run(id, JSON.stringify(chat), Date.now() + lifetime, ending)
+      return { id, ending }
     },
     get(id: string): SharedChat | null {
       return stored(get.get(id, Date.now())?.chat, readShared)
     },
-    remove: (id: string) => remove.run(id).changes > 0,
+    remove: (id: string, ending: string) => remove.run(id, ending).changes > 0,
   }
 }
 
@@ -56,13 +58,17 @@ export const sharing: Capability = (relay, ground) => {
   relay.post('/share', async (context) => {
     const chat = readChat(await readJson(context))
     if (!chat) return context.json({ ok: false, error: 'There is no message to share.' }, 400)
-    const id = shelf.put(chat)
-    return context.json({ ok: true, id, url: `${relayAddress(context, ground.settings)}/share/${id}` })
+    const { id, ending } = shelf.put(chat)
+    return context.json({ ok: true, id, ending, url: `${relayAddress(context, ground.settings)}/share/${id}` })
   })
 
-  relay.delete(route, (context) =>
-    shelf.remove(context.req.param('id')) ? context.json({ ok: true }) : context.json(gone, 404),
-  )
+  /** Everybody who has the link knows its name. Whoever has made it knows how it ends as well. */
+  relay.delete('/share/:id{[A-Za-z0-9]{12,24}}', (context) => {
+    const whole = context.req.param('id')
+    const id = whole.slice(0, 12)
+    if (shelf.remove(id, whole.slice(12))) return context.json({ ok: true })
+    return shelf.get(id) ? context.json({ ok: false, error: 'of_somebody_else' }, 403) : context.json(gone, 404)
+  })
 }
 
 const gone = { ok: false, error: 'This shared chat is no longer there.' }

@@ -118,23 +118,27 @@ export function shareDigest76(messages: readonly SharedMessage[]): string {
   return (hash >>> 0).toString(16)
 }
 
-const shareId = /^[a-z\d]{12}$/i
+/** The first twelve signs lead there, and stand in the link. The others end it. */
+const shareId = /^[a-z\d]{12}(?:[a-z\d]{12})?$/i
 
 export const isShareId = (id: unknown): id is string => typeof id === 'string' && shareId.test(id)
 
-export const shareAddress = (id: string): string => `${RELAY65}/share/${id}`
+export const shareAddress = (id: string): string => `${RELAY65}/share/${id.slice(0, 12)}`
+
+const idIn = (answer: Record<string, unknown> | null): string =>
+  `${text(answer?.id) ?? ''}${text(answer?.ending) ?? ''}`
 
 /** Lets everybody who has its link read a text. Null when the relay can't be reached. */
 export async function shareText76(title: string, content: string): Promise<string | null> {
   const answer = await post('/share', { title, messages: [{ role: 'assistant', content }] })
-  const id = text(answer?.id) ?? ''
+  const id = idIn(answer)
   return shareId.test(id) ? id : null
 }
 
 /** Whoever has the link can then read nothing there any more. */
 export async function takeBackShare(id: string): Promise<boolean> {
   const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(relayMs) }
-  const answer = await fetch(shareAddress(encodeURIComponent(id)), request).catch(() => null)
+  const answer = await fetch(`${RELAY65}/share/${encodeURIComponent(id)}`, request).catch(() => null)
   // What isn't there any more can't be read either.
   return answer !== null && (answer.ok || answer.status === 404)
 }
@@ -152,9 +156,7 @@ export async function createShareLink76(chat: Chat): Promise<string | null> {
   const url = text(answer?.url)
   if (!url) return null
   if (!isTemporary(chat)) {
-    const id = [text(answer?.id), /\/share\/([a-z\d]{12})(?=$|[?#])/i.exec(url)?.[1]].find((one) =>
-      shareId.test(one ?? ''),
-    )
+    const id = [idIn(answer), /\/share\/([a-z\d]{12})(?=$|[?#])/i.exec(url)?.[1]].find((one) => shareId.test(one ?? ''))
     if (id) remember(chat, { id, url, createdAt: Date.now(), count, digest })
     save()
   }

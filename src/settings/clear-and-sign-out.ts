@@ -1,6 +1,6 @@
 import { createChat, switchChat } from '#chats/chat'
 import { linksTo, removeChat } from '#chats/delete-chat'
-import { takeBackShare } from '#chats/shared-link'
+import { isShareId, takeBackShare } from '#chats/shared-link'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { page, save, stored } from '#core/storage'
@@ -33,7 +33,7 @@ export async function revokeShareLinks76(): Promise<void> {
   const chat = openChat()
   if (!chat) return void notify20('action', 'Open a chat first.')
   const links = [...(chat.shareLinks76 ?? []), ...(chat.sharedLink76 ? [chat.sharedLink76] : [])]
-  const ids = Array.from(new Set(links.map(({ id }) => id).filter((id) => /^[a-z\d]{12}$/i.test(id))))
+  const ids = Array.from(new Set(links.map(({ id }) => id).filter(isShareId)))
   if (ids.length === 0) return void notify20('action', 'This chat has no saved share links to revoke.')
   const question = `Revoke ${ids.length} saved share link(s) for this chat? Anyone using them will lose access.`
   if (!(await confirmDlg132('Revoke share links?', question, 'Revoke'))) return

@@ -5,6 +5,7 @@ import { takeRestOffline } from '#builder/delivery/hosted-requests'
 import { publishBuild, takeUp, unpublish } from '#builder/finished-builds'
 import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'
+import { createShareLink76, shareAddress, takeBackShare } from '#chats/shared-link'
 import { idsBehind } from '#core/device-store'
 import { state } from '#core/state'
 import { RELAY65 } from '#relay/deployment'
@@ -197,4 +198,12 @@ test('a build that was taken offline stays so when it changes, until it is put o
   // One that was undone as a whole can be had back.
   Object.assign(other.buildJob!, { files: {}, status: 'idle' })
   expect(await takeUp(record(), other)).toMatchObject({ files: 1 })
+})
+
+test('a link to a chat is ended by whoever has made it, and not by whoever was sent it', async () => {
+  const chat = newChat('c', { messages: [{ role: 'user', content: 'Name a train', ts: 1 }] })
+  const link = await createShareLink76(chat)
+  const { id } = chat.shareLinks76![0]!
+  expect(link).toContain(shareAddress(id))
+  expect([await takeBackShare(link!.slice(-12)), await takeBackShare(id)]).toEqual([false, true])
 })
