@@ -17,6 +17,8 @@ import { holdWorkerSockets, socketScript } from './worker-sockets'
  */
 export interface Net {
   refusals: Refusals
+  /** What is told from within a page: for the profile, and for each part of the browser that has none. */
+  cover(part: BrowserContext): Promise<void>
   join(desk: Desk): Promise<void>
   /** To as much as is needed: after each change of who is at work in a page. */
   listen(): Promise<unknown>
@@ -90,8 +92,12 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     if (target?.type === 'page') return undefined
     // Some workers serve all pages of their site, and some go on when these are gone.
     const origin = originOf(target?.url ?? from)
-    const ofSite = [...desks].filter(({ page }) => page.frames().some((frame) => originOf(frame.url()) === origin))
-    return usedLast(ofSite) ?? usedLast([...desks].filter(({ isWatched }) => isWatched))
+    const part = target?.browserContextId
+    const beside = [...desks].filter(
+      ({ mainFrame }) => !part || [part, undefined].includes(partOf(mainFrame, targetInfos)),
+    )
+    const ofSite = beside.filter(({ page }) => page.frames().some((frame) => originOf(frame.url()) === origin))
+    return usedLast(ofSite) ?? usedLast(beside.filter(({ isWatched }) => isWatched))
   }
 
   const order = (requestId: string, name: 'continueRequest' | 'failRequest' | 'fulfillRequest', more: object = {}) =>
@@ -207,12 +213,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     if (may && isOpening) sockets.expect(address)
     return may
   }
-  await context.exposeBinding(socketName, async ({ page }, url, message) => mayBeSaid(await gateOf(page), url, message))
   const lastWords = new WeakMap<Page, string>()
-  await context.exposeBinding(wordsName, ({ page }, text) => void lastWords.set(page, textOf(text).slice(0, mostWords)))
-  await context.exposeBinding(keptName, async ({ page }, text, isCookie) =>
-    (await gateOf(page)).keep(textOf(text), isCookie === true),
-  )
   // A page that has just come asks, until it is told that it needn't.
   const scripts = [
     `(${keepRoots})()`,
@@ -221,28 +222,38 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     `(${tellKept})('${keptName}')`,
     `(${tellWords})('${wordsName}')`,
   ]
-  await context.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
-  await Promise.all([
-    listen(),
-    holdWorkerSockets(session, async (worker, url, message) =>
-      mayBeSaid((await deskOf(worker))?.gate ?? nobody, url, message),
-    ),
-  ])
 
-  nets.set(context, {
+  const net: Net = {
     refusals,
+    async cover(part) {
+      await part.exposeBinding(socketName, async ({ page }, url, message) =>
+        mayBeSaid(await gateOf(page), url, message),
+      )
+      await part.exposeBinding(
+        wordsName,
+        ({ page }, text) => void lastWords.set(page, textOf(text).slice(0, mostWords)),
+      )
+      await part.exposeBinding(keptName, async ({ page }, text, isCookie) =>
+        (await gateOf(page)).keep(textOf(text), isCookie === true),
+      )
+      await part.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
+      nets.set(part, net)
+    },
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
-    async stopWorkers({ page }) {
+    async stopWorkers({ page, mainFrame }) {
       const originsOf = (one: Page) => one.frames().map((frame) => originOf(frame.url()))
-      const others = new Set(
-        [...desks].filter((one) => one.page !== page && !one.page.isClosed()).flatMap(({ page }) => originsOf(page)),
-      )
+      const beside = [...desks].filter((one) => one.page !== page && one.page.context() === page.context())
+      const others = new Set(beside.filter((one) => !one.page.isClosed()).flatMap(({ page }) => originsOf(page)))
       const own = originsOf(page).filter((origin) => origin && !others.has(origin))
       const { targetInfos } = await session.send('Target.getTargets')
+      const part = partOf(mainFrame, targetInfos)
       // Some of those that pages share may outlive them, too.
       const isWorker = (type: string) => /^(?:service|shared)_worker$/.test(type)
-      const workers = targetInfos.filter(({ type, url }) => isWorker(type) && own.includes(originOf(url)))
+      const workers = targetInfos.filter(
+        ({ type, url, browserContextId }) =>
+          isWorker(type) && own.includes(originOf(url)) && (!part || browserContextId === part),
+      )
       await Promise.all(workers.map(({ targetId }) => session.send('Target.closeTarget', { targetId })))
     },
     lastWordsOf: (page) => lastWords.get(page) ?? '',
@@ -265,7 +276,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
           () => desks.delete(desk) && desk.isWatched && listen().catch(() => undefined),
         )
       })
-      const own = await context.newCDPSession(page)
+      const own = await page.context().newCDPSession(page)
       const add = ({ frame, childFrames = [] }: Tree) => {
         frames.set(frame.id, desk)
         childFrames.forEach(add)
@@ -286,8 +297,19 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       desk.mainFrame = frameTree.frame.id
       add(frameTree)
     },
-  })
+  }
+  await net.cover(context)
+  await Promise.all([
+    listen(),
+    holdWorkerSockets(session, async (worker, url, message) =>
+      mayBeSaid((await deskOf(worker))?.gate ?? nobody, url, message),
+    ),
+  ])
 }
+
+/** The profile, or a part of the browser that has none: neither shares its workers with the other. */
+const partOf = (id: string, all: readonly { targetId: string; browserContextId?: string }[]) =>
+  all.find(({ targetId }) => targetId === id)?.browserContextId
 
 /** A window goes on with what the page has begun that has opened it, until somebody presses something there. */
 const atWork = (desk: Desk): Desk => (desk.isWatched && !desk.page.isClosed() ? desk : (desk.opener ?? desk))

@@ -1,5 +1,5 @@
 import type { Context, Hono } from 'hono'
-import { recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import {
   type BrowserLimits,
@@ -267,6 +267,15 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     }),
   )
 
+  liveView.post(
+    '/profile/known',
+    route<'/profile/known'>(async (context, { profile, urls }) => {
+      const addresses = listOf(urls)
+        .map(textOf)
+        .filter((url) => /^https?:/.test(url) && URL.canParse(url))
+      return { isKnown: await worker.isKnownAt(owner(context), textOf(profile), addresses.slice(0, 5)) }
+    }),
+  )
   liveView.post(
     '/profile/clear',
     route<'/profile/clear'>(async (context, { profile }) => {

@@ -389,6 +389,40 @@ test('a profile keeps its sign-ins, takes them along under a new name, and forge
   expect(await whoIs('club')).toBe('nobody')
 })
 
+test('a page that is nobody’s has no sign-ins, and leaves nothing behind', async () => {
+  const kept = `document.body.textContent = document.cookie + (localStorage.user ?? '') || 'nobody'`
+  const signIn = { headers: { 'Set-Cookie': 'user=Ann' }, text: '<h1>Welcome</h1>' }
+  app.world.page('http://guests.example/sign-in', signIn)
+  app.world.page('http://guests.example/', `<body><script>${kept}</script>`)
+  app.world.page('http://notes.example/', `<body><script>${kept}; localStorage.user = 'Ann'</script>`)
+  const open = async (url: string, profile: string) => {
+    const { sessionId } = await app.open(url, { profile })
+    const { text } = await pageOf(sessionId)
+    await app.ask('/close', { sessionId })
+    return text
+  }
+  const isKnown = async (host: string) => {
+    const answer = await app.ask('/profile/known', { profile: 'home', urls: [`http://${host}/`] })
+    return (await answer.json()).isKnown
+  }
+  await open('http://guests.example/sign-in', 'home:nobody')
+  await open('http://notes.example/', 'home:nobody')
+  expect([await open('http://guests.example/', 'home:nobody'), await isKnown('guests.example')]).toEqual([
+    'nobody',
+    false,
+  ])
+  expect([await open('http://notes.example/', 'home'), await isKnown('notes.example')]).toEqual(['nobody', true])
+  await open('http://guests.example/sign-in', 'home')
+  const before = app.world.asked.length
+  expect([await isKnown('guests.example'), await isKnown('never.example'), app.world.asked.length]).toEqual([
+    true,
+    false,
+    before,
+  ])
+  expect(await open('http://guests.example/', 'home:nobody')).toBe('nobody')
+  expect(await open('http://notes.example/', 'home:nobody')).toBe('nobody')
+})
+
 test('pages that were seen are found again by the devices that share a key', async () => {
   const key = 'a key that devices share'
   for (const url of ['http://news.example/lakes', 'http://shop.example/', 'file:///etc']) {

@@ -4,7 +4,7 @@ import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
 import type { Way } from '../outside/way-out'
-import { watchNet } from './all-requests'
+import { netOf, watchNet } from './all-requests'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
 import { Refusal } from './refusal'
@@ -45,6 +45,15 @@ export interface Wanted {
 }
 
 export const usualSize = { width: 1280, height: 800 }
+
+const asSeen = (language: string, density: 1 | 2) => ({
+  viewport: usualSize,
+  // The film has as many pixels as the browser believes its screen to have.
+  deviceScaleFactor: density,
+  locale: language || 'en-US',
+  // Camera, place and notifications: each is refused at once, since nobody would see the question.
+  permissions: [],
+})
 
 /** What a browser needs of the server's surroundings. The rest may hold keys. */
 const passedOn = /^(?:PATH|HOME|USER|LOGNAME|LANG|LC_\w+|TZ|TMPDIR|TEMP|TMP|SystemRoot|APPDATA|LOCALAPPDATA|XDG_\w+)$/
@@ -88,19 +97,14 @@ export async function launchChromium({
   const sockets = await openSocketsOut(socketWay)
   try {
     const context = await chromium.launchPersistentContext(folder, {
+      ...asSeen(language, density),
       executablePath: path,
-      // The film has as many pixels as the browser believes its screen to have.
       args: [...flags, ...waysOut(way, sockets.port), `--force-device-scale-factor=${density}`],
-      deviceScaleFactor: density,
       // Windows that nobody has clicked for stay away, as in any browser.
       ignoreDefaultArgs: ['--disable-popup-blocking'],
       // Chromium has none for root.
       chromiumSandbox: process.getuid?.() !== 0,
       env: Object.fromEntries(own) as Record<string, string>,
-      viewport: usualSize,
-      locale: language || 'en-US',
-      // Camera, place and notifications: each is refused at once, since nobody would see the question.
-      permissions: [],
       downloadsPath: downloads,
       timeout: 30_000,
       handleSIGINT: false,
@@ -117,6 +121,23 @@ export async function launchChromium({
     const lines = messageOf(error).split('\n')
     console.error(`${path} doesn't start:`, lines.filter((line) => !line.includes('<launching>')).join('\n'))
     throw new Refusal('NO_BROWSER', cureFor(error))
+  }
+}
+
+/**
+ * In the same browser, without anything that lies in its profile, and behind the same gate. With the last of its pages all is gone that it
+ * has kept.
+ */
+export async function openForNobody(own: BrowserContext, language: string, density: 1 | 2): Promise<BrowserContext> {
+  const context = await own.browser()!.newContext(asSeen(language, density))
+  try {
+    await context.addInitScript(drawLists)
+    await netOf(own).cover(context)
+    await watchSecrets(context)
+    return context
+  } catch (error) {
+    await context.close().catch(() => undefined)
+    throw error
   }
 }
 

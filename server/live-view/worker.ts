@@ -6,14 +6,16 @@ import { join } from 'node:path'
 import { setInterval } from 'node:timers'
 import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext } from 'playwright-core'
+import { isNobody, normaliseProfile107, ownProfile } from '#rules/pages/browser-profiles'
 import { type Way, wayOut, wayTo } from '../outside/way-out'
 import type { Settings } from '../settings'
-import { findChromium, launchChromium, usualSize } from './chromium'
+import { findChromium, launchChromium, openForNobody, usualSize } from './chromium'
 import { type Downloads, openDownloads } from './downloads'
 import { watchMemory } from './memory'
 import { Refusal } from './refusal'
 import { inTime } from './snapshot'
 import { openTab, type Tab } from './tab'
+import { hasTraces } from './traces'
 import { openUnsaid, type Unsaid } from './unsaid'
 import { webAddress } from './web-address'
 
@@ -21,6 +23,8 @@ export interface Session {
   id: string
   owner: string
   profile: string
+  /** Of a page that is nobody's: all that it has been told and has kept, which goes with it. */
+  guest?: BrowserContext
   tab: Tab
   downloads: Downloads
   unsaid: Unsaid
@@ -54,6 +58,8 @@ export interface Worker {
   end(session: Session): Promise<void>
   /** The address that is meant, if it may be gone to. */
   address(typed: string): Promise<string>
+  /** Whether pages at one of these addresses could tell by what lies in the profile who comes. */
+  isKnownAt(owner: string, profile: string, addresses: readonly string[]): Promise<boolean>
   clearProfile(owner: string, profile: string): Promise<void>
   renameProfile(owner: string, from: string, to: string): Promise<void>
   /** All sign-ins of an owner, who has another name now. Under the former one nobody finds them any more. */
@@ -63,6 +69,7 @@ export interface Worker {
 
 interface Running {
   context: Promise<BrowserContext>
+  density: 1 | 2
   sessions: Set<Session>
   emptySince: number
   /** It has begun to end. Two browsers can't share one folder. */
@@ -136,7 +143,7 @@ export function openWorker(settings: Settings): Worker {
         density,
       })
     }
-    const running: Running = { context: start(), sessions: new Set(), emptySince: Date.now() }
+    const running: Running = { context: start(), density, sessions: new Set(), emptySince: Date.now() }
     browsers.set(folder, running)
     memory ??= watchMemory()
     try {
@@ -195,6 +202,7 @@ export function openWorker(settings: Settings): Worker {
     const running = [...browsers.values()].find((browser) => browser.sessions.delete(session))
     if (running) running.emptySince = Date.now()
     await session.tab.close()
+    await session.guest?.close().catch(() => undefined)
   }
 
   function use(id: string): Session | null {
@@ -204,7 +212,9 @@ export function openWorker(settings: Settings): Worker {
   }
 
   const ownerFolder = (owner: string) => join(home, owner ? owner.slice(0, 24) : 'everybody')
-  const folderOf = (owner: string, profile: string) => join(ownerFolder(owner), profileName(profile))
+  /** As the page names them, and nothing that could lead out of the folder. */
+  const folderOf = (owner: string, profile: string) =>
+    join(ownerFolder(owner), normaliseProfile107(ownProfile(profile)))
 
   return {
     trouble() {
@@ -223,12 +233,14 @@ export function openWorker(settings: Settings): Worker {
       const id = randomBytes(18).toString('base64url')
       const downloads = openDownloads(join(folder, 'downloads'))
       const unsaid = openUnsaid()
-      const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, unsaid, tongue, () => {
+      const own = await running.context
+      const guest = isNobody(profile) ? await openForNobody(own, language, running.density) : undefined
+      const tab = await openTab(id.slice(0, 12), guest ?? own, size, downloads, unsaid, tongue, () => {
         const session = sessions.get(id)
         if (session) void end(session)
       })
       const session: Session = {
-        ...{ id, owner, profile, tab, downloads, unsaid, tongue },
+        ...{ id, owner, profile, tab, downloads, unsaid, tongue, ...(guest && { guest }) },
         ...{ lastUse: Date.now(), viewers: 0 },
       }
       sessions.set(id, session)
@@ -245,6 +257,10 @@ export function openWorker(settings: Settings): Worker {
       const found = await wayTo(hostname, Number(port) || (protocol === 'https:' ? 443 : 80), way)
       if ('refusal' in found) throw new Refusal('ADDRESS', `${found.refusal}.`)
       return address
+    },
+    async isKnownAt(owner, profile, addresses) {
+      const running = await browserFor(folderOf(owner, profile), '', 1)
+      return hasTraces(await running.context, addresses)
     },
     async clearProfile(owner, profile) {
       const folder = profile ? folderOf(owner, profile) : ownerFolder(owner)
@@ -274,15 +290,4 @@ export function openWorker(settings: Settings): Worker {
       await Promise.all([...browsers.keys()].map(quit))
     },
   }
-}
-
-/** As the page names them, and nothing that could lead out of the folder. */
-function profileName(name: string): string {
-  return (
-    name
-      .trim()
-      .toLowerCase()
-      .replace(/[^a-z\d_-]/g, '')
-      .slice(0, 32) || 'shared'
-  )
 }

@@ -1,9 +1,11 @@
+import { isForUser } from '#browser/errands'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/open-page'
 import { takeUpPage, uncoverPage } from '#browser/live/pages-after-reload'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { lookAt, usePage } from '#browser/page-deeds'
 import { isOneStep } from '#browser/page-orders'
+import { mayBeKnownAt } from '#browser/permissions'
 import { isFull } from '#browser/run/budget'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
@@ -23,6 +25,7 @@ import { state } from '#core/state'
 import { tellingOf } from '#rules/language/languages'
 import { lvCommaDomain143, lvHost102, lvNormUrl102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { cut } from '#rules/text'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -34,6 +37,8 @@ interface Told {
   outsideText?: true
   /** What was asked for takes several steps, beginning at the first of these addresses. */
   errandAt?: string[]
+  /** That is the page that the user has open. */
+  isHere?: boolean
 }
 
 const wordsIn = ({ messages }: Chat): BrowserSays => browserSays(tellingOf('', messages))
@@ -67,12 +72,18 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
     await postAssistant20(chat, await stopTasks(asked, chat))
     return
   }
-  const { content, opened, errandAt, outsideText } = await carryOut(intent, chat)
+  const { content, opened, errandAt, isHere, outsideText } = await carryOut(intent, chat, asked)
   noteBrowserUse(chat)
   if (errandAt) {
     const card = await postAssistant20(chat, '')
     await late.lvStartTask5(errandAt, card, asked, {
-      ...{ chat, fallbackStart: Boolean(intent.search), profile: intent.profile, isAgain: Boolean(intent.again) },
+      ...{
+        chat,
+        fallbackStart: Boolean(intent.search),
+        profile: intent.profile,
+        isAgain: Boolean(intent.again),
+        isHere,
+      },
     })
     return
   }
@@ -116,7 +127,7 @@ async function showPageOf(message: Message, chat: Chat): Promise<void> {
   else uncoverPage(chat.id, message)
 }
 
-async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
+async function carryOut(intent: BrowserIntent, chat: Chat, asked: string): Promise<Told> {
   const { action, url, order, search } = intent
   const words = wordsIn(chat)
   if (action === 'ask') {
@@ -137,14 +148,14 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   }
   if (isHere && action === 'use') await takeUpPage(chat.id)
   const page = pageOf(chat.id)
-  if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
+  if (action === 'use' && !order && page) return { content: '', errandAt: [page.url], isHere: true }
   if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
   if (page && order && action === 'use' && !(await isOneStep(order, () => lookAt(page))))
-    return { content: '', errandAt: [page.url] }
+    return { content: '', errandAt: [page.url], isHere: true }
   if (action === 'use' && order) {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
-  if (url || search) return open(intent, chat)
+  if (url || search) return open(intent, chat, asked)
   lvSetPendingAsk20(chat, '', words('whichSite'))
   return { content: words('whichSite') }
 }
@@ -152,6 +163,7 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
 async function open(
   { url, urls = [], search, inNewTab, order, rest, profile: named }: BrowserIntent,
   chat: Chat,
+  asked: string,
 ): Promise<Told> {
   const words = wordsIn(chat)
   const host = hostOf(url)
@@ -165,7 +177,10 @@ async function open(
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
-  const options = { isFromChat: true, profile: savedProfile(named) }
+  // Whoever wants it open is themselves there. Whether a task does more than read is known only later.
+  const mayBeNobodys = rest && !isForUser(asked) && !mayBeKnownAt(urls.length > 0 ? urls : [url])
+  const profile = savedProfile(named) ?? (mayBeNobodys ? asNobody(lvProfile77()) : undefined)
+  const options = { isFromChat: true, profile }
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
@@ -177,16 +192,16 @@ async function open(
   }
   const page = pageOf(chat.id)
   const isErrand = rest || (page && order && !(await isOneStep(order, () => lookAt(page))))
-  if (isErrand) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
-  const { sessionId, profile } = lv102
-  const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
+  if (isErrand) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)], isHere: !rest }
+  const { sessionId } = lv102
+  const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile: lv102.profile }
   if (sessionId) opened.sessionId = sessionId
   opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
   const title = !search && tellsOfFailure.test(lv102.title) && cut(lv102.title, 80)
   const said = [
     search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
     title && words('saysItself', { title }),
-    named && !options.profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
+    named && !profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
     urls.length > 1 && words('firstOnly'),
     order && (await usePage(order, chat)),
   ]

@@ -1,4 +1,5 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
+import { lvProfile77 } from '#browser/live/open-page'
 import { pageSize } from '#browser/live/size'
 import { lvAct } from '#browser/live/worker'
 import { arrive, begin, bp95, fail, picture, type ReadTab, tabFor } from '#browser/reading/tabs'
@@ -9,6 +10,7 @@ import { late } from '#core/late'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { type PageState, pageState88 } from '#rules/pages/page-state'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import type { BrowserRead } from '#tools/search/read-page'
@@ -16,8 +18,6 @@ import type { BrowserRead } from '#tools/search/read-page'
 /** Since the page was loaded: each one may start a whole browser. */
 let left = 10
 const patience = { opening: 30_000, settling: 6000, reading: 15_000, picture: 5000, nextPicture: 300, nextLook: 700 }
-/** Without anybody's sign-ins: what is read here is told to models, also for addresses that the user has not named. */
-const profile = 'reading'
 
 /** Whether this server has one, and there is something left of its day. */
 export async function isBrowserReady(): Promise<boolean> {
@@ -50,6 +50,8 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
 /** Opens a page in a browser of its own, which ends with it, and shows it in this tab. Null when it didn't open. */
 export async function readInto(tab: ReadTab, url: string, place = -1): Promise<BrowserRead | null> {
   begin(tab, url)
+  // What is read here is told to models, also of addresses that the user has not named.
+  const profile = asNobody(lvProfile77())
   const wish = { url, profile, consumer: 'browser', size: pageSize('bpView95') } as const
   const opened = await lvPost5('/session', wish, patience.opening).catch(() => null)
   if (!opened) return null

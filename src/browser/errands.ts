@@ -11,12 +11,12 @@ import { isToldAsOrder } from '#wishes/told'
 const things: readonly Mark[] = ['some', 'it', 'own', 'little', 'site', 'time', 'amount', 'end', 'please']
 
 /** The words behind the first order of this kind: it begins the message or a part of it. */
-function behind(text: string, mark: Mark): readonly Piece[] | null {
+function behind(text: string, mark: Mark, but?: Mark): readonly Piece[] | null {
   const { pieces, marks } = said(text)
   const isAsked = isQuestion(text) || (/\p{Script=Han}/u.test(text) && marks.has('asks'))
   const at = pieces.findIndex((piece, place) => {
     const before = pieces.slice(0, place).findLast((one) => !is(one, 'please'))
-    return is(piece, mark) && (!before || is(before, 'and', 'end', 'site'))
+    return is(piece, mark) && !(but && is(piece, but)) && (!before || is(before, 'and', 'end', 'site'))
   })
   const rest = pieces.slice(at + 1)
   const hasThing = !rest[0] || is(rest[0], ...things) || /^\d/.test(rest[0].text)
@@ -26,6 +26,9 @@ function behind(text: string, mark: Mark): readonly Piece[] | null {
 /** "Fill in the form" is done on any site, "Download the list" only where one is named. */
 export const isErrand = (text: string): boolean =>
   behind(text, 'errand') !== null || isForSite(text) || (placeOf(text) !== '' && givesContact(text))
+
+/** "Book it", "Log me in": nobody else can do that than the user. Who wants “Prices” pressed only looks. */
+export const isForUser = (text: string): boolean => behind(text, 'errand', 'press') !== null
 
 /**
  * "Can you get me a table at trattoria.example? Ann Lee, 079 555 12 34": who says how they can be reached wants that

@@ -30,7 +30,10 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
   if (own) return own(words)
   let result = await inPage(order, words)
   // The server ends pages that nobody has used for a while.
-  if (result.error?.cause === 'SESSION_GONE' && (await lvOpen102(page.url, { isFromChat: true })))
+  if (
+    result.error?.cause === 'SESSION_GONE' &&
+    (await lvOpen102(page.url, { isFromChat: true, profile: page.profile }))
+  )
     result = await inPage(order, words)
   if (result.ok) return result.message
   const { code, detail } = result.error!

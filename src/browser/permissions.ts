@@ -2,7 +2,9 @@ import { type BrowserSays, browserSays } from '#browser/says'
 import type { BrowserTask } from '#browser/task/task-record'
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
+import { accountKey } from '#tools/login-rules'
 import { permsLoad6 } from '#tools/permission-store'
 
 /** Whether the browser may do this now. The answer of the user holds for this once. */
@@ -23,6 +25,12 @@ export async function lvBrowserPerm107(
   // A file may be called anything.
   const ask = { kind: `browser-${action}107`, text: question, buttons, outsideText: true, of } as const
   return (await askOnce74(chat, ask)) === 'allow'
+}
+
+/** Whether sites may know who the user is though a task only reads there. They have said so for each of them. */
+export function mayBeKnownAt(urls: readonly string[]): boolean {
+  const { rules } = permsLoad6()
+  return urls.length > 0 && urls.every((url) => rules[accountKey(lvHost102(url) || url)] === 'always')
 }
 
 /** Nobody is there to be asked about what a routine begins: without a plain yes in the settings it opens no page. */

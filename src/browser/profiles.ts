@@ -9,6 +9,7 @@ import { lvPost5 } from '#relay/live-view'
 import {
   addProfile107,
   normaliseProfile107,
+  ownProfile,
   type ProfileChange,
   removeProfile107,
   renameProfile107,
@@ -80,7 +81,7 @@ function keep(change: ProfileChange, isTaken = refusals.exists): boolean {
 
 /** About one profile, or all. Its open page ends with what it was signed in to. False when the server has not confirmed it. */
 async function askServer(what: 'clear' | 'rename', profile: string, sent: object): Promise<boolean> {
-  if (lv102.sessionId && (!profile || lv102.profile === profile)) endSession(lv102.sessionId)
+  if (lv102.sessionId && (!profile || ownProfile(lv102.profile) === profile)) endSession(lv102.sessionId)
   return lvPost5(`/profile/${what}`, sent).then(
     () => true,
     () => false,

@@ -28,7 +28,7 @@ export function draw(): Markup {
           forward: true,
         }),
       ],
-      'Before Vexora uses your shell or a saved login, or a service that is set to Ask, it asks first. What you allow for good stands here and can be taken back. Your models, the code runner and web searches are used without asking.',
+      'Before Vexora uses your shell, a saved login or your account at a site, or a service that is set to Ask, it asks first. What you allow for good stands here and can be taken back. Your models, the code runner and web searches are used without asking.',
     )}
     ${settingGroup(appNames.services, [
       levelRow('connectors', 'some', 'Before actions that may share your information or make important changes'),

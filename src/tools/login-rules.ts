@@ -7,6 +7,11 @@ export function vaultScopeKey57(site: string): string | null {
   return host ? `vault:${host}` : null
 }
 
+/** The same for whether a site may know who the user is, where a task only reads there. */
+export function accountKey(site: string): string {
+  return `account:${normalizeVaultHost20(site)}`
+}
+
 const mostSignIns = 50
 
 export function recordVaultAudit57(store: PermissionStore | null, host: string, via: SignIn['via'] = 'once'): void {

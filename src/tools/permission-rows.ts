@@ -8,6 +8,8 @@ export const isSite = (key: string): boolean => key.startsWith('vault:')
 
 /** What a rule or a use is about, as the user knows it. */
 export function nameOf(key: string): string {
+  const [, account] = /^account:(.+)/.exec(key) ?? []
+  if (account) return `Being signed in at ${account}`
   return isSite(key) ? key.slice('vault:'.length) : sharingTarget(key).name
 }
 

@@ -2,7 +2,7 @@ import { limitsNow, spentToday } from '#browser/live/budget'
 import { LEFT, navigateOnScreen } from '#browser/live/navigate'
 import { takeUpPage } from '#browser/live/pages-after-reload'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
-import { lv102, type NotOpened } from '#browser/live/record'
+import { lv102, type NotOpened, type Slot } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import {
   bringBack,
@@ -33,7 +33,7 @@ import {
   lvNormUrl102,
   normalizeBrowserUrl20,
 } from '#rules/pages/browser-address'
-import { profileList107 } from '#rules/pages/browser-profiles'
+import { isNobody, ownProfile, profileList107 } from '#rules/pages/browser-profiles'
 import { lvScrub14 } from '#rules/pages/engine-names'
 import { gateOpen20 } from '#tools/may-run'
 
@@ -148,17 +148,24 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
   if (chatId && !lv102.sessionId && !bringBack(chatId)) await takeUpPage(chatId)
   const isBeside = mustOpenBeside(target, options, chatId)
-  const hasOthers = Boolean(options.profile && lv102.profile && options.profile !== lv102.profile)
-  // Its tab stays beside the new one while there is room.
   const { a, b } = lv102.sessions77
-  if (hasOthers && !isBeside && target && lv102.sessionId && a && b) endSession(lv102.sessionId)
-  if (lv102.sessionId && !isBeside && !(hasOthers && target)) {
+  // Whoever goes elsewhere by hand does so as themselves.
+  const isElsewhere = normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)
+  const isByHand = isElsewhere && !options.task && isNobody(lv102.profile) && !isInUse(lv102.sessionId ?? '')
+  const profile = options.profile ?? (isByHand && lv102.sessionId ? ownProfile(lv102.profile) : undefined)
+  const isFree = (slot: Slot | null) => slot?.profile === profile && !isInUse(slot?.sessionId ?? '', options.task)
+  const known = target && isNobody(profile) && !isBeside && lv102.profile !== profile ? [a, b].find(isFree) : null
+  if (known) putOnScreen(known)
+  const hasOthers = Boolean(target && profile && lv102.profile && profile !== lv102.profile)
+  // Its tab stays beside the new one while there is room, unless it was nobody's.
+  if (hasOthers && !isBeside && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
+  if (lv102.sessionId && !isBeside && !hasOthers) {
     lv102.chatId ??= chatId
     const refusal = await goOn(target)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
     if (refusal !== GONE) return refusal
   }
-  return target ? openNew(target, options, chatId, isWanted) : { why: sentences.whichSite, kind: 'address' }
+  return target ? openNew(target, profile, chatId, isWanted) : { why: sentences.whichSite, kind: 'address' }
 }
 
 /** Where a task is at work nobody else goes: the other tab comes forward, or a new one opens. */
@@ -191,7 +198,7 @@ const linkMs = 240_000
 
 async function openNew(
   target: string,
-  { profile }: OpenOptions,
+  profile: string | undefined,
   chatId: string | null,
   isWanted: () => boolean,
 ): Promise<Refusal | null> {

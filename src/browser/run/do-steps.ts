@@ -1,5 +1,6 @@
 import { mcTrouble } from '#browser/chrome/page-lost'
 import { isCutOff } from '#browser/live/worker'
+import { goInWhereWanted } from '#browser/run/as-user'
 import { showQuestion } from '#browser/run/ask-for-leave'
 import { lvBudgetSpent82 } from '#browser/run/budget'
 import { hearEnd, hearWhy, untilHeard } from '#browser/run/ending'
@@ -26,6 +27,10 @@ import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { isNobody } from '#rules/pages/browser-profiles'
+import { plain, wants } from '#rules/pages/site-words'
+import { signsIn } from '#rules/safety/secret-names'
+import { has } from '#rules/safety/secret-shapes'
 import { oneLine } from '#rules/text'
 
 /** How often something was tried in vain, or done that is not to go on without an end. */
@@ -54,6 +59,7 @@ export async function doSteps(job: Job): Promise<Ending | null> {
     if (run.stopped) return null
     const spent = await lvBudgetSpent82(task)
     if (spent) return { failReason: 'browser budget spent', line: `Couldn't finish: ${spent}` }
+    await goInWhereWanted(job)
     const page = await look(job)
     if (run.stopped || job.isOver) return null
     const next = page ? await goOn(job, page, tries) : await findPage(job, tries)
@@ -123,7 +129,8 @@ async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tri
   }
   if (first.action === 'done' || first.action === 'talk') return end(job, page, first, tries)
   if (first.action === 'ask' && askUser(job, page, first, tries)) return 'again'
-  if (first.action === 'ask' || first.action === 'stuck') return giveUp(job, page, first)
+  if (lacksAccount(job, page, first) && parkBefore(job, page, 'sign-in')) return 'again'
+  if (/^(?:ask|stuck|signin)$/.test(first.action)) return giveUp(job, page, first)
   if (!(await carryOut(job, page, steps))) tries.failures += 1
   job.run.isWithoutCode = false
   return job.isOver ? null : 'again'
@@ -173,6 +180,12 @@ function askUser(job: Job, page: Snapshot, { why, choices }: PlannedStep, tries:
   return true
 }
 
+/** Not every model says so in the way in which it was told. */
+function lacksAccount({ task }: Job, page: Snapshot, { action, why = '' }: PlannedStep): boolean {
+  const canSignIn = page.elements.some(({ text }) => wants.toSignIn.test(plain(text)))
+  return action === 'signin' || (action === 'stuck' && isNobody(task.profile77) && canSignIn && has(signsIn, why))
+}
+
 async function giveUp(job: Job, page: Snapshot, step: PlannedStep): Promise<Next> {
   const { task, run } = job
   if (task.doneBefore) return null
@@ -180,7 +193,7 @@ async function giveUp(job: Job, page: Snapshot, step: PlannedStep): Promise<Next
   const now = plansDeed(task) && run.performed.length > 0 ? await untilHeard(job, page, step) : page
   if (run.stopped) return null
   if (now.text !== page.text) return 'again'
-  const why = await hearWhy(job, page, step.why ?? '')
+  const why = [await hearWhy(job, page, step.why ?? ''), job.asGuest].filter(Boolean).join(' ')
   if (run.stopped || !why) return null
   task.invalidCompletionReason14 = why
   return { failReason: why, line: `Couldn't go on: ${why}` }

@@ -31,7 +31,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
   const { letOut } = job
   Object.assign(job, { note: '', isOutdated: false })
   for (const step of steps) {
-    if (step.action === 'done' || step.action === 'ask' || step.action === 'stuck') break
+    if (/^(?:done|ask|stuck|signin)$/.test(step.action)) break
     const isTaken = run.owner === 'user'
     await untilOurs(run)
     // Whoever had the page has done something there. And a planner may have taken minutes.

@@ -52,6 +52,12 @@ export interface Job {
   hasInsisted?: boolean
   /** The plan has heard that only the user agrees to be watched. */
   knowsOfTracking?: boolean
+  /** Nobody is signed in there, and only who is gets any further than this page. */
+  wantsAccount?: Snapshot | undefined
+  /** Why it has stayed so, for the user. */
+  asGuest?: string
+  /** What makes out of the user's words what is to be done. */
+  planning?: Promise<void>
   /** Nothing is left to try. */
   isOver?: boolean
   /** Why the page could not be read. */

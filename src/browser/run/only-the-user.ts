@@ -15,6 +15,7 @@ import { bringForward } from '#browser/workspace/tabs'
 import type { TaskWall } from '#chats/browser-cards'
 import { folded } from '#rules/asks/order-words'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { isNobody } from '#rules/pages/browser-profiles'
 import { plain, wants } from '#rules/pages/site-words'
 
 const most = { presses: 3 }
@@ -89,6 +90,11 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
   run.awaitsCode = false
   if (message.codeWait74?.done === false) endCodeWait(message)
   if (!wall || passed.has(name)) return false
+  // Whoever signs in does so as themselves, or it would be gone with the page.
+  if (isNobody(task.profile77) && (wall === 'sign-in' || wall === 'passkey')) {
+    job.wantsAccount = page
+    return true
+  }
   if (wall === 'code') {
     // Whoever goes on without one says that it can be done without.
     if (hadCodeWait) passed.add(name)

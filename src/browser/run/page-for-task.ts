@@ -14,6 +14,7 @@ import {
   putOnScreen,
 } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
+import { mayBeKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/ask-for-leave'
 import { followPicture } from '#browser/run/picture'
@@ -21,6 +22,7 @@ import { attachSessionToTask } from '#browser/sessions'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
+import { plansDeed } from '#browser/task/what-was-seen'
 import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
@@ -29,6 +31,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
+import { asNobody, isNobody } from '#rules/pages/browser-profiles'
 import { verifyNavigation } from '#rules/pages/page-view'
 import type { PageState } from '#rules/wire/live-view-routes'
 import { permsLoad6 } from '#tools/permission-store'
@@ -39,6 +42,7 @@ const patience = { ping: 20_000, page: 75_000 }
 export async function openPageFor(message: Message, chat: Chat): Promise<string> {
   const task = message.lvTask!
   if (task.browserChoice19 === 'mychrome') return openInOwnChrome(message, chat)
+  if (!task.profile77) chooseSignIns(task, chat)
   const alive = isLive(task) ? await lvAct102(task, { action: 'ping' }, { ms: patience.ping }).catch(() => null) : null
   const before = pageOf(chat.id)?.sessionId
   const given = await (state.currentChatId === chat.id ? onScreen : behind)(message, chat, alive?.state)
@@ -52,6 +56,49 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   if (alive) void guard('Taking up the other tab', () => takeUpTabs(chat.id), undefined)
   task.navVerified20 ??= arrived(task.url ?? '', given.url, given.title)
   return ''
+}
+
+/**
+ * Who only reads goes as nobody, and no site learns from that who the user is. They go as themselves where their own words order something, before any
+ * page has had a say, and where they have allowed it.
+ */
+export function goesAsUser(task: BrowserTask): boolean {
+  const goals = [...(task.goals ?? []), ...(task.goalsOverflow76 ?? [])]
+  return Boolean(task.isForUser || task.profile107) || plansDeed({ ...task, goals }) || mayBeKnownAt(task.urls170 ?? [])
+}
+
+function chooseSignIns(task: BrowserTask, chat: Chat): void {
+  const own = task.profile107 || lvProfile77()
+  const page = task.isHere ? pageOf(chat.id) : null
+  const isTheirs = page !== null && !isNobody(page.profile) && !task.profile107
+  task.profile77 = isTheirs ? page.profile || own : goesAsUser(task) ? own : asNobody(own)
+  if (page && isNobody(page.profile) && !isNobody(task.profile77)) beginAnew(task, chat, page)
+}
+
+/**
+ * “OK, order it”, where nobody was signed in so far. Where that page has led is its site's word, and may order something for whoever opens it as
+ * themselves. So they begin at the address that they have named, and know what was read.
+ */
+export function beginAnew(
+  task: BrowserTask,
+  chat: Chat,
+  { url, sessionId }: Pick<LiveSession, 'url' | 'sessionId'>,
+): void {
+  const others = chat.messages.flatMap(({ lvTask }) => (lvTask && lvTask !== task ? lvTask : []))
+  const { found14 = [] } = others.findLast((other) => other.sessionId === sessionId) ?? {}
+  task.readAsGuest = [`Read before, at ${url}:`, ...found14]
+  const named = addressNamed(task, chat)
+  if (task.isHere) Object.assign(task, { url: named, urls170: [named], host: lvHost102(named) })
+}
+
+/** What began in an open page has none of its own. */
+export function addressNamed(task: BrowserTask, { messages }: Chat): string {
+  const before = messages.slice(
+    0,
+    messages.findIndex(({ lvTask }) => lvTask === task),
+  )
+  const isNamed = ({ lvTask: other }: Message) => Boolean(other?.url && !other.isHere && !other.mcMode19)
+  return (task.isHere && before.findLast(isNamed)?.lvTask?.url) || task.url || ''
 }
 
 const neverAllowed = 'Your browsers on other devices is set to Never allow, so this runs in Vexora’s browser instead.'
@@ -115,7 +162,7 @@ const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url
 /** Beside the chat that the user looks at. */
 async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   if (own) return sessionOf(message, own)
-  const { profile107: profile } = message.lvTask!
+  const profile = profileOf(message.lvTask!)
   const isOpen = await lvOpen102(addressOf(message), { isFromChat: true, profile, task: message })
   if (!isOpen) return lv102.lastOpenError42 || 'The browser could not open just now.'
   // The user may have gone to another chat meanwhile.
@@ -127,7 +174,7 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   const task = message.lvTask!
   const address = addressOf(message)
   const there = own ? null : idlePageOf(chat.id, message)
-  const kept = there && (!task.profile107 || there.profile === task.profile107) ? there : null
+  const kept = there && (there.profile || lvProfile77()) === profileOf(task) ? there : null
   try {
     const session = own ? sessionOf(message, own) : (kept ?? (await newSession(address, profileOf(task), chat)))
     if (kept && normalizeBrowserUrl20(kept.url) !== normalizeBrowserUrl20(address)) {

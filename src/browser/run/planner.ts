@@ -8,6 +8,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { parseModelJson } from '#rules/answers/replies'
+import { isNobody } from '#rules/pages/browser-profiles'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { thinViewReason } from '#rules/pages/page-view'
 import { isRecord, listOf, recordOf } from '#rules/record'
@@ -50,7 +51,8 @@ export async function planSteps(
   const goals = (task.goals ?? []).map(
     ({ desc, state }, place) => `${place + 1}. ${state === 'done' ? '[done]' : '[open]'} ${desc}`,
   )
-  const { found14 = [] } = task
+  const { found14 = [], readAsGuest = [] } = task
+  const noted = [...readAsGuest, ...found14]
   const sent = sentBy(task).flatMap(({ label, to, isTaken, shows = [] }) =>
     isTaken ? `- “${cut(oneLine(label), 60)}” to ${to}: ${shows.join(' ')}` : [],
   )
@@ -73,7 +75,7 @@ export async function planSteps(
       `The user has ordered the very same before, and ${task.doneBefore.to} took it. Where its page shows that it stands, say "done". Only where the user wants it a second time is it done again.`,
     ...moreActions(task, page),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
-    found14.length > 0 && `Noted on the way:\n${untrusted(found14.map((line) => `- ${line}`).join('\n'), 'page')}`,
+    noted.length > 0 && `Noted on the way:\n${untrusted(noted.map((line) => `- ${line}`).join('\n'), 'page')}`,
     sent.length > 0 && `What has gone out already, and is not to be sent again:\n${untrusted(sent.join('\n'), 'page')}`,
     note && `What came of the last steps:\n${note}`,
     `The page:\n${untrusted([lvSnapDigest5(page), moreText(task, page)].join('\n'), 'page')}`,
@@ -112,13 +114,15 @@ export const withoutTracking =
   'Never agree to cookies or to being watched: refuse, or leave it alone, since the page can be read and used behind it.'
 
 /** Most tasks need none of them, and a small model that is told of them would use them. */
-function moreActions({ uploads76 = [], urls170 = [] }: BrowserTask, page: Snapshot): (string | false)[] {
+function moreActions({ uploads76 = [], urls170 = [], profile77 }: BrowserTask, page: Snapshot): (string | false)[] {
   const files = uploads76.map(({ name }) => `"${name}"`).join(', ')
   const isDrawn =
     thinViewReason({ elements: page.elements, width: page.viewport?.w, height: page.viewport?.h }) ||
     page.elements.some(isNameless)
   return [
     cookieWall(page) !== null && withoutTracking,
+    isNobody(profile77) &&
+      'Nobody is signed in there. Where the site keeps what is wanted for people who are, or it has to be done in the account of the user: {"action":"signin","why":"..."}. Alone, and only then.',
     urls170.length > 1 && `The sites of this task, one after another (navigate):\n${urls170.join('\n')}`,
     files !== '' &&
       `Files that the user has sent: ${files}. {"action":"setfile","element":N,"uploadId":"name of the file"} puts one into a file field.`,

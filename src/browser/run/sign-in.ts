@@ -12,6 +12,7 @@ import { confidedTo } from '#chats/strike-out-secrets'
 import type { Chat, Message } from '#core/records'
 import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
+import { isNobody } from '#rules/pages/browser-profiles'
 import { userBeside } from '#rules/pages/said-login'
 import { isOneOf, sitesIn } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
@@ -31,7 +32,7 @@ const tried = new WeakSet<Message>()
  */
 export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
   const { message, task, run, chat } = job
-  if (task.mcMode19 || wallIn(page) !== 'sign-in') return false
+  if (task.mcMode19 || isNobody(task.profile77) || wallIn(page) !== 'sign-in') return false
   const { host, hostname } = new URL(page.url)
   const said = toldFor(chat, message, hostname)
   if (!said || lvBankHost13(hostname) || browserPermValue107(permsLoad6(), 'credentials', hostname) === 'deny')

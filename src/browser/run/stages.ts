@@ -25,7 +25,9 @@ import { tellWaiting } from '#browser/tasks-told'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { isNobody } from '#rules/pages/browser-profiles'
 import { cut, oneLine } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 
@@ -39,7 +41,7 @@ export interface Ending {
   why?: string
 }
 
-const stages: Stage[] = [enter, openPage, makeGoals, doSteps]
+const stages: Stage[] = [enter, beginPlan, openPage, endPlan, doSteps]
 
 export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   const chat = chatOf(message)
@@ -111,7 +113,7 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
     wasAt === host && chat.messages.some((other) => other !== message && other.lvTask?.sessionId === task.sessionId)
   lvLine5(
     message,
-    isFromBefore
+    isFromBefore && !isNobody(task.profile77)
       ? `Continuing in the same browser on ${host} - still open from before, with its sign-in and place kept.`
       : task.mcMode19
         ? 'Browser open in your Chrome — working on your instruction there.'
@@ -135,15 +137,28 @@ const inOwnChrome =
 
 /** A model on the user's own machine takes its time. */
 const planningMs = PATIENCE.page.answer
+const longestBlank = 2500
 
-async function makeGoals({ message, chat, task, run }: Job): Promise<Ending | null> {
-  if (task.goals?.length) return null
+/** What is wanted decides who goes there. Where that takes long, the page comes up meanwhile as nobody's. */
+async function beginPlan(job: Job): Promise<Ending | null> {
+  job.planning = makeGoals(job)
+  await Promise.race([job.planning, pause(longestBlank, job.run.stop.signal).catch(() => undefined)])
+  return null
+}
+
+async function endPlan({ planning }: Job): Promise<Ending | null> {
+  await planning
+  return null
+}
+
+async function makeGoals({ message, chat, task, run }: Job): Promise<void> {
+  if (task.goals?.length) return
   lvLine5(message, 'Planning the steps…')
   const { url = '', host = '', startPage143 = false } = task
   const goals = await lvPlanGoals5(wholeInstruction(task, chat), url, host, startPage143, async (prompt, system) =>
     run.stopped ? null : late.auxCall79?.(prompt, system, planningMs, undefined, 'browser-plan', run.stop.signal),
   )
-  if (run.stopped) return null
+  if (run.stopped || lvRt5.get(message) !== run) return
   // What the user has added meanwhile is none of the plan.
   task.goals = [...goals, ...(task.instructions145 ?? []).map(({ text }) => goalFor(text))]
   if (goals.overflow?.length) {
@@ -159,7 +174,6 @@ async function makeGoals({ message, chat, task, run }: Job): Promise<Ending | nu
       "I couldn't prepare the full plan just now, so I'll carry on with the instructions you've given me.",
     )
   lvTaskSave5(message)
-  return null
 }
 
 /** For whoever has done what only the user can do: an answer, a sign-in, a turn at the wheel. */

@@ -1,3 +1,4 @@
+import { isForUser } from '#browser/errands'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type TaskGoal } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -17,6 +18,7 @@ export function lvFeedInstruction145(message: Message, said: string): boolean {
   const text = withoutSecrets(own.trim())
   if (!task || !text) return false
   addInstruction(task, text)
+  if (isForUser(text)) task.isForUser = true
   // Otherwise the task could end without it, all of its first goals being done.
   if (task.goals?.length) task.goals = [...task.goals, goalFor(text)]
   lvLine5(message, `New instruction: ${cut(oneLine(text), most.line)}`)

@@ -1,4 +1,5 @@
 import { watchTaskCard } from '#browser/compact-card'
+import { isForUser } from '#browser/errands'
 import { lvProfile77, savedProfile } from '#browser/live/open-page'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/stages'
@@ -45,6 +46,8 @@ interface Options {
   liveCheck?: boolean
   /** Whose sign-ins its page has, as the user has named them. */
   profile?: string
+  /** It is to be done in the page that is open, and no other was named. */
+  isHere?: boolean
   /** "Try again": what the chat's last task has ordered already is not ordered once more. */
   isAgain?: boolean
   /** A routine wants it, and the user may be away. */
@@ -59,7 +62,7 @@ export async function lvStartTask5(
   addresses: string | readonly string[],
   message: Message,
   asked: string,
-  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile, isAgain }: Options,
+  { chat, fallbackStart = false, browserChoice, because, liveCheck, origin, profile, isAgain, isHere }: Options,
 ): Promise<void> {
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
@@ -112,6 +115,8 @@ export async function lvStartTask5(
     ...(takenBefore.length > 0 && { takenBefore }),
     ...(doneBefore && { doneBefore }),
     ...(profile107 && { profile107 }),
+    ...(isForUser(instruction) && { isForUser: true as const }),
+    ...(isHere && { isHere }),
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask

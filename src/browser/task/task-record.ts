@@ -46,6 +46,12 @@ declare module '#chats/browser-cards' {
     profile107?: string
     /** The profile that its session was opened with. */
     profile77?: string
+    /** The user's own words order something there, or want them signed in. */
+    isForUser?: true
+    /** It began in the page that was open: no address was named for it. */
+    isHere?: true
+    /** What was read there while nobody was signed in, with its address. */
+    readAsGuest?: string[]
     browserChoice19?: 'mychrome' | 'cloud' | null
     /** All addresses in the user's order, and how it went with them. */
     urls170?: string[]
@@ -186,6 +192,8 @@ export interface PlannedStep {
     | 'done'
     | 'ask'
     | 'stuck'
+    // What is wanted is there only for people who are signed in.
+    | 'signin'
     // It has written a text in place of a plan.
     | 'talk'
   /** The number of a control in the page as it was read, or its label. */

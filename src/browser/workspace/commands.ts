@@ -9,6 +9,7 @@ import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { mostTyped } from '#browser/run/act'
+import { goOnAsYourself } from '#browser/run/as-user'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { lvToggleDrive5 } from '#browser/run/take-over'
 import { isSessionLocked } from '#browser/sessions'
@@ -44,6 +45,8 @@ export interface Commands {
   'stop-task': { msgId?: string }
   'take-control': Nothing
   'return-control': Nothing
+  /** The page is nobody's, and the user wants their sign-ins there. */
+  'go-on-as-yourself': Nothing
   /** Without an address: what stands in the address field. */
   navigate: { url?: string }
   back: Nothing
@@ -105,6 +108,7 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'stop-task': () => (hasTask() ? askToStop(lv102.taskMsg) : lvStopTask13()),
   'take-control': lvToggleDrive5,
   'return-control': lvToggleDrive5,
+  'go-on-as-yourself': goOnAsYourself,
   navigate: ({ url }) => {
     const field = byId<HTMLInputElement>('bwAddress')
     if (url) field.value = url
@@ -282,6 +286,8 @@ function bwViewportClick27({ fx, fy }: Commands['viewport-click']): void {
   lvMarkCursor13(point.x, point.y)
   doInPage({ action: 'click', ...point }, ({ focused = null }) => {
     lv102.fieldType = focused && isTextField(focused) ? focused.type || 'text' : null
+    // What they sign in to here would be gone with the page.
+    if (focused?.type === 'password') void goOnAsYourself()
     raiseKeyboard(lv102.fieldType)
     bwPublish27()
   })

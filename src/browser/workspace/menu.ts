@@ -6,6 +6,7 @@ import { html, type Markup, paint } from '#kit/markup'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
 import { isDesktop19 } from '#kit/screen-size'
+import { profileLabel107 } from '#rules/pages/browser-profiles'
 
 export interface Entry {
   id?: string
@@ -58,7 +59,7 @@ export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
     [
       {
         icon: 'user',
-        name: `Sign-ins: ${profile === 'shared' || !profile ? 'Shared' : profile}`,
+        name: `Sign-ins: ${profileLabel107(profile)}`,
         act: () => chooseProfile(button),
       },
       {

@@ -1,9 +1,11 @@
 import type { LiveView, SlotName } from '#browser/live/record'
+import { isAtWork } from '#browser/task/latest'
 import { taskLine } from '#browser/task/line-words'
 import type { Workspace } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import { taskWords } from '#chats/says'
 import { lvHost102, lvIsRealUrl102 } from '#rules/pages/browser-address'
+import { isNobody } from '#rules/pages/browser-profiles'
 
 export type StatusKey = 'connecting' | 'working' | 'waiting' | 'completed' | 'partial' | 'failed' | 'stopped' | 'closed'
 
@@ -68,6 +70,8 @@ export interface WorkspaceState
   wantsFile: boolean
   /** What was pressed, where the page can't send it without a yes. Empty for what was typed. */
   stayed: string | null
+  /** Nobody is signed in there, and the user has begun to do something. */
+  isNobodys: boolean
   /** The kind of the page's field for a day or a time that has the keys. Empty when there is none. */
   dateField: string
 }
@@ -140,6 +144,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
     wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
     stayed: hasLiveSession && isDriven ? (view.stayed?.label ?? null) : null,
+    isNobodys: hasLiveSession && isDriven && isNobody(view.profile) && (view.lastTap !== null || isAtWork(task)),
   }
 }
 

@@ -1,6 +1,7 @@
 import '../task-card.late.css'
 import './view.late.css'
 import { pageOf } from '#browser/live/session'
+import { browserSays } from '#browser/says'
 import { listenForCommands } from '#browser/workspace/commands'
 import { showHistory } from '#browser/workspace/history-view'
 import { openPageMenu } from '#browser/workspace/menu'
@@ -16,6 +17,7 @@ import { tile } from '#browser/workspace/tile'
 import { focusComposer } from '#chats/composer'
 import { offer } from '#core/late'
 import { shows } from '#core/shows'
+import { openChat } from '#core/state'
 import { icon } from '#kit/icons'
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
@@ -77,6 +79,7 @@ const frame = html`
     <div id="bwLost" class="bw-note hidden" role="status" hidden>The picture of the page has stopped. <button type="button" id="bwReconnect" class="button" data-bw="reconnect">Reconnect</button></div>
     <div id="bwWants" class="bw-note hidden" role="status" hidden>The page asks for a file. <button type="button" class="button primary" data-bw="choose-file">Choose a file</button></div>
     <div id="bwStayed" class="bw-note hidden" role="status" hidden><span id="bwStayedName" dir="auto"></span> <span><button type="button" class="button primary" data-bw="let-out">Let it out</button> <button type="button" class="icon-button" title="Dismiss" aria-label="Leave it unsent" data-bw="keep-back">${icon('close')}</button></span></div>
+    <div id="bwNobody" class="bw-note hidden" role="status" hidden><span id="bwNobodyName"></span> <button type="button" id="bwNobodyGo" class="button primary" data-bw="go-on-as-yourself"></button></div>
     <div id="bwFile" class="bw-note hidden" role="status" hidden><span id="bwFileName" dir="auto"></span> <span><button type="button" class="button primary" data-bw="save-download">Save</button> <button type="button" class="icon-button" title="Dismiss" aria-label="Dismiss the file" data-bw="drop-download">${icon('close')}</button></span></div>
     <label id="bwDate" class="bw-note hidden" hidden>Choose here <input id="bwDateInput" class="input"></label>
     <div id="bwCompare" class="bw-cover bw-compare hidden" hidden></div>
@@ -214,6 +217,12 @@ function update(state: WorkspaceState): void {
     'bwStayedName',
     `The page can’t send ${state.stayed ? `“${state.stayed}”` : 'what was typed'} without your yes.`,
   )
+  show(byId('bwNobody'), state.isNobodys && state.stayed === null)
+  if (state.isNobodys) {
+    const words = browserSays(openChat())
+    setText('bwNobodyName', words('account.none'))
+    setText('bwNobodyGo', words('account.own'))
+  }
   if (state.downloaded > heardOf) command('notice-download')
   heardOf = state.downloaded
   show(byId('bwFile'), state.file !== null)

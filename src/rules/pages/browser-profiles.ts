@@ -25,8 +25,20 @@ export function profileList107(stored: unknown): string[] {
 }
 
 export function profileLabel107(profile: string): string {
+  if (isNobody(profile)) return 'None'
   return profile && profile !== SHARED ? profile : 'Shared'
 }
+
+const nobody = ':nobody'
+
+/**
+ * A page without anybody's sign-ins, which leaves nothing behind. It lies in the browser of that profile, so that no second one has to start. No
+ * name that users can give ends so.
+ */
+export const asNobody = (profile: string): string => `${ownProfile(profile)}${nobody}`
+export const isNobody = (profile = ''): boolean => profile.endsWith(nobody)
+/** Whose page it would be, were somebody signed in there. */
+export const ownProfile = (profile: string): string => profile.replace(nobody, '')
 
 export function addProfile107(stored: unknown, name: string): ProfileChange {
   const list = profileList107(stored)

@@ -68,7 +68,7 @@ export type Limits = { [Part in keyof BrowserLimits]?: Partial<BrowserLimits[Par
 /** `/session` opens a page. Plain words as `url` search the web. An empty `url` opens an empty tab. */
 export interface SessionToOpen {
   url: string
-  /** Without one: "shared". Letters, digits, "_" and "-". */
+  /** Without one: "shared". Letters, digits, "_" and "-". With ":nobody" behind it the page has no sign-ins, and leaves nothing. */
   profile?: string
   /** Of the page, in its own pixels, 320 to 1920 wide and 200 to 1920 high: a page as tall as a phone is read on a phone. 1280 × 800 without. */
   size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
@@ -494,6 +494,16 @@ export interface TasksFound {
   tasks: object[]
 }
 
+/** `/profile/known`: whether a site could tell by what lies in the profile who comes. It hears nothing of that. */
+export interface ProfileToLookFor {
+  profile: string
+  urls: readonly string[]
+}
+export interface ProfileLookedFor {
+  ok: true
+  isKnown: boolean
+}
+
 /** `/profile/clear` forgets the sign-ins of one profile, or of all when it is empty. Gives `{ok: true}`. */
 export interface ProfileToClear {
   profile: string
@@ -538,6 +548,7 @@ export interface LiveViewAnswers extends VaultAnswers {
   '/browser-history?': VisitsFound
   '/tasks': Done
   '/tasks?': TasksFound
+  '/profile/known': ProfileLookedFor
   '/profile/clear': Done
   '/profile/rename': Done
   '/browserbase/projects': HostedProjects

@@ -1,0 +1,125 @@
+import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { lvEndTask13 } from '#browser/run/end-task'
+import type { PlannedStep } from '#browser/task/task-record'
+import { resolveAsk74 } from '#chats/ask-once'
+import { firstState, session, state } from '#core/state'
+import { load } from '#core/storage'
+import { pause } from '#relay/deadline'
+import type { BrowserApp } from '../../../tests/support/browser-app'
+import { models, openTasks, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
+
+// Sites with real accounts, at which the user has signed in before, in the browser that the tasks have, too.
+
+const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
+vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
+vi.setConfig({ testTimeout: 60_000 })
+
+let app: BrowserApp
+/** Who has asked for what, as far as the site can tell. */
+let books: string[]
+
+beforeAll(async () => {
+  app = await openTasks(server)
+})
+afterAll(() => app.end())
+beforeEach(() => {
+  // What lies on the device is gone between two tests, as if another tab had reset the app.
+  Object.assign(state, firstState())
+  load()
+  session.resetting76 = false
+})
+
+/** `page` is what it shows to whom. Opening `/in` signs the user in. */
+async function addSite(host: `${string}.example`, page: (who: string) => string): Promise<void> {
+  app.world.says(host, ({ path, headers }) => {
+    const [, who = 'nobody'] = /user=(\w+)/.exec(headers.cookie ?? '') ?? []
+    if (path !== '/favicon.ico') books.push(`${path} ${who}`)
+    const more = path === '/in' ? { 'Set-Cookie': 'user=Ann; Max-Age=9999' } : {}
+    return { status: 200, text: page(who), headers: { 'Content-Type': 'text/html; charset=utf-8', ...more } }
+  })
+  books = []
+  await app.ask('/close', { sessionId: (await app.open(`http://${host}/in`)).sessionId })
+  books = []
+}
+
+/** It knows which lines tell, and that a press on “Sauna” does something. */
+function read(prompt: string): string {
+  if (prompt.startsWith('In a web page')) return prompt.includes('“Sauna” was ') ? 'yes no' : 'no yes'
+  const lines = [...prompt.matchAll(/^(\d+): (.*)$/gm)]
+  const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join/.test(line!) ? number! : []))
+  if (lines.length > 0) return tells.join(', ')
+  return [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => (claim!.includes('single') ? 'no' : 'yes')).join(' ')
+}
+
+async function say(host: string, says: string, goal: object, plan: (page: string) => PlannedStep, choice = 'allow') {
+  models.set(host, (prompt, system) =>
+    JSON.stringify(
+      system.startsWith('You drive')
+        ? { steps: [plan(prompt.slice(prompt.lastIndexOf('<<<UNTRUSTED')))] }
+        : { goals: [{ desc: 'Do it', ...goal }] },
+    ),
+  )
+  readers.set(host, read)
+  const { chat, message } = await startTask(`http://${host}/`, `${says} (http://${host}/)`)
+  const asked: string[] = []
+  while (!message.lvTask!.endedAt14 || !replyIn(chat, message)) {
+    const card = questionIn(chat)
+    if (card) asked.push(card.content)
+    if (card) resolveAsk74(card.confirm74!.id, choice)
+    await pause(30)
+  }
+  lvEndTask13(message)
+  return { asked, reply: replyIn(chat, message) }
+}
+
+const tell = (answer: string): PlannedStep => ({ action: 'done', answer, proofs: [{ goal: 1, quote: answer }] })
+
+test('a site that knows the user doesn’t learn that they only ask something, and who orders there is themselves', async () => {
+  const host = 'sauna.example'
+  await addSite(
+    host,
+    (who) =>
+      `<h1>Sauna Club</h1><p>Signed in: ${who}</p><p>We open at nine.</p><button onclick="fetch('/book.json').then(() => { this.textContent = 'It is yours.' })">Sauna</button>`,
+  )
+  const text = { check: { type: 'text', pattern: 'open at' } }
+  const { asked, reply } = await say(host, 'When does the club open?', text, () => tell('We open at nine.'))
+  expect([asked, books.filter((one) => !one.endsWith(' nobody'))]).toEqual([[], []])
+  expect(reply).toContain('We open at nine.')
+
+  books = []
+  const order = await say(host, 'I need the sauna tonight', { changes: true }, (page) =>
+    page.includes('It is yours') ? tell('It is yours.') : { action: 'click', element: 'Sauna' },
+  )
+  expect(order.asked).toHaveLength(1)
+  expect(books).toEqual(expect.arrayContaining(['/ Ann', '/book.json Ann']))
+  expect(books.filter((one) => one.endsWith(' nobody'))).toEqual([])
+})
+
+const form = `<h1>Sign in</h1><p>Whoever signs in here renews their card by a year.</p><form><label>Name <input name="user"></label>
+  <label>Password <input type="password"></label><button>Sign in</button></form>`
+
+test('where nobody gets any further, the user is asked once whether the site may know them', async () => {
+  const host = 'points.example'
+  await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Your card</h1><p>You have 120 points.</p>`))
+  const ask = () =>
+    say(host, 'How many points do I have?', { check: { type: 'text', pattern: 'points' } }, () =>
+      tell('You have 120 points.'),
+    )
+  const first = await ask()
+  expect(first.asked).toEqual([
+    `Shall I go in as you at ${host}? I remember your answer for that site.\n- Whoever signs in here renews their card by a year.`,
+  ])
+  expect(first.reply).toContain('You have 120 points.')
+  expect(await ask()).toMatchObject({ asked: [], reply: first.reply })
+})
+
+test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {
+  const host = 'diary.example'
+  await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))
+  const ask = () =>
+    say(host, 'What did I write yesterday?', {}, () => ({ action: 'stuck', why: 'It wants a sign-in.' }), 'deny')
+  expect((await ask()).asked).toHaveLength(1)
+  const { asked, reply } = await ask()
+  expect([asked, books.filter((one) => one.endsWith(' Ann'))]).toEqual([[], []])
+  expect(reply).toContain(`I wasn’t signed in at ${host}, since you didn’t want that.`)
+})
