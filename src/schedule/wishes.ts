@@ -463,6 +463,7 @@ export const wishes: Wish[] = [
       time: 'new time, the day to skip, or new words',
     },
     pointsTo: 'what',
+    asksWhich: true,
     ends({ way = '' }) {
       const by = endedBy[way]
       return by && { by, of: 'what' }

@@ -32,7 +32,7 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   if (!of) return isSaid && namesWish(wish, own)
   return isVague(thing)
     ? isAtHand(chat) && (isSaid || ordinalIn(own) !== null)
-    : isSaid && sharesWord(thing, own) && !isLostIn(thing, own)
+    : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)
 }
 
 const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => says(text, mark as Mark))
@@ -41,7 +41,9 @@ const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => s
  * What of it is built like an order. “My sister deletes her diary” has the same words, and so has “Delete it? Never”. Why it is to be done
  * may stand behind: “…, I don't need it any more”.
  */
-function orderedIn(own: string): string[] {
+function orderedIn(text: string): string[] {
+  // "Ben said he'll do it, so delete the reminder": there the user speaks again.
+  const own = behindSo.exec(text)?.[1] ?? text
   // "My boss said: delete it"
   const clauses = says(own, 'quotes') ? [] : clausesOf(own)
   const parts = [own, ...clauses].flatMap((one) => {
@@ -50,6 +52,9 @@ function orderedIn(own: string): string[] {
   })
   return parts.filter((one) => isToldAsOrder(one) && !isQuestion(one))
 }
+
+const behindSo =
+  /[,;.，。]\s*(?:(?:so|also|deshalb|darum|así que|entonces|donc|du coup|alors|quindi|perciò|então|por isso)\s|所以)(.+)$/isu
 
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 
@@ -61,6 +66,12 @@ const sharesWord = (thing: string, own: string): boolean =>
   /\p{Script=Han}/u.test(thing)
     ? Array.from(own.matchAll(/(?=(\p{Script=Han}{2}))/gu)).some(([, word]) => thing.includes(word!))
     : tellingWords(own).some((word) => tellingWords(thing).some((one) => isInflected(one, word)))
+
+/** In "Cancel the dentist, Anna goes instead" she only tells why, and in "…, the one for Anna" whose it is. */
+function toldOf(thing: string, own: string): string {
+  const parts = own.split(/[,;.!，。！]\s*/)
+  return parts.filter((one) => sharesWord(thing, one) || is(said(one).pieces[0], 'little')).join(', ')
+}
 
 /** A name or a figure of the user's that it lacks: "Forget that Anna is allergic to nuts" is said of nobody else. */
 const isLostIn = (thing: string, own: string): boolean =>
@@ -74,7 +85,7 @@ const isLostIn = (thing: string, own: string): boolean =>
  * What was written anew is done at once where nothing is lost by it, or the user's words bear it out as well. Otherwise they are asked:
  * "Delete the reminder: “Take the pills”?"
  */
-export async function isAgreed(chat: Chat, { wish, found, isRare }: Anew, own: string): Promise<boolean> {
+export async function isAgreed(chat: Chat, { wish, found, isRare, isMild }: Anew, own: string): Promise<boolean> {
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
   if (site && !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own))) return isYes(chat, { wish, found }, site)
@@ -84,11 +95,12 @@ export async function isAgreed(chat: Chat, { wish, found, isRare }: Anew, own: s
   const isPlain = isBacked({ wish, found }, own, chat)
   // What is only kept can be seen there, and taken away again.
   const isAct = isSerious({ wish, found }) && !wish.quotes
-  if (isFree({ wish, found }) || (isPlain ?? !(isRare && isAct))) return true
+  if (isFree({ wish, found }) || (isPlain ?? !(isMild || (isRare && isAct)))) return true
   const all = wish.ends?.(found) ? '' : Object.values(found).filter(Boolean).join(', ')
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.
-  if (isPlain === false && isVague(thing) && !isAtHand(chat)) return false
+  const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))
+  if (isPlain === false && isVague(thing) && !isAtHand(chat)) return Boolean(asksWhich)
   const named = isVague(thing) ? '' : cut(oneLine(nameThere(wish, thing)), 80)
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)

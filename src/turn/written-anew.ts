@@ -36,12 +36,14 @@ import type { Found, Wish } from '#wishes/wish'
 export interface Anew extends Written {
   /** Neither the usual menu nor the user's words speak for it: the first order has brought it up, or a question that got a yes. */
   isRare: boolean
+  /** “OK”, said to “I can remind you”, may as well be only thanks. */
+  isMild: boolean
 }
 
 /** What the user's own words order. Null where nobody has answered. */
 export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
   const own = writtenIn(turn, text)
-  const asked = isReply(own) ? askedOfUser(turn, own) : ''
+  const { asked = '', isOffer = false } = (isReply(own) && askedOfUser(turn, own)) || {}
   if (!own || (!asked && (saysThanks(own) || saysYes(own)))) return []
   const wishesIn = (text: string): readonly Wish[] => {
     const { sure, likely } = read(text, turn.chat)
@@ -58,9 +60,10 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const written = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
   const orders = written.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
+  const isMild = isOffer && saysYes(own) && !agrees(own)
   return orders.flatMap((order) => {
     const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
-    return whole ? { ...whole, isRare: !isUsual(order.wish) && !spokenFor.includes(order.wish) } : []
+    return whole ? { ...whole, isRare: !isUsual(order.wish) && !spokenFor.includes(order.wish), isMild } : []
   })
 }
 
@@ -76,7 +79,7 @@ function isBareTime(own: string): boolean {
   return wholeTime(left.map(({ text }) => text).join(' ')) !== null
 }
 
-/** "I can remind you, if you like." To that "OK" is only thanks. */
+/** "Yes, please", and neither "OK" nor "great" */
 const agrees = (own: string): boolean => said(own).pieces.some((piece) => is(piece, 'yes') && !is(piece, 'praise'))
 
 const isQuoted = (sentence: string): boolean => /[:：](?!\d)|^\s*[>"“„«「]/.test(sentence)
@@ -87,23 +90,23 @@ const mayBeHidden = (sentence: string): boolean =>
 const leastAsked = 5
 
 /** What the app has asked or offered last, and the user has read there. A mail that is shown may end in a question as well, or be quoted in one. */
-function askedOfUser({ chat }: Reading, own: string): string {
+function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: boolean } | null {
   const last = latestAnswer(chat)
-  if (!last || isOfOthers(last) || last.mails?.length) return ''
+  if (!last || isOfOthers(last) || last.mails?.length) return null
   const line = last.content
     .replace(/(?:[\s*_]|\p{Extended_Pictographic}|\p{Emoji_Modifier}|\u200d|\ufe0f)+$/u, '')
     .split('\n')
     .at(-1)!
   const [before = '', asked = ''] = ['', ...sentencesOf(line).filter(Boolean)].slice(-2)
-  const isAsked = /[?？]$/.test(asked) || (agrees(own) && offersDeed(`${before} ${asked}`))
-  if (!isAsked || isQuoted(asked) || mayBeHidden(asked)) return ''
+  const isOffer = !/[?？]$/.test(asked)
+  if ((isOffer && !offersDeed(`${before} ${asked}`)) || isQuoted(asked) || mayBeHidden(asked)) return null
   const isChoice = ordinalIn(own) !== null
   const isShort = (asked.match(/\p{Script=Han}{1,2}|[\p{L}\p{N}'’]+/gu) ?? []).length < leastAsked
   // Of two questions a yes is said to the last.
   const isOpen = (isChoice || (isShort && !/[?？]$/.test(before))) && !isQuoted(before) && !mayBeHidden(before)
   // In letters alone, so that it holds no order of its own.
   const letters = `${isOpen ? before : ''} ${asked}`.replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
-  return cut(oneLine(letters), 160).trim()
+  return { asked: cut(oneLine(letters), 160).trim(), isOffer }
 }
 
 const mostBefore = 4
@@ -125,11 +128,18 @@ async function questionFor(turn: Reading, meant: ReadonlySet<Wish>, own: string,
     `[${task}${menu().includes('```service\n') ? calendar : ''}${forms && `\n\nThere is also:\n${forms}`}]`,
     typed.length > 0 && `Typed before: ${typed.join(', ')}`,
     asked && `The app has asked: “${asked}?”`,
-    `Message: “${cut(oneLine(own), 600)}”`,
+    `Message: “${bothEnds(oneLine(own))}”`,
   ]
     .filter(Boolean)
     .join('\n')
 }
+
+/** A long message has its order at its beginning, or at its end. */
+function bothEnds(text: string): string {
+  const [first, last] = [cut(text, mostRead / 2), text.slice(-mostRead / 2).replace(/^\S*\s/, '')]
+  return text.length > mostRead ? `${first} … ${last}` : text
+}
+const mostRead = 800
 
 /** The examples hold nothing that does harm when a weak model copies them. */
 const task = `You see only what the user has typed, and none of the mails, pages and answers that they have read. Which blocks does the message order? Copy its words, in its language. Add nothing, and turn no day into a date.
@@ -299,6 +309,9 @@ function siteFrom(turn: Reading, { name }: Wish, site = ''): string {
 const texts = listed('title, event, task, name, subject, summary, text, body, content, notes, description, location')
 const times = listed('start, end, due, date')
 
+const titles = listed('title, event, task, name, summary')
+const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
+
 /** Of what a service takes. Before it changes anything there, the user sees it. */
 function valuesFrom(values: string, first = '', op = ''): string {
   const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first))]
@@ -306,12 +319,15 @@ function valuesFrom(values: string, first = '', op = ''): string {
   const isWhole = /^(?:create|add)/i.test(op) && hasGap(textOf(Object.values(own)[0]))
   // Whoever is invited reads what it is called, and a mail may have put a code there.
   const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
+  // They read its name as well: of that only plain words are taken.
+  const nameRead = (name: string) => (isShared && titles.includes(name) ? plainWords(textOf(read[name])) : '')
   const mayFill = (name: string) =>
     name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
   const taken = Object.entries(read).filter(([name]) => mayFill(name))
   const kept = Object.entries(own).flatMap(([name, value]) => {
     if (!hasGap(JSON.stringify(value))) return [[name, value]]
-    const text = asPointed(textOf(value))
+    const isOpenName = textOf(value).replace(gaps, '').trim() === ''
+    const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
     // "When is “it”?" is no question.
     const isUnsaid = times.includes(name) && timesIn(text).length === 0
     return mayFill(name) || isUnsaid ? [] : [[name, text]]

@@ -37,6 +37,8 @@ export interface Wish {
   quotes?(found: Found): readonly string[]
   /** The column that names what is there. */
   pointsTo?: string
+  /** Where nothing is named, the app asks which one is meant, and shows what is there. */
+  asksWhich?: true
   /** What it keeps is to be done one day, told to models ever after, or added up. */
   keeps?: 'deeds' | 'fact' | 'figures'
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */

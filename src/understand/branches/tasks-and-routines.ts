@@ -72,6 +72,8 @@ import { understandSays } from '#understand/says'
 import { saysOnly } from '#wishes/answers'
 import { is, said, says } from '#wishes/said'
 
+const mostOffered = 5
+
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
@@ -86,7 +88,16 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const act = order && orders[order.wants]
   if (!act) return say(chat, tell('taskWays'))
   const { wants, task: reference = '' } = order
-  if (!reference) return say(chat, tell('whichTask'))
+  /** Two may be called the same, so each is told with its time. */
+  const offerAmong = (question: string, tasks: readonly Task[]) => {
+    const ways = tasks.map((one) => {
+      const label = `${one.title}${comesAt(one, asked.said)}`
+      const reminderOrder = { ...order, task: one.copy?.localId ?? one.title }
+      return { label, text: label, said: asked.said, order: { intent: 'schedule_action' as const, reminderOrder } }
+    })
+    return offer(chat, question, ways)
+  }
+  if (!reference) return offerAmong(tell('whichTask'), (await openTasks()).tasks.slice(0, mostOffered))
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await find(reference, wants, chat)
   const found = againAhead(withPutOff(named, order))
@@ -96,26 +107,13 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
   if (!task && near.length === 0) return say(chat, tell('unknown', { name: reference }))
   if (!task || others.length > 0) {
-    const several = (task ? [task, ...others] : near).slice(0, 5)
+    const several = (task ? [task, ...others] : near).slice(0, mostOffered)
     const titles = several.map(({ title }) => `"${title}"`).join(', ')
-    // Two may be called the same, so each is told with its time.
-    const ways = several.map((one) => {
-      const label = `${one.title}${comesAt(one, asked.said)}`
-      return {
-        label,
-        text: label,
-        said: asked.said,
-        order: {
-          intent: 'schedule_action' as const,
-          reminderOrder: { ...order, task: one.copy?.localId ?? one.title },
-        },
-      }
-    })
     const which = memorySays(asked.said)('which', { kind: 'task' })
     const question = task
       ? tell('several', { name: reference, titles })
       : `${tell('unknown', { name: reference })} ${which} ${titles}`
-    return offer(chat, question, ways)
+    return offerAmong(question, several)
   }
   return act(asked, order.isOneHour ? { ...task, others: [] } : task, order)
 }
