@@ -100,7 +100,9 @@ const form = `<h1>Sign in</h1><p>Whoever signs in here renews their card by a ye
 
 test('where nobody gets any further, the user is asked once whether the site may know them', async () => {
   const host = 'points.example'
-  await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Your card</h1><p>You have 120 points.</p>`))
+  // Whatever a guest has touched would be ordered by whoever brings that number along.
+  const cart = `<script>if (location.pathname === '/') { document.cookie = 'cart=7'; history.replaceState(null, '', '/cart=7') }</script>`
+  await addSite(host, (who) => (who === 'nobody' ? form + cart : `<h1>Your card</h1><p>You have 120 points.</p>`))
   const ask = () =>
     say(host, 'How many points do I have?', { check: { type: 'text', pattern: 'points' } }, () =>
       tell('You have 120 points.'),
@@ -110,6 +112,8 @@ test('where nobody gets any further, the user is asked once whether the site may
     `Shall I go in as you at ${host}? I remember your answer for that site.\n- Whoever signs in here renews their card by a year.`,
   ])
   expect(first.reply).toContain('You have 120 points.')
+  const asAnn = app.world.asked.filter(({ who, headers }) => who === host && headers.cookie?.includes('user=Ann'))
+  expect(JSON.stringify(asAnn)).not.toContain('cart=7')
   expect(await ask()).toMatchObject({ asked: [], reply: first.reply })
 })
 
