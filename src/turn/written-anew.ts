@@ -20,6 +20,7 @@ import { cut, oneLine, textOf } from '#rules/text'
 import { isSameOnDial } from '#rules/time/spoken-time'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
+import { withPlace } from '#turn/read-where'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
@@ -260,7 +261,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (!quoted.includes(name) || isWider) return asPointed(value)
     if (isWhen(wish, name))
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
-    return wish.name === 'list' ? thingsFrom(value, first[name]) : textFrom(value, first[name])
+    if (wish.name === 'list') return thingsFrom(value, first[name])
+    const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact'
+    const isOfOthers = comesUpAgain && !value.replace(gaps, '').trim()
+    return isOfOthers ? withPlace(textFrom(value, first[name]), turn) : textFrom(value, first[name])
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)

@@ -1,0 +1,21 @@
+import type { Message } from '#core/records'
+import { peopleIn } from '#rules/records/mails'
+import { serviceName } from '#rules/services'
+import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+
+/** "Gmail", or who has written the mail that was shown. Empty where several places were read, or none that has a name. */
+const placeOf = ({ mails = [], readFrom = [] }: Partial<Message>): string => {
+  const writers = mails.map(({ from }) => peopleIn(from)[0]?.address ?? '')
+  const [place = '', ...others] = new Set([...writers, ...readFrom.map(serviceName)])
+  return others.length === 0 ? place : ''
+}
+
+/**
+ * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
+ * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
+ */
+export function withPlace(text: string, { chat, answer }: PreparedTurn & Partial<AnsweringTurn>): string {
+  const read = [...chat.messages, ...(answer ? [answer] : [])]
+  const place = placeOf(read.findLast(({ mails, readFrom }) => mails?.length || readFrom?.length) ?? {})
+  return text && place ? `${text.replace(/[.\s]+$/, '')} (${place})` : text
+}
