@@ -1,5 +1,7 @@
+import { readFile } from 'node:fs/promises'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { emptyNote } from '#rules/records/life-records'
 import { noConnection, phone, test } from './support/app'
 import { computing } from './support/pace'
 import { savedState as saved, savedChat, startWith } from './support/saved-state'
@@ -19,6 +21,21 @@ async function pair(page: Page): Promise<void> {
     localStorage.setItem('vexora_pair150', 'ABCDEFGH23')
     if (!localStorage.getItem('vexora_nodekey76')) localStorage.setItem('vexora_nodekey76', `dev${Math.random()}`)
   })
+}
+
+async function openSettings(page: Page, screen: string): Promise<void> {
+  await page.locator('#splash').waitFor({ state: 'hidden' })
+  await page.locator('[data-rail173="settings"]').click()
+  await page.getByText(screen, { exact: true }).first().click()
+}
+
+async function pairByHand(page: Page, other: Page): Promise<void> {
+  for (const device of [page, other]) await openSettings(device, 'Devices')
+  await page.getByRole('button', { name: 'New code' }).click()
+  await expect.poll(() => page.locator('#devicesCode150').inputValue()).not.toBe('')
+  await other.locator('#devicesEnterCode150').fill(await page.locator('#devicesCode150').inputValue())
+  await other.locator('#devicesPairBtn150').click()
+  for (const device of [page, other]) await device.reload()
 }
 
 const backedUp = (page: Page) =>
@@ -49,15 +66,7 @@ test('pairing makes one list of one name on both devices, and what is taken off 
   await other.goto('/')
   await say(other, 'Add cheese to my shopping list')
 
-  for (const device of [page, other]) {
-    await device.locator('[data-rail173="settings"]').click()
-    await device.getByText('Devices', { exact: true }).first().click()
-  }
-  await page.getByRole('button', { name: 'New code' }).click()
-  await expect.poll(() => page.locator('#devicesCode150').inputValue()).not.toBe('')
-  await other.locator('#devicesEnterCode150').fill(await page.locator('#devicesCode150').inputValue())
-  await other.locator('#devicesPairBtn150').click()
-  for (const device of [page, other]) await device.reload()
+  await pairByHand(page, other)
   for (const device of [page, other])
     await expect.poll(list(device), { interval: 1000 }).toEqual(['Shopping list: milk, eggs, cheese'])
   await other.getByText('Chat lakes').first().waitFor()
@@ -71,6 +80,44 @@ test('pairing makes one list of one name on both devices, and what is taken off 
   for (const device of [page, other])
     await expect.poll(list(device), { interval: 1000 }).toEqual(['Shopping list: milk, cheese, bread'])
   expect(await other.locator('#restoreBanner76').count()).toBe(0)
+})
+
+test('who restores a backup on a new device and pairs it later has all of it as their own, on both', async ({
+  page,
+  newDevice,
+  expectError,
+}) => {
+  expectError(noSuchBlob)
+  const notes74 = [{ ...emptyNote(), id: 'n', title: 'Boat', text: 'Paint the boat in May' }]
+  await startWith(page, chats.slice(0, 1), { notes74, facts: ['The user swims in lakes'] })
+  await page.goto('/')
+  await openSettings(page, 'General')
+  const saving = page.waitForEvent('download')
+  await page.locator('#settings-general [data-setting="exportSettings131Row"]').click()
+  const backup = await readFile(await (await saving).path())
+  await page.reload()
+
+  const other = await newDevice()
+  await other.goto('/')
+  await openSettings(other, 'General')
+  const picker = other.waitForEvent('filechooser')
+  await other.locator('#settings-general [data-setting="importSettings131Row"]').click()
+  await (await picker).setFiles({ name: 'vexora.json', mimeType: 'application/json', buffer: backup })
+  await other.locator('#confirmOk132').click()
+  await Promise.all([other.waitForEvent('load'), other.getByRole('button', { name: 'Use them' }).click()])
+  await other.getByText('Chat lakes').first().click()
+  await ask(other, 'When do I paint the boat?')
+  const marks = async (device: Page) => {
+    await device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    const { chats, keptOfOthers = [] } = await saved(device)
+    const { messages = [], brought, othersRead } = chats.lakes ?? {}
+    const isNoteMarked = keptOfOthers.some((name) => name.includes('boat'))
+    return [messages.length, messages.some((message) => message.brought), brought || othersRead || isNoteMarked]
+  }
+  await expect.poll(() => marks(other)).toEqual([4, true, true])
+  await pairByHand(page, other)
+  for (const device of [page, other])
+    await expect.poll(() => marks(device), { interval: 1000 }).toEqual([4, false, false])
 })
 
 test('on a phone the offer covers no other screen', async ({ page, newDevice, expectError }) => {
