@@ -1,5 +1,7 @@
 import { addressSaid } from '#rules/asks/address-said'
 import { isForeign } from '#rules/language/languages'
+import { signsIn } from '#rules/safety/secret-names'
+import { has } from '#rules/safety/secret-shapes'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { asksService, isOfDomain } from '#wishes/services'
@@ -11,12 +13,12 @@ import { isToldAsOrder } from '#wishes/told'
 const things: readonly Mark[] = ['some', 'it', 'own', 'little', 'site', 'time', 'amount', 'end', 'please']
 
 /** The words behind the first order of this kind: it begins the message or a part of it. */
-function behind(text: string, mark: Mark, but?: Mark): readonly Piece[] | null {
+function behind(text: string, mark: Mark, isMeant: (text: string) => boolean = () => true): readonly Piece[] | null {
   const { pieces, marks } = said(text)
   const isAsked = isQuestion(text) || (/\p{Script=Han}/u.test(text) && marks.has('asks'))
   const at = pieces.findIndex((piece, place) => {
     const before = pieces.slice(0, place).findLast((one) => !is(one, 'please'))
-    return is(piece, mark) && !(but && is(piece, but)) && (!before || is(before, 'and', 'end', 'site'))
+    return is(piece, mark) && isMeant(piece.text) && (!before || is(before, 'and', 'end', 'site'))
   })
   const rest = pieces.slice(at + 1)
   const hasThing = !rest[0] || is(rest[0], ...things) || /^\d/.test(rest[0].text)
@@ -27,8 +29,15 @@ function behind(text: string, mark: Mark, but?: Mark): readonly Piece[] | null {
 export const isErrand = (text: string): boolean =>
   behind(text, 'errand') !== null || isForSite(text) || (placeOf(text) !== '' && givesContact(text))
 
-/** "Book it", "Log me in": nobody else can do that than the user. Who wants “Prices” pressed only looks. */
-export const isForUser = (text: string): boolean => behind(text, 'errand', 'press') !== null
+/**
+ * "Log me in there and …", "OK, order it": what only the user can do, and words say for certain. Who is to "check out the menu" or "order them by
+ * price" only reads, so of all else a model tells.
+ */
+export function isForUser(text: string): boolean {
+  const rest = behind(text, 'errand', (word) => !is(said(word).pieces[0], 'press'))
+  const isIdle = (piece: Piece) => is(piece, 'it', 'end', 'please', 'time', 'when')
+  return behind(text, 'errand', (word) => has(signsIn, word)) !== null || rest?.every(isIdle) === true
+}
 
 /**
  * "Can you get me a table at trattoria.example? Ann Lee, 079 555 12 34": who says how they can be reached wants that

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { isForSite, siteAsked } from '#browser/errands'
+import { isForSite, isForUser, siteAsked } from '#browser/errands'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvActive32 } from '#browser/task/latest'
 import {
@@ -496,4 +496,18 @@ test.each(
   expect(siteAsked(text) || '-').toBe(site)
   // A French phone puts a narrow blank there.
   expect(siteAsked(text.replace(/ ?(?=[?!:;»](?:\s|$))/g, '\u202f')) || '-').toBe(site)
+})
+
+test.each([
+  [true, 'Log in at club.example and tell me my points'],
+  [true, 'Öffne club.example, logg mich ein und sag mir meine Punkte'],
+  [true, 'OK, order it'],
+  [true, 'Bestell sie bitte'],
+  [false, 'Check out the menu at trattoria.example and tell me the prices'],
+  [false, 'Compare shop.example and store.example and order them by price'],
+  [false, 'Log in page of bank.example: which phone number is there?'],
+  [false, 'How do I buy it at shop.example?'],
+  [false, 'Press it'],
+])('words alone say that only the user can do it: %s for “%s”', (is, text) => {
+  expect(isForUser(text)).toBe(is)
 })

@@ -1,3 +1,4 @@
+import { isErrand } from '#browser/errands'
 import { idlePageOf } from '#browser/live/session'
 import { isKeptFromRunning } from '#browser/permissions'
 import { answerHeld, untilTaken } from '#browser/run/ask-before-sending'
@@ -168,11 +169,14 @@ async function makeGoals({ message, chat, task, run }: Job): Promise<void> {
       'That is more steps than I can track at once, so I split it — the first 10 steps are here, the rest follow when these are done.',
     )
   }
-  if (goals.planFailed)
+  if (goals.planFailed) {
     lvLine5(
       message,
       "I couldn't prepare the full plan just now, so I'll carry on with the instructions you've given me.",
     )
+    // Then their words are all that tells of an order.
+    if (isErrand(task.instruction ?? '')) task.isForUser = true
+  }
   lvTaskSave5(message)
 }
 
