@@ -79,4 +79,4 @@ const ownFormats = 164
 const dayOfExcel = 14
 
 const keyOf = ({ isHead, isRight, isLast, isLong, isBold, format = '' }: CellLook) =>
-  [isHead, isRight, isLast, isLong, isBold].map((is) => (is ? 1 : 0)).join('') + format
+  `${isHead ? 1 : 0}${isRight ? 1 : 0}${isLast ? 1 : 0}${isLong ? 1 : 0}${isBold ? 1 : 0}${format}`

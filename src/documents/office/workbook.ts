@@ -344,7 +344,7 @@ class Writer {
 
 /** Excel reads "%" as a hundredth, not as what is left of a division: such a formula is kept as what it gives. */
 function computed(formula: string, value: Value): string {
-  const isOwn = /%/.test(formula.replace(/"[^"]*"/g, ''))
+  const isOwn = formula.includes('%') && formula.replace(/"[^"]*"/g, '').includes('%')
   const kept = isOwn ? '' : `<f>${xmlEscape116(formula.replace(/^=/, ''))}</f>`
   if (value === null || typeof value === 'object') return `>${kept}</c>`
   if (typeof value === 'number') return `>${kept}<v>${value}</v></c>`

@@ -18,7 +18,10 @@ const entities: Readonly<Record<string, string>> = {
 
 /** What XML can't hold at all is left out: Office refuses a file with a single such character. */
 export function xmlEscape116(value: unknown): string {
-  return textOf(value)
+  const text = textOf(value)
+  // Nearly all that stands in cells, thousands of times.
+  if (/^[\w .,:;=()*/+-]*$/.test(text)) return text
+  return text
     .replace(/[^\t\n\r\u0020-\uD7FF\uE000-\uFFFD\u{10000}-\u{10FFFF}]/gu, '')
     .replace(/[&<>"']/g, (sign) => entities[sign]!)
 }

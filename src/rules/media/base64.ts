@@ -4,7 +4,9 @@ const step = 0x8000
 /** A letter for each byte. */
 export function lettersOf(bytes: Uint8Array): string {
   let letters = ''
-  for (let at = 0; at < bytes.length; at += step) letters += String.fromCharCode(...bytes.subarray(at, at + step))
+  for (let at = 0; at < bytes.length; at += step) {
+    letters += String.fromCharCode.apply(null, bytes.subarray(at, at + step) as unknown as number[])
+  }
   return letters
 }
 
