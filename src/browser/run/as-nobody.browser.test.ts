@@ -117,6 +117,17 @@ test('where nobody gets any further, the user is asked once whether the site may
   expect(await ask()).toMatchObject({ asked: [], reply: first.reply })
 })
 
+test('a site that may know the user leads to others, which learn nothing of that', async () => {
+  const host = 'harbour.example'
+  await addSite('boathouse.example', (who) => `<p>Signed in: ${who}</p><p>The Tern has four seats.</p>`)
+  await addSite(host, (who) => (who === 'nobody' ? form : `<a href="http://boathouse.example/boats">Boats</a>`))
+  const { asked, reply } = await say(host, 'How many seats has the Tern?', {}, (page) =>
+    page.includes('four seats') ? tell('The Tern has four seats.') : { action: 'click', element: 'Boats' },
+  )
+  expect([asked.length, books.filter((one) => one.startsWith('/boats'))]).toEqual([1, ['/boats nobody']])
+  expect(reply).toContain('The Tern has four seats.')
+})
+
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {
   const host = 'diary.example'
   await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))

@@ -1,41 +1,57 @@
 import { lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { endSession, newSession, taskIn } from '#browser/live/session'
+import { mayBeKnownAt } from '#browser/permissions'
 import { mayDo } from '#browser/run/ask-for-leave'
 import { boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
-import { addressNamed, beginAnew, goesAsUser, profileOf, useSession } from '#browser/run/page-for-task'
+import { isCalledSignIn } from '#browser/run/only-the-user'
+import { addressNamed, beginAnew, isForThemselves, profileOf, useSession } from '#browser/run/page-for-task'
 import { browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
 import { lvRt5 } from '#browser/task/runs'
-import { chatOf, type Snapshot } from '#browser/task/task-record'
+import { type BrowserTask, chatOf, type Snapshot } from '#browser/task/task-record'
 import { openAs } from '#browser/workspace/tabs'
 import type { Message } from '#core/records'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
-import { isNobody, ownProfile } from '#rules/pages/browser-profiles'
+import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
+import { staysWithSite } from '#rules/pages/saved-logins'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6, setRule } from '#tools/permission-store'
 
 /**
  * A task that only reads may come to where nobody gets any further, or the user may order something after all. Then it begins anew as they
- * themselves, and nothing of what a site has told nobody comes along.
+ * themselves, and nothing of what a site has told nobody comes along. Where such a site leads elsewhere, it is nobody again.
  */
 export async function goInWhereWanted(job: Job): Promise<void> {
-  const { message, task, chat, run, wantsAccount: page } = job
-  job.wantsAccount = undefined
+  const { message, task, chat, run, wantsAccount: page, leadsTo } = job
+  Object.assign(job, { wantsAccount: undefined, leadsTo: undefined })
+  const here = leadsTo ?? run.pageState?.url ?? ''
+  if (isTooFar(task, here)) return void (await openWith(asNobody(profileOf(task)), message, here))
   if (!isNobody(task.profile77)) return
-  // Where the user has named no site, that is the one to which the assistant has found its way.
-  const url = page && task.startPage143 ? new URL('/', page.url).href : addressNamed(task, chat)
-  const isWanted = goesAsUser(task) || (page !== undefined && (await mayGoIn(job, page, url)))
-  if (!isWanted || run.stopped) return
+  const named = addressNamed(task, chat)
+  const sites = [...new Set([named, ...(task.urls170 ?? [])].map(lvHost102))]
+  // A sign-in may lie elsewhere. Any other site is the one to which the assistant has found its way.
+  const isOfThese = !page || isCalledSignIn(page.url) || sites.some((site) => staysWithSite(site, page.url))
+  const [url, hosts] = isOfThese ? [named, sites] : [new URL('/', page.url).href, [lvHost102(page.url)]]
+  const isOrdered = isForThemselves(task)
+  if (!isOrdered && !(page && (await mayGoIn(job, page, url, hosts)))) return
   const { sessionId } = task
-  if (!(await openForUser(message, url)) || !sessionId) return
+  if (run.stopped || !sessionId || !(await openWith(ownProfile(profileOf(task)), message, url))) return
+  if (!isOrdered) task.knownAt = [...(task.knownAt ?? []), ...hosts]
   beginAnew(task, chat, { sessionId, url: getSession(sessionId)?.url ?? '' })
 }
 
-async function mayGoIn(job: Job, page: Snapshot, url: string): Promise<boolean> {
+/** One site may know who the user is, and this is another one. */
+export function isTooFar(task: BrowserTask, url: string): boolean {
+  const { knownAt, profile77 } = task
+  if (!knownAt || isNobody(profile77) || isForThemselves(task) || !/^https?:/.test(url)) return false
+  return !isCalledSignIn(url) && !knownAt.some((site) => staysWithSite(site, url)) && !mayBeKnownAt([url])
+}
+
+async function mayGoIn(job: Job, page: Snapshot, url: string, hosts: readonly string[]): Promise<boolean> {
   const { task, run, passed } = job
   const asked = { profile: ownProfile(profileOf(task)), urls: [url, page.url] }
   const isKnown = await lvPost5('/profile/known', asked).then(
@@ -43,9 +59,7 @@ async function mayGoIn(job: Job, page: Snapshot, url: string): Promise<boolean> 
     () => true,
   )
   // Where nothing could tell who comes, the usual help with a sign-in follows.
-  if (!isKnown) return true
-  const urls = task.startPage143 ? [url] : [url, ...(task.urls170 ?? [])]
-  if (await hearUser(job, page, [...new Set(urls.map(lvHost102))])) return true
+  if (!isKnown || (await hearUser(job, page, hosts))) return true
   if (run.stopped) return false
   for (const wall of ['sign-in', 'passkey']) passed.add(`${wall} ${page.url}`)
   job.note = 'Nobody is signed in here, and it stays so. Do what can be done without, or be stuck.'
@@ -74,10 +88,10 @@ async function hearUser(job: Job, page: Snapshot, hosts: readonly string[]): Pro
 }
 
 /** False where it doesn't open, and all stays as it is. */
-async function openForUser(message: Message, url: string): Promise<boolean> {
+async function openWith(profile: string, message: Message, url: string): Promise<boolean> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  const session = await newSession(url, ownProfile(profileOf(task)), chatOf(message)).catch(() => null)
+  const session = await newSession(url, profile, chatOf(message)).catch(() => null)
   if (!session?.sessionId) return false
   if (task.ended || run?.stopped) {
     endSession(session.sessionId)
@@ -99,5 +113,5 @@ export async function goOnAsYourself(): Promise<void> {
   const message = taskIn(sessionId)
   if (!message) return openAs(ownProfile(profile))
   lvSetStatus102('Opening the page with other sign-ins…')
-  await openForUser(message, url)
+  if (await openWith(ownProfile(profile), message, url)) delete message.lvTask!.knownAt
 }

@@ -54,6 +54,8 @@ export interface Job {
   knowsOfTracking?: boolean
   /** Nobody is signed in there, and only who is gets any further than this page. */
   wantsAccount?: Snapshot | undefined
+  /** The address of another site, which is to learn nothing of who comes. */
+  leadsTo?: string | undefined
   /** Why it has stayed so, for the user. */
   asGuest?: string
   /** What makes out of the user's words what is to be done. */

@@ -33,7 +33,7 @@ export function wallIn(page: Snapshot): TaskWall | null {
 }
 
 /** "authors" and "blogindex" are none. */
-const isCalledSignIn = (url: string): boolean =>
+export const isCalledSignIn = (url: string): boolean =>
   /(?<![a-z])(?:log-?in|log-?on|sign-?in|o?auth2?|sso|accounts?)(?![a-z])/i.test(
     url.replace(/[?#].*/, '').replace(/([a-z])([A-Z])/g, '$1 $2'),
   )

@@ -59,19 +59,24 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
 }
 
 /**
- * Who only reads goes as nobody, and no site learns from that who the user is. They go as themselves where their own words order something, before any
- * page has had a say, and where they have allowed it.
+ * Who only reads goes as nobody, and no site learns from that who the user is. What only they themselves can do is known by their own words, before any
+ * page has had a say.
  */
-export function goesAsUser(task: BrowserTask): boolean {
+export function isForThemselves(task: BrowserTask): boolean {
   const goals = [...(task.goals ?? []), ...(task.goalsOverflow76 ?? [])]
-  return Boolean(task.isForUser || task.profile107) || plansDeed({ ...task, goals }) || mayBeKnownAt(task.urls170 ?? [])
+  return Boolean(task.isForUser || task.profile107) || plansDeed({ ...task, goals })
 }
 
 function chooseSignIns(task: BrowserTask, chat: Chat): void {
   const own = task.profile107 || lvProfile77()
   const page = task.isHere ? pageOf(chat.id) : null
   const isTheirs = page !== null && !isNobody(page.profile) && !task.profile107
-  task.profile77 = isTheirs ? page.profile || own : goesAsUser(task) ? own : asNobody(own)
+  const { urls170: urls = [] } = task
+  if (!isTheirs && !isForThemselves(task)) {
+    if (mayBeKnownAt(urls)) task.knownAt = urls.map(lvHost102)
+    else task.profile77 = asNobody(own)
+  }
+  task.profile77 ||= (isTheirs && page.profile) || own
   if (page && isNobody(page.profile) && !isNobody(task.profile77)) beginAnew(task, chat, page)
 }
 

@@ -48,6 +48,8 @@ declare module '#chats/browser-cards' {
     profile77?: string
     /** The user's own words order something there, or want them signed in. */
     isForUser?: true
+    /** It only reads, and these sites may know who the user is. None that they lead to may. */
+    knownAt?: string[]
     /** It began in the page that was open: no address was named for it. */
     isHere?: true
     /** What was read there while nobody was signed in, with its address. */
