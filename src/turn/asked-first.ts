@@ -95,7 +95,9 @@ export async function isAgreed(chat: Chat, { wish, found, isRare, isMild }: Anew
   const isPlain = isBacked({ wish, found }, own, chat)
   // What is only kept can be seen there, and taken away again.
   const isAct = isSerious({ wish, found }) && !wish.quotes
-  if (isFree({ wish, found }) || (isPlain ?? !(isMild || (isRare && isAct)))) return true
+  // "Isn't the tent 420 cm long?" changes no note that says 240.
+  const isAsked = wish.pointsTo !== undefined && isQuestion(own)
+  if (isFree({ wish, found }) || (isPlain ?? !(isMild || isAsked || (isRare && isAct)))) return true
   const all = wish.ends?.(found) ? '' : Object.values(found).filter(Boolean).join(', ')
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.

@@ -232,3 +232,14 @@ test.each([
     expect(state.facts).toEqual(facts)
   },
 )
+
+test.each([
+  ['isn’t the tent 420 cm long?', 'Change the note: “Tent”?'],
+  ['the tent is 420 cm long, put that right', undefined],
+])('to “%s”, a weak model changes no note unasked: %s', async (text, asked) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Tent', text: 'The tent is 240 cm long' }]
+  const turn = say(text, 'correct\ntent | The tent is 420 cm long', 'correct\ntent | 420')
+  if (asked) expect((await around.press('no')).content).toBe(asked)
+  await turn
+  expect(state.notes74[0]!.text).toContain(asked ? '240' : '420')
+})
