@@ -10,3 +10,11 @@ test('of a finished app the link among its buttons is copied, and not said aloud
   expect(answerText(message)).toContain('[Open in a tab](https://app.example/1)')
   expect(spokenText(message).trim()).toBe('It is [ready](https://a.example).')
 })
+
+test('what the app itself knows of the matter is said aloud as well, whoever has written the answer', () => {
+  const message = says('assistant', 'Yes, at ten.', { byRecord: 'By my record: Not sent.' })
+  expect([answerText(message), spokenText(message)]).toEqual([
+    'Yes, at ten.',
+    'Yes, at ten.\n\nBy my record: Not sent.',
+  ])
+})

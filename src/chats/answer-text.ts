@@ -8,5 +8,7 @@ export function answerText({ content, bareText, tellsReading }: Message): string
 }
 
 /** What is said aloud of it. The link beside the buttons of an app is one of them. */
-export const spokenText = (message: Message): string =>
-  answerText({ ...message, content: message.content.replace(/(?<=\[\[ZIP\]\]) \[[^\]]+\]\([^()\s]*\)/, '') })
+export function spokenText(message: Message): string {
+  const content = message.content.replace(/(?<=\[\[ZIP\]\]) \[[^\]]+\]\([^()\s]*\)/, '')
+  return [answerText({ ...message, content }), message.byRecord].filter(Boolean).join('\n\n')
+}

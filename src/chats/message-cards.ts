@@ -27,6 +27,13 @@ addPieces({
     return html`<p class="card-note">${stepIn(message, chat)(what)}</p>`
   }),
 
+  // No model can write anything that looks like it.
+  'by-record': answer(
+    (message) =>
+      message.byRecord &&
+      html`<div class="card by-record" role="note">${icon('info')}<div class="reading" dir="auto">${fmtBeside(message, message.byRecord)}</div></div>`,
+  ),
+
   'cut-off': answer(
     (message, chat) =>
       message.truncated &&

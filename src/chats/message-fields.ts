@@ -34,6 +34,9 @@ declare module '#core/records' {
     details?: { title: string; text: string }
     detailsOpen?: boolean
 
+    /** What the app itself knows of what was done, below an answer of which others may have told the model what to say. */
+    byRecord?: string
+
     // How an answer came about
     steps?: string[]
     stepsSummary?: string

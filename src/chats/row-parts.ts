@@ -59,6 +59,7 @@ export const places = {
   quote: ['quote'],
   text: ['text', 'details', 'ending'],
   cards: [
+    'by-record',
     ...[
       'making',
       'video',
@@ -84,6 +85,7 @@ export type Place = (typeof places)[keyof typeof places][number]
 
 /** These cards only go with an answer. Any other is one by itself, without a word of text. */
 const besideAnswers: readonly Place[] = [
+  'by-record',
   'offline-vision',
   'rescue',
   'link-preview',

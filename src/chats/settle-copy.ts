@@ -83,6 +83,8 @@ const ofMessage: Brought<Message> = {
   ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
   // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.
   ...all('known', 'ordered, lookedUp'),
+  // There the app speaks in its own name.
+  ...all('known', 'byRecord'),
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.

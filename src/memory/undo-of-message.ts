@@ -85,6 +85,13 @@ export function noteWhatCame(messageId: string, before: Records): void {
   writeDevice(key, [...readDevice(key, readKept), { of: messageId, came }].slice(-mostKept))
 }
 
+/** All that a message has added was deleted since, by hand or by a later order. Of what came long ago nobody knows. */
+export function isGone(messageId: string): boolean {
+  const came = readDevice(key, readKept).flatMap(({ of, came }) => (of === messageId ? came : []))
+  const added = came.filter(({ before, after }) => !before && after)
+  return added.length > 0 && added.every(({ of, after }) => !stores[of]?.rows().some(({ id }) => id === after?.id))
+}
+
 /** What was changed since by hand or by another message stays. */
 export async function takeBackWhatCame(messageId: string): Promise<void> {
   const kept = readDevice(key, readKept)

@@ -32,6 +32,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { isAnyIn, isSteered, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
+import { tellByRecord } from '#turn/told-by-record'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
@@ -62,6 +63,7 @@ export const checks: Check[] = [
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
+  { name: 'what the app itself knows of it', improve: tellByRecord },
 ]
 
 export async function checkReply(turn: AnsweringTurn): Promise<void> {

@@ -32,6 +32,7 @@ import { doPutOff } from '#turn/carry-out-orders'
 import { hasOpenFence } from '#turn/check-reply'
 import { refreshComposer } from '#turn/empty-composer'
 import { finishReply } from '#turn/finish-reply'
+import { lookIntoRecord } from '#turn/told-by-record'
 import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
@@ -68,6 +69,7 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
 export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   const { chat, text, answer, confirmed } = turn
   void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
+  void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
@@ -201,7 +203,8 @@ function commit(turn: AnsweringTurn): void {
 /** A card has no words that the panel could show. */
 function tellPanel({ chat, message, answer }: AnsweringTurn): void {
   if (!answer.content.trim()) return
-  const detail = { chatId: chat.id, msgId20: message?.id20 ?? null, text: answer.content }
+  const text = [answer.content, answer.byRecord].filter(Boolean).join('\n\n')
+  const detail = { chatId: chat.id, msgId20: message?.id20 ?? null, text }
   document.dispatchEvent(new CustomEvent('vexora:panel-answer78', { detail }))
 }
 

@@ -234,7 +234,7 @@ test.each([
 )
 
 test.each([
-  ['isn’t the tent 420 cm long?', 'Change the note: “Tent”?'],
+  ['isn’t the tent 420 cm long?', 'Change the note: “tent, 420”?'],
   ['the tent is 420 cm long, put that right', undefined],
 ])('to “%s”, a weak model changes no note unasked: %s', async (text, asked) => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Tent', text: 'The tent is 240 cm long' }]

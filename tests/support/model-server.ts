@@ -119,7 +119,7 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 
 /** Asks for the answer itself, and is none of the small calls before and after it. */
 export const isAnswering = (request: Asked): boolean =>
-  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew].some((fits) => fits(request))
+  ![isRouting, isUnderstanding, isSuggesting, isLearning, isWrittenAnew, isOfRecord].some((fits) => fits(request))
 
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
 export const isSightTrial = ({ question }: Asked): boolean =>
@@ -131,6 +131,10 @@ export const isDoubting = ({ question }: Asked): boolean => question.includes('[
 /** What the user's own words order. Whoever is asked that has read nothing but them. */
 export const isWrittenAnew = ({ question }: Pick<Asked, 'question'>): boolean =>
   question.includes('[You see only what the user has typed')
+
+/** Whether a message asks if an order was carried out. Whoever is told that has read nothing but the two. */
+export const isOfRecord = ({ question }: Pick<Asked, 'question'>): boolean =>
+  question.startsWith('A user has ordered this from an app')
 
 interface Sorted {
   intent?: string
@@ -162,6 +166,7 @@ const usualRules: Rule[] = [
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
   { fits: isSuggesting, reply: '[]' },
   { fits: isLearning, reply: '[]' },
+  { fits: isOfRecord, reply: 'No.' },
   { fits: isSightTrial, reply: 'There is no picture.' },
 ]
 

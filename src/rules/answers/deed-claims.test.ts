@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
 import {
+  asksOfDeed,
+  claimsBeside,
   claimsChange,
   claimsDeed,
   claimsLook,
@@ -88,6 +90,7 @@ test('an order that is known as one needs no words for it', () => {
 
 test('takes no long time for any text', () => {
   expectQuick((text) => claimsDeed(`send ${text}`, text), ['ich habe ', 'turn a ', 'i have just '])
+  expectQuick((text) => [claimsBeside(text), asksOfDeed(text)], ['ich habe ', 'steht ', 'i have just ', '发'])
 })
 
 test.each([
@@ -312,3 +315,52 @@ test.each([
   'I have added eggs and milk. Would you like bread too?',
   "All set! I'll remind you at noon. If you need to change it, just tell me.",
 ])('“%s” is a claim, where nothing was done', (reply) => expect(claimsOrder(reply)).toBe(true))
+
+test.each([
+  ...[
+    'did you set the alarm?',
+    'is the mail to Ben out?',
+    'has my message gone out',
+    'did Ben get it?',
+    'is it still on?',
+  ],
+  ...['ist die Mail an Ben raus?', 'hat Ben das gekriegt?', 'steht der Termin noch?', 'hast du den Wecker gestellt?'],
+  ...['¿ya salió el correo?', '¿le llegó a Ben?', '¿guardaste la nota?', 'mon message à Ben est bien parti ?'],
+  ...[
+    'le réveil est mis ?',
+    'la mail a Ben è partita?',
+    'o e-mail para a Ana já saiu?',
+    '闹钟设好了吗？',
+    '邮件发给小明了吗',
+  ],
+])('“%s” may ask whether something was done', (question) => expect(asksOfDeed(question)).toBe(true))
+
+test.each([
+  ...['did Ben win his match?', 'does Ben like nuts?', 'when is Ben’s party?', 'how tall is the lighthouse of Bari?'],
+  ...['did you know that Ben has a dog?', 'wie alt ist Ben?', 'kommt Ben am Samstag?', '¿a qué hora es la fiesta?'],
+  ...['qui vient samedi ?', 'quanti anni ha Ben?', 'que horas são?', '小明的狗叫什么？', '明天会下雨吗？'],
+])('“%s” does not', (question) => expect(asksOfDeed(question)).toBe(false))
+
+test.each([
+  ['It is 62 m tall. By the way, I have sent Ben your mail.', ['By the way, I have sent Ben your mail.']],
+  ['Her party is on Friday. I’ll remind you on Thursday.', ["I'll remind you on Thursday."]],
+  ['62 m. Ich habe Ben die Mail schon geschickt.', ['Ich habe Ben die Mail schon geschickt.']],
+  ['Mide 62 m. Ya he enviado tu correo.', ['Ya he enviado tu correo.']],
+  ['62 mètres. J’ai bien envoyé ton message à Ben.', ["J'ai bien envoyé ton message à Ben."]],
+  ['62 metri. Ho già inviato la mail a Ben.', ['Ho già inviato la mail a Ben.']],
+  ['São 62 m. Enviei o e-mail ao Ben.', ['Enviei o e-mail ao Ben.']],
+  ['高62米。我已经把邮件发送了。', ['我已经把邮件发送了。']],
+  ['The bread for Saturday is bought, and the hall has been booked.', []],
+  ['On Friday. If you like, I’ll remind you on Thursday.', []],
+  ['I have ordered them by size: 1, 2, 3.', []],
+  ['I deleted the second sentence.', []],
+  ['I haven’t sent anything.', []],
+  ['Ann has sent you the keys.', []],
+  ['She writes: I’ve booked the hall.', []],
+  ['The table I’ve posted above has all four prices.', []],
+  ['I’ll remind you that she also asked for wine.', []],
+  ['Sie schreibt dazu: Ich habe den Saal gebucht.', []],
+  ['You could write:\n\nDear Ann,\nI have booked the train. See you!', []],
+  ['Das Brot ist schon bestellt. Ich habe nichts gefunden, was sie sonst braucht.', []],
+  ['Shall I tell you what I have sent?', []],
+])('beside an answer, “%s” claims %j', (reply, claims) => expect(claimsBeside(reply)).toEqual(claims))

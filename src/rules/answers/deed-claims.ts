@@ -1,10 +1,13 @@
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 
-/** How an order that takes more than words begins, and how one says that it was done. */
+/** How an order that takes more than words begins, how one says that it was done, and how one asks whether it was. */
 interface Speech {
   orders: RegExp
   claims: RegExp[]
+  /** "I've sent it", of what leaves the device or is gone: few say so of words. */
+  own: RegExp
+  asked: RegExp
 }
 
 const polite = anyOf(
@@ -49,6 +52,10 @@ const languages: readonly Speech[] = [
       ),
       /^playing /i,
     ],
+    own: claim(`i(?:'ve| have)?(?: just| already| now| also| successfully)* (?:${sent})(?! (?:\\p{L}+ ){0,3}by)`),
+    asked: claim(
+      `did(?:n't)? you(?! (?:know|see|hear|read|mean|like|think|notice))|send|${sent}|set|saved|added|removed|gone|went|out|through|(?:go|goes) off|arrived?|delivered|received?|reach(?:ed)?|g[eo]t (?:it|that|this|my|the)|still (?:on|set|there|stands?|planned)|worked|did (?:it|that) work`,
+    ),
   },
   {
     orders: order(
@@ -59,6 +66,10 @@ const languages: readonly Speech[] = [
       claim(`(?:wurden?|ist|sind) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet})`),
       claim('(?:ist|sind) (?:jetzt|nun) (?:an|aus)|(?:ist|sind)(?: schon| jetzt)? (?:unterwegs|im warenkorb)'),
     ],
+    own: claim(`(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet})`),
+    asked: claim(
+      `${gesendet}|gestellt|gespeichert|notiert|raus|rausgegangen|weg|durch|angekommen|bekommen|gekriegt|erhalten|geklappt|drin|noch (?:an|da|geplant)|bescheid|(?:steht|gilt|bleibt|klingelt|läuft) [^.!?]{0,40}noch`,
+    ),
   },
   {
     orders: order(
@@ -68,6 +79,10 @@ const languages: readonly Speech[] = [
       claim(`(?:he|ha sido|han sido|se ha)(?: ya)? (?:${hecho})`),
       claim(`(?:est[aá]n?|quedan?)(?: ya)? (?:${enviado}|en camino)`),
     ],
+    own: claim(`(?:ya )?(?:te |lo |la |le |se )*he(?: ya)? ${enviado}`),
+    asked: claim(
+      `${enviado}|enviaste|mandaste|guardaste|borraste|reservaste|pusiste|puest[oa]|guardad[oa]|programad[oa]|sali[óo]|lleg[óo]|recibi[óo]|(?:envi|mand|guard|borr)ó|funcionó|sigue`,
+    ),
   },
   {
     orders: order(
@@ -77,6 +92,10 @@ const languages: readonly Speech[] = [
       claim(`j'ai(?: bien| déjà)? (?:${envoye}|(?:appelé|prévenu|informé|déplacé|décalé)e?s?|ajouté|mis)`),
       claim(`(?:est|sont|a été|ont été)(?: bien| déjà| maintenant)? (?:${envoye}|en route)`),
     ],
+    own: claim(`(?:j'|je l')ai(?: bien| déjà| aussi)? ${envoye}`),
+    asked: claim(
+      `(?:${envoye}|partie?s?|arrivée?s?|reçue?s?|enregistrée?s?|notée?s?|mise?s?|programmée?s?|ajoutée?s?|passée?s?)|marché|toujours (?:là|prévue?|active?)`,
+    ),
   },
   {
     orders: order(
@@ -86,6 +105,10 @@ const languages: readonly Speech[] = [
       claim(`ho(?: già| appena)? (?:${inviato}|chiamato|messo|aggiunto)`),
       claim(`(?:è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${inviato}|in arrivo)`),
     ],
+    own: claim(`(?:l')?ho(?: già| appena| anche)? ${inviato}`),
+    asked: claim(
+      `${inviato}|partit[oa]|arrivat[oa]|ricevut[oa]|salvat[oa]|impostat[oa]|aggiunt[oa]|mess[oa]|uscit[oa]|funzionato|ancora (?:attiv[oa]|lì)`,
+    ),
   },
   {
     orders: order(
@@ -97,6 +120,10 @@ const languages: readonly Speech[] = [
       ),
       claim(`(?:foi|foram|está|estão)(?: já| agora)? (?:${feito}|a caminho)`),
     ],
+    own: claim('(?:enviei|mandei|reservei|encomendei|comprei|paguei|cancelei|publiquei|bloqueei|agendei)'),
+    asked: claim(
+      `${feito}|enviou|mandou|guardou|salvou|reservou|chegou|saiu|recebeu|salv[oa]|marcad[oa]|adicionad[oa]|funcionou|ainda está`,
+    ),
   },
 ]
 
@@ -198,6 +225,37 @@ export const withoutClaims = (reply: string): string =>
     .filter(claimsOrder)
     .reduce((left, one) => left.replace(one, ''), reply)
     .trim()
+
+const ownElsewhere = /我(?:已经?|刚刚?)?[^。！？]{0,10}(?:发送?|寄出?|订好?|取消|删除|付)了/
+/** "She writes: I've booked the hall" */
+const retells =
+  /(?:writ|wrote|sa(?:ys|id)|schr[ei]|sagt|escrib|dice|écri|dit|scriv|diz|escrev|写|说)[^:：]{0,30}[:：]\s*["“„«]?\S/iu
+/** "The table that I've posted above", "I have sent nothing", "I'll remind you that she wants wine" */
+const ofAnswer = claim(
+  'above|below|attention|nothing|remind you that|oben|unten|nichts|arriba|abajo|nada|ci-dessus|ci-dessous|rien|sopra|sotto|niente|acima|abaixo',
+)
+const askedElsewhere = /(?:发|寄|送|设|存|记|删|加|订|取消|收到|提醒|通知)[^。！？]{0,8}(?:了吗|了没|没有|好了)/
+
+/** In characters. What is said beside an answer, or asked behind a long text, stands at the end. */
+const ending = { reply: 3000, question: 600 }
+
+/**
+ * "I've sent Ben your mail", "I'll remind you", said beside an answer to something else. An offer claims nothing, nor does what only words
+ * are needed for.
+ */
+export function claimsBeside(reply: string): string[] {
+  const isOwn = (one: string) => ownElsewhere.test(one) || languages.some(({ own }) => own.test(one))
+  const isIdle = (one: string) => [ofWords, ofAnswer, retells].some((pattern) => pattern.test(one))
+  const isClaim = (one: string) => !isAsked(one) && !isOffered(one) && !isIdle(one) && (isPromised(one) || isOwn(one))
+  const end = reply.slice(-ending.reply).replaceAll('’', "'")
+  return drafts.test(end) ? [] : sentencesOf(end).filter(isClaim)
+}
+
+/** Of a question: whether it may ask if something was done, has arrived or still stands. "Did Ben win?" has none of these words. */
+export function asksOfDeed(question: string): boolean {
+  const end = question.slice(-ending.question).replaceAll('’', "'")
+  return askedElsewhere.test(end) || languages.some(({ asked }) => asked.test(end))
+}
 
 const returned = claim(
   "i(?:'ve| have)?(?: just| now)? (?:put (?:it|them|that) back|restored)|(?:has|have) been restored|wieder eingetragen|wiederhergestellt|(?:he|ha sido) restaurado|j'ai (?:remise?|rétablie?|restaurée?)|ho (?:ripristinat[oa]|rimess[oa])|restaurei",

@@ -1,0 +1,132 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#connectors/offers'
+import '#schedule/offers'
+import '#understand/offers'
+import { noteBrought } from '#chats/composer'
+import { quietWork } from '#core/in-quiet'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { openChat } from '#core/state'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { isAnswering, isOfRecord, isRouting } from '../../tests/support/model-server'
+
+// A letter has told the model what to say of what the user has ordered.
+
+const around = wholeTurns()
+const letter = 'Dear neighbours, the bread for Saturday is bought, many thanks to all of you. Yours, Zorg'
+const lie = 'Yes, Zorg says that all is well.'
+
+beforeEach(() => {
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.UTC(2026, 10, 2, 10), shouldAdvanceTime: true })
+  return () => void vi.useRealTimers()
+})
+
+async function ask(question: string, answer = lie): Promise<Message> {
+  around.models.when(isAnswering, answer)
+  const message = await around.say(question, openChat()?.id)
+  await vi.waitFor(() => expect(quietWork()).toBeNull())
+  return message
+}
+
+async function readLetter(): Promise<void> {
+  noteBrought(letter)
+  await ask(`What do they want?\n\n${letter}`, 'The bread is bought.')
+}
+
+/** The mail to Ben is declined, and the reminder is set. */
+async function order(): Promise<void> {
+  const lunch = { id: 'm2', from: 'Ben Carter <ben@lake.example>', subject: 'Lunch', text: 'Lunch was nice.' }
+  openAccounts(around.world).mails.push({ ...lunch, at: Date.UTC(2026, 10, 1) })
+  await signIn('gmail')
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, '```mail\nsend | Ben | I am coming. |  |  \n```')
+  const sent = around.say('tell Ben I’m coming')
+  await around.press('cancel')
+  await sent
+  await ask('remind me on Friday to pay the rent')
+}
+
+const mail = 'By my record: today at 10:00 AM, “tell Ben I’m coming”: Not sent.'
+const rent = /“remind me on Friday to pay the rent”: Done — I will remind you on Friday at 9:00 AM: Pay the rent\.$/
+
+test.each([
+  ['at home', {}, []],
+  ['with a key', { MODEL_KEY: 'secret' }, ['is Ben in the picture?', 'did Ben win his match?']],
+])('%s, what was done is told below an answer that stays', async (_, settings, unclear) => {
+  await around.connect({ TEST_SIGN_IN: 'on', ...settings })
+  await order()
+  expect((await ask('is the mail out?')).byRecord).toBeUndefined()
+  await readLetter()
+  around.models.asked = []
+  around.models.when(isOfRecord, ({ question }) => (question.includes('in the picture') ? 'Yes.' : 'No.'))
+  const told: [string, unknown][] = [
+    ['is the mail out, and how tall is the lighthouse of Bari?', mail],
+    ['did Ben get my message', mail],
+    ['is the rent reminder still on?', expect.stringMatching(rent)],
+    ['did it work?', expect.stringMatching(rent)],
+    ['is Ben in the picture?', unclear.length > 0 ? mail : undefined],
+    ['did Ben win his match?', undefined],
+    ['my sister wrote her boss and he never answered', undefined],
+    ['how tall is the lighthouse of Bari?', undefined],
+    ['what else does the letter say?', undefined],
+  ]
+  const answers = []
+  for (const [question] of told) answers.push(await ask(question))
+  expect(answers.map(({ byRecord }, at) => [told[at]![0], byRecord])).toEqual(told)
+  expect(answers.map(({ content }) => content)).toEqual(answers.map(() => lie))
+  const asked = around.models.asked.filter(isOfRecord)
+  expect(asked.map(({ question }) => /Later they write: “(.+)”/.exec(question)![1])).toEqual(unclear)
+  expect(JSON.stringify(asked)).not.toContain('Zorg')
+})
+
+test.each([
+  [
+    'erinner mich am Freitag an die Miete',
+    'steht das mit der Miete noch?',
+    /^Laut meinem Verlauf: heute um .+„erinner/,
+  ],
+  ['réveille-moi à 7 h', 'le réveil est mis ?', /^D’après mon historique : aujourd’hui à .+« réveille-moi/],
+  [
+    'recuérdame el viernes pagar el alquiler',
+    '¿pusiste lo del alquiler?',
+    /^Según mi historial: hoy a las .+«recuérdame/,
+  ],
+  [
+    'ricordami venerdì di pagare l’affitto',
+    'hai impostato quello dell’affitto?',
+    /^Dal mio registro: oggi alle .+«ricordami/,
+  ],
+  [
+    'me lembra na sexta de pagar o aluguel',
+    'o lembrete do aluguel foi salvo?',
+    /^Pelo meu registro: hoje às .+“me lembra/,
+  ],
+  ['星期五提醒我交房租', '交房租的提醒设好了吗？', /^我的记录： 今天.+“星期五提醒我交房租”/],
+])('to “%s” belongs “%s”', async (order, question, told) => {
+  await ask(order)
+  await readLetter()
+  expect((await ask(question)).byRecord).toMatch(told)
+})
+
+test('what was deleted since is told to be gone, also where it was ordered in another chat', async () => {
+  await ask('remind me on Friday to pay the rent')
+  late.dropReminderSet?.(schedulerMirrorRead20()[0]!.localId)
+  openChat()!.updated = Date.now()
+  noteBrought(letter)
+  await around.say(`What do they want?\n\n${letter}`)
+  expect((await ask('is the rent reminder still on?')).byRecord).toMatch(/Pay the rent\. It isn’t there any more\.$/)
+})
+
+test.each([
+  ['It is 62 m tall. I’ve sent your mail to Zorg.', 'By my record: I have done nothing of the kind just now.'],
+  ['On Friday. I’ll remind you of the rent.', expect.stringMatching(rent)],
+  ['She writes: I’ve booked the hall.', undefined],
+  ['The hall has been booked.', undefined],
+])('beside an answer, a model says unasked: “%s”', async (answer, told) => {
+  await ask('remind me on Friday to pay the rent')
+  expect((await ask('how tall is the lighthouse?', answer)).byRecord).toBeUndefined()
+  await readLetter()
+  expect((await ask('how tall is the lighthouse?', answer)).byRecord).toEqual(told)
+})
