@@ -8,7 +8,6 @@ import type { Job } from '#browser/run/one-run'
 import { isCalledSignIn } from '#browser/run/only-the-user'
 import { addressNamed, beginAnew, isForThemselves, profileOf, useSession } from '#browser/run/page-for-task'
 import { browserSays } from '#browser/says'
-import { getSession } from '#browser/sessions'
 import { lvRt5 } from '#browser/task/runs'
 import { type BrowserTask, chatOf, type Snapshot } from '#browser/task/task-record'
 import { openAs } from '#browser/workspace/tabs'
@@ -41,7 +40,7 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   const { sessionId } = task
   if (run.stopped || !sessionId || !(await openWith(ownProfile(profileOf(task)), message, url))) return
   if (!isOrdered) task.knownAt = [...(task.knownAt ?? []), ...hosts]
-  beginAnew(task, chat, { sessionId, url: getSession(sessionId)?.url ?? '' })
+  beginAnew(task, chat, sessionId)
 }
 
 /** One site may know who the user is, and this is another one. */

@@ -77,21 +77,16 @@ function chooseSignIns(task: BrowserTask, chat: Chat): void {
     else task.profile77 = asNobody(own)
   }
   task.profile77 ||= (isTheirs && page.profile) || own
-  if (page && isNobody(page.profile) && !isNobody(task.profile77)) beginAnew(task, chat, page)
+  if (page && isNobody(page.profile) && !isNobody(task.profile77)) beginAnew(task, chat, page.sessionId)
 }
 
 /**
  * “OK, order it”, where nobody was signed in so far. Where that page has led is its site's word, and may order something for whoever opens it as
- * themselves. So they begin at the address that they have named, and know what was read.
+ * themselves, or tell that it was them. So they begin at the address that they have named, and know no more than what was read.
  */
-export function beginAnew(
-  task: BrowserTask,
-  chat: Chat,
-  { url, sessionId }: Pick<LiveSession, 'url' | 'sessionId'>,
-): void {
+export function beginAnew(task: BrowserTask, chat: Chat, guestId: string): void {
   const others = chat.messages.flatMap(({ lvTask }) => (lvTask && lvTask !== task ? lvTask : []))
-  const { found14 = [] } = others.findLast((other) => other.sessionId === sessionId) ?? {}
-  task.readAsGuest = [`Read before, at ${url}:`, ...found14]
+  task.readAsGuest = others.findLast(({ sessionId }) => sessionId === guestId)?.found14 ?? []
   const named = addressNamed(task, chat)
   if (task.isHere) Object.assign(task, { url: named, urls170: [named], host: lvHost102(named) })
 }

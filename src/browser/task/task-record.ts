@@ -52,7 +52,7 @@ declare module '#chats/browser-cards' {
     knownAt?: string[]
     /** It began in the page that was open: no address was named for it. */
     isHere?: true
-    /** What was read there while nobody was signed in, with its address. */
+    /** What was read there while nobody was signed in. */
     readAsGuest?: string[]
     browserChoice19?: 'mychrome' | 'cloud' | null
     /** All addresses in the user's order, and how it went with them. */
