@@ -19,7 +19,7 @@ test('a page is read without anybody’s sign-ins, and closed again', async () =
   const asked = worker(true)
   const { browseDeep88 } = await import('#browser/deep-read')
   expect(await browseDeep88('https://app.example/')).toMatchObject({ text: said, title: 'App', pageState: 'ok' })
-  expect(asked).toEqual(['limits', 'session reading', 'act waitready', 'act snapshot', 'shot', 'close'])
+  expect(asked).toEqual(['limits', 'session shared:nobody', 'act waitready', 'act snapshot', 'shot', 'close'])
 })
 
 test('where there is no browser it is asked for once, and never for private addresses', async () => {

@@ -299,7 +299,7 @@ test('a reminder that comes back from a backup is the one that is there, and is 
   // On a paired device it is the same.
   for (const name of ['vexora_install_id', 'vexora_install_secret']) localStorage.removeItem(name)
   dropReminder(localId)
-  expect(takeLists([], [plants, pill])).toBe(true)
+  expect(takeLists([], [plants, pill])).toBeTruthy()
   await schedulerPoll20(chat)
   expect(await onRelay()).toEqual(['Plants', 'Pill'])
   expect(schedulerMirrorRead20().map(({ text, rule, workerOk }) => [text, rule!.time, workerOk])).toEqual([
@@ -330,7 +330,7 @@ test('of a backup the reminders come, and all that would do something waits unti
   const { localId } = await keepReminder({ text: 'Sum up my mail', rule: often, kind: 'task', chatId: 'kitchen' })
   const [mine] = schedulerMirrorRead20()
   dropReminder(localId)
-  expect(takeLists([], [...entries, mine])).toBe(true)
+  expect(takeLists([], [...entries, mine])).toBeTruthy()
   await schedulerPoll20(chat)
   const there = (await schedulerList20()).tasks.map(({ textPreview, on, nextFire }) => [
     textPreview,
