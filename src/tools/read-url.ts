@@ -1,5 +1,5 @@
-import { mayOpenUnseen } from '#chats/made-up-address'
 import type { Source } from '#chats/message-fields'
+import { mayOpenUnseen } from '#chats/opened-unseen'
 import { withoutPasted } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'

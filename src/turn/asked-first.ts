@@ -1,6 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { isOfApp, lastSaid } from '#chats/latest-answer'
-import { mayOpenUnseen } from '#chats/made-up-address'
+import { mayOpenUnseen } from '#chats/opened-unseen'
 import type { Chat } from '#core/records'
 import { findMeant, tellingWords } from '#memory/find-record'
 import { ordinalIn } from '#rules/asks/follow-ups'

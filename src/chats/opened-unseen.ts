@@ -1,0 +1,22 @@
+import { knownAddresses } from '#chats/known-addresses'
+import { isMadeUp } from '#chats/made-up-address'
+import { holdsOthersWords } from '#chats/others-words'
+import type { Chat, Message } from '#core/records'
+import { actsWhenOpened } from '#rules/pages/acting-links'
+import { plainAddress } from '#rules/safety/reach'
+
+/** "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. */
+export function sourceAt(place: number, { sources = [] }: Partial<Message>, chat: Chat): string | undefined {
+  const { url = '', isWritten } = sources.at(place > 0 ? place - 1 : place) ?? {}
+  const mayOpen = !isWritten || (!isMadeUp(url, chat) && mayOpenUnseen(url, chat))
+  return url && mayOpen ? url : undefined
+}
+
+/**
+ * Whether "open it" alone may open this address. In a mail it may stand behind other words, or where nobody reads on, and confirm or end
+ * something as soon as it is opened: then the user has to see it first, unless they have typed it. `isWanted`: see `actsWhenOpened`.
+ */
+export function mayOpenUnseen(address: string, chat: Chat, isWanted = false): boolean {
+  const isKnown = () => knownAddresses(chat.messages).pages.has(plainAddress(address))
+  return !holdsOthersWords(chat) || !actsWhenOpened(address, isWanted) || isKnown()
+}
