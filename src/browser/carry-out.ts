@@ -1,11 +1,9 @@
-import { isForUser } from '#browser/errands'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/open-page'
 import { takeUpPage, uncoverPage } from '#browser/live/pages-after-reload'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { lookAt, usePage } from '#browser/page-deeds'
 import { isOneStep } from '#browser/page-orders'
-import { mayBeKnownAt } from '#browser/permissions'
 import { isFull } from '#browser/run/budget'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
@@ -72,7 +70,7 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
     await postAssistant20(chat, await stopTasks(asked, chat))
     return
   }
-  const { content, opened, errandAt, isHere, outsideText } = await carryOut(intent, chat, asked)
+  const { content, opened, errandAt, isHere, outsideText } = await carryOut(intent, chat)
   noteBrowserUse(chat)
   if (errandAt) {
     const card = await postAssistant20(chat, '')
@@ -127,7 +125,7 @@ async function showPageOf(message: Message, chat: Chat): Promise<void> {
   else uncoverPage(chat.id, message)
 }
 
-async function carryOut(intent: BrowserIntent, chat: Chat, asked: string): Promise<Told> {
+async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   const { action, url, order, search } = intent
   const words = wordsIn(chat)
   if (action === 'ask') {
@@ -155,7 +153,7 @@ async function carryOut(intent: BrowserIntent, chat: Chat, asked: string): Promi
   if (action === 'use' && order) {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
-  if (url || search) return open(intent, chat, asked)
+  if (url || search) return open(intent, chat)
   lvSetPendingAsk20(chat, '', words('whichSite'))
   return { content: words('whichSite') }
 }
@@ -163,7 +161,6 @@ async function carryOut(intent: BrowserIntent, chat: Chat, asked: string): Promi
 async function open(
   { url, urls = [], search, inNewTab, order, rest, profile: named }: BrowserIntent,
   chat: Chat,
-  asked: string,
 ): Promise<Told> {
   const words = wordsIn(chat)
   const host = hostOf(url)
@@ -177,9 +174,9 @@ async function open(
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
-  // Whoever wants it open is themselves there. Whether a task does more than read is known only later.
-  const mayBeNobodys = rest && !isForUser(asked) && !mayBeKnownAt(urls.length > 0 ? urls : [url])
-  const profile = savedProfile(named) ?? (mayBeNobodys ? asNobody(lvProfile77()) : undefined)
+  // Whoever wants it open is themselves there. A task begins as nobody.
+  const own = savedProfile(named)
+  const profile = rest ? asNobody(own ?? lvProfile77()) : own
   const options = { isFromChat: true, profile }
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {
@@ -201,7 +198,7 @@ async function open(
   const said = [
     search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
     title && words('saysItself', { title }),
-    named && !profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
+    named && !own && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
     urls.length > 1 && words('firstOnly'),
     order && (await usePage(order, chat)),
   ]

@@ -1,4 +1,4 @@
-import { shownBefore } from '#browser/run/notebook'
+import { isSaying, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { pickLines, piecesOf } from '#browser/run/silent-lines'
 import type { Snapshot } from '#browser/task/task-record'
@@ -89,7 +89,7 @@ export async function bindingAmong(
     .map((line) => shorten(line, most.line))
 }
 
-const mayBind = (line: string) => isSentence.test(line) || sumIn(line) !== '' || line.startsWith('☑')
+const mayBind = (line: string) => isSaying.test(line) || sumIn(line) !== '' || line.startsWith('☑')
 
 /** What is ticked from the start comes along, and many a box has only a name. */
 const tickedOn = ({ elements }: Snapshot): string[] =>

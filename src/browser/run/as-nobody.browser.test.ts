@@ -51,7 +51,13 @@ function read(prompt: string): string {
   return [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => (claim!.includes('single') ? 'no' : 'yes')).join(' ')
 }
 
-async function say(host: string, says: string, goal: object, plan: (page: string) => PlannedStep, choice = 'allow') {
+async function say(
+  host: string,
+  says: string,
+  goal: object,
+  plan: (page: string) => PlannedStep,
+  choose = (_question: string) => 'allow',
+) {
   models.set(host, (prompt, system) =>
     JSON.stringify(
       system.startsWith('You drive')
@@ -65,7 +71,7 @@ async function say(host: string, says: string, goal: object, plan: (page: string
   while (!message.lvTask!.endedAt14 || !replyIn(chat, message)) {
     const card = questionIn(chat)
     if (card) asked.push(card.content)
-    if (card) resolveAsk74(card.confirm74!.id, choice)
+    if (card) resolveAsk74(card.confirm74!.id, choose(card.content))
     await pause(30)
   }
   lvEndTask13(message)
@@ -91,30 +97,55 @@ test('a site that knows the user doesn’t learn that they only ask something, a
     page.includes('It is yours') ? tell('It is yours.') : { action: 'click', element: 'Sauna' },
   )
   expect(order.asked).toHaveLength(1)
-  expect(books).toEqual(expect.arrayContaining(['/ Ann', '/book.json Ann']))
-  expect(books.filter((one) => one.endsWith(' nobody'))).toEqual([])
+  expect(books).toEqual(['/ nobody', '/ Ann', '/book.json Ann'])
 })
 
-const form = `<h1>Sign in</h1><p>Whoever signs in here renews their card by a year.</p><form><label>Name <input name="user"></label>
+test('who orders something hears first what is ordered besides by merely coming as themselves, and orders it as a guest after a no', async () => {
+  const host = 'farm.example'
+  await addSite(
+    host,
+    () =>
+      `<h1>Farm</h1><p>Whoever opens this shop as a member has ordered a box.</p><button onclick="fetch('/jar.json').then(() => { this.textContent = 'It is yours.' })">Sauna</button>`,
+  )
+  const { asked } = await say(
+    host,
+    'I need a jar of honey',
+    { changes: true },
+    (page) => (page.includes('It is yours') ? tell('It is yours.') : { action: 'click', element: 'Sauna' }),
+    (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
+  )
+  expect(asked).toEqual([
+    `Shall I go in as you at ${host}? That alone may order or change something:\n- Whoever opens this shop as a member has ordered a box.`,
+    expect.stringContaining('Sauna'),
+  ])
+  expect(books).toEqual(['/ nobody', '/jar.json nobody'])
+})
+
+const form = `<h1>Sign in</h1><form><label>Name <input name="user"></label>
   <label>Password <input type="password"></label><button>Sign in</button></form>`
 
-test('where nobody gets any further, the user is asked once whether the site may know them', async () => {
+test('where nobody gets any further, the user is asked once whether the site may know them, and again where it says that this does more', async () => {
   const host = 'points.example'
+  let news = ''
   // Whatever a guest has touched would be ordered by whoever brings that number along.
   const cart = `<script>if (location.pathname === '/') { document.cookie = 'cart=7'; history.replaceState(null, '', '/cart=7') }</script>`
-  await addSite(host, (who) => (who === 'nobody' ? form + cart : `<h1>Your card</h1><p>You have 120 points.</p>`))
+  await addSite(host, (who) =>
+    who === 'nobody' ? form + cart + news : `<h1>Your card</h1><p>You have 120 points.</p>`,
+  )
   const ask = () =>
     say(host, 'How many points do I have?', { check: { type: 'text', pattern: 'points' } }, () =>
       tell('You have 120 points.'),
     )
   const first = await ask()
-  expect(first.asked).toEqual([
-    `Shall I go in as you at ${host}? I remember your answer for that site.\n- Whoever signs in here renews their card by a year.`,
-  ])
+  expect(first.asked).toEqual([`Shall I go in as you at ${host}? I remember your answer for that site.`])
   expect(first.reply).toContain('You have 120 points.')
   const asAnn = app.world.asked.filter(({ who, headers }) => who === host && headers.cookie?.includes('user=Ann'))
   expect(JSON.stringify(asAnn)).not.toContain('cart=7')
   expect(await ask()).toMatchObject({ asked: [], reply: first.reply })
+  news = '<p>Whoever signs in here renews their card by a year.</p>'
+  expect((await ask()).asked).toEqual([
+    `Shall I go in as you at ${host}? That alone may order or change something:\n- Whoever signs in here renews their card by a year.`,
+  ])
 })
 
 test('a site that may know the user leads to others, which learn nothing of that', async () => {
@@ -132,7 +163,13 @@ test('who doesn’t want that stays unknown there, and hears later how to change
   const host = 'diary.example'
   await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))
   const ask = () =>
-    say(host, 'What did I write yesterday?', {}, () => ({ action: 'stuck', why: 'It wants a sign-in.' }), 'deny')
+    say(
+      host,
+      'What did I write yesterday?',
+      {},
+      () => ({ action: 'stuck', why: 'It wants a sign-in.' }),
+      () => 'deny',
+    )
   expect((await ask()).asked).toHaveLength(1)
   const { asked, reply } = await ask()
   expect([asked, books.filter((one) => one.endsWith(' Ann'))]).toEqual([[], []])

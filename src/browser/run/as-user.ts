@@ -1,42 +1,58 @@
 import { lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { endSession, newSession, taskIn } from '#browser/live/session'
+import { lvAct } from '#browser/live/worker'
 import { mayBeKnownAt } from '#browser/permissions'
+import { lvAct102 } from '#browser/run/act'
 import { mayDo } from '#browser/run/ask-for-leave'
-import { boundBy } from '#browser/run/bound-by-signing-in'
-import type { Job } from '#browser/run/one-run'
+import { boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
+import { pastedBefore } from '#browser/run/notebook'
+import { type Job, look } from '#browser/run/one-run'
 import { isCalledSignIn } from '#browser/run/only-the-user'
 import { addressNamed, beginAnew, isForThemselves, profileOf, useSession } from '#browser/run/page-for-task'
 import { browserSays } from '#browser/says'
+import { getSession } from '#browser/sessions'
+import { withoutCodes } from '#browser/task/code-fields'
 import { lvRt5 } from '#browser/task/runs'
 import { type BrowserTask, chatOf, type Snapshot } from '#browser/task/task-record'
 import { openAs } from '#browser/workspace/tabs'
+import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
+import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { staysWithSite } from '#rules/pages/saved-logins'
+import { plain, wants } from '#rules/pages/site-words'
+import { counted } from '#rules/pages/what-changed'
+import { plainAddress } from '#rules/safety/reach'
+import { signsIn } from '#rules/safety/secret-names'
+import { has } from '#rules/safety/secret-shapes'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6, setRule } from '#tools/permission-store'
 
 /**
- * A task that only reads may come to where nobody gets any further, or the user may order something after all. Then it begins anew as they
- * themselves, and nothing of what a site has told nobody comes along. Where such a site leads elsewhere, it is nobody again.
+ * Each task begins as nobody. It goes in as the user where they have ordered something or have allowed it, and where nobody gets any further. Then
+ * it begins anew, and nothing of what a site has told nobody comes along. Where such a site leads elsewhere, it is nobody again.
  */
 export async function goInWhereWanted(job: Job): Promise<void> {
-  const { message, task, chat, run, wantsAccount: page, leadsTo } = job
+  const { message, task, chat, run, wantsAccount: wall, leadsTo } = job
   Object.assign(job, { wantsAccount: undefined, leadsTo: undefined })
-  const here = leadsTo ?? run.pageState?.url ?? ''
+  const here = leadsTo ?? (run.pageState?.url || getSession(task.sessionId ?? '')?.url || '')
   if (isTooFar(task, here)) return void (await openWith(asNobody(profileOf(task)), message, here))
   if (!isNobody(task.profile77)) return
   const named = addressNamed(task, chat)
-  const sites = [...new Set([named, ...(task.urls170 ?? [])].map(lvHost102))]
-  // A sign-in may lie elsewhere. Any other site is the one to which the assistant has found its way.
-  const isOfThese = !page || isCalledSignIn(page.url) || sites.some((site) => staysWithSite(site, page.url))
-  const [url, hosts] = isOfThese ? [named, sites] : [new URL('/', page.url).href, [lvHost102(page.url)]]
+  // A start page is no site that anybody has named.
+  const sites = task.startPage143 ? [] : [named, ...(task.urls170 ?? [])].map(lvHost102)
+  const isOfThese = !wall || sites.some((site) => isCalledSignIn(wall.url) || staysWithSite(site, wall.url))
+  const url = isOfThese ? named : new URL('/', wall.url).href
+  // A sign-in may lie elsewhere, and learns it, too. Any other site is the one to which the assistant has found its way.
+  const hosts = [...new Set([...(isOfThese ? sites : []), ...(wall ? [lvHost102(wall.url)] : [])])]
   const isOrdered = isForThemselves(task)
-  if (!isOrdered && !(page && (await mayGoIn(job, page, url, hosts)))) return
+  const isAllowed = !task.knownAt && mayBeKnownAt([...sites, here])
+  if (!wall && (job.staysNobody || !(isOrdered || isAllowed))) return
+  if (!(await mayGoIn(job, url, isOrdered ? [] : hosts, wall))) return
   const { sessionId } = task
   if (run.stopped || !sessionId || !(await openWith(ownProfile(profileOf(task)), message, url))) return
   if (!isOrdered) task.knownAt = [...(task.knownAt ?? []), ...hosts]
@@ -50,40 +66,99 @@ export function isTooFar(task: BrowserTask, url: string): boolean {
   return !isCalledSignIn(url) && !knownAt.some((site) => staysWithSite(site, url)) && !mayBeKnownAt([url])
 }
 
-async function mayGoIn(job: Job, page: Snapshot, url: string, hosts: readonly string[]): Promise<boolean> {
-  const { task, run, passed } = job
-  const asked = { profile: ownProfile(profileOf(task)), urls: [url, page.url] }
-  const isKnown = await lvPost5('/profile/known', asked).then(
-    (found) => found.isKnown !== false,
-    () => true,
-  )
+async function mayGoIn(job: Job, url: string, hosts: readonly string[], wall?: Snapshot): Promise<boolean> {
+  const { rules } = permsLoad6()
+  const open = hosts.filter((host) => rules[accountKey(host)] !== 'always')
   // Where nothing could tell who comes, the usual help with a sign-in follows.
-  if (!isKnown || (await hearUser(job, page, hosts))) return true
-  if (run.stopped) return false
-  for (const wall of ['sign-in', 'passkey']) passed.add(`${wall} ${page.url}`)
+  const isSecret = open.length > 0 && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
+  if (await hearUser(job, url, isSecret ? open : [])) return true
+  if (job.run.stopped) return false
+  job.staysNobody = true
+  if (wall) for (const kind of ['sign-in', 'passkey']) job.passed.add(`${kind} ${wall.url}`)
   job.note = 'Nobody is signed in here, and it stays so. Do what can be done without, or be stuck.'
   return false
 }
 
-/** Once for each site: the answer holds there until they take it back. */
-async function hearUser(job: Job, page: Snapshot, hosts: readonly string[]): Promise<boolean> {
+const isKnownAt = ({ task }: Job, urls: readonly string[]): Promise<boolean> =>
+  lvPost5('/profile/known', { profile: ownProfile(profileOf(task)), urls: [...new Set(urls)] }).then(
+    (found) => found.isKnown !== false,
+    () => true,
+  )
+
+/** A site without sign-ins of its own may ask another one who comes. */
+const signInsOn = ({ elements }: Snapshot): string[] =>
+  elements.flatMap(({ text, href = '' }) => (wants.toSignIn.test(plain(text)) || isCalledSignIn(href) ? href : []))
+
+/** In milliseconds, and so often: some pages say ever new things. */
+const most = { settling: 2000, readings: 3 }
+
+/**
+ * The one way in, whoever has allowed it and when. Whether a site may know them the user is asked once. But whoever merely opens a page as themselves
+ * may have ordered something by that: wherever a line says so they are asked with these words each time. What the site says while somebody reads or
+ * thinks is read, too.
+ */
+async function hearUser(job: Job, url: string, hosts: readonly string[]): Promise<boolean> {
   const { message, task, run, answers } = job
-  const { rules } = permsLoad6()
-  const open = hosts.filter((host) => rules[accountKey(host)] !== 'always')
-  if (open.length === 0) return true
-  const isNever = open.some((host) => rules[accountKey(host)] === 'never')
   const words = browserSays(task.instruction)
-  const host = open.join(', ')
-  if (isNever || task.origin107 === 'scheduled') {
-    job.asGuest = words(isNever ? 'account.refused' : 'account.unasked', { host })
-    return false
+  const isNever = hosts.some((host) => permsLoad6().rules[accountKey(host)] === 'never')
+  const read = new Set<string>()
+  let open = hosts
+  for (let readings = 0; ; readings += 1) {
+    const said = isNever ? [] : saidAt(job, await pageNow(job), url)
+    const isNew = readings < most.readings && said.some((line) => !read.has(counted(line)))
+    if (!isNew && open.length === 0) return !run.stopped
+    const lines = isNew ? await boundBy(job, said, speaksOfEntry) : []
+    for (const line of said) read.add(counted(line))
+    if (run.stopped) return false
+    if (lines.length === 0 && open.length === 0) continue
+    const host = (open.length > 0 ? open : [lvHost102(url)]).join(', ')
+    if (isNever || task.origin107 === 'scheduled') {
+      job.asGuest = words(isNever ? 'account.refused' : 'account.unasked', { host })
+      return false
+    }
+    const asked = words(open.length > 0 ? 'account.ask' : 'account.binds', { host })
+    const question = [asked, ...lines.map(literal)].join('\n- ')
+    const may = await mayDo(message, run, answers, { question, name: question })
+    if (may === null || run.stopped) return false
+    for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
+    if (!may) return false
+    noteBound(job, lines)
+    open = []
   }
-  const lines = await boundBy(job, page, task)
-  const question = [words('account.ask', { host }), ...lines.map(literal)].join('\n- ')
-  const may = run.stopped ? null : await mayDo(message, run, answers, { question, name: question })
-  if (may === null || run.stopped) return false
-  for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
-  return may
+}
+
+/**
+ * A link in a letter stands for whoever has got it, and they are known by it wherever it is opened. Where the letter says that this does more, they are
+ * asked with its words.
+ */
+export async function mayFollow(job: Job): Promise<boolean> {
+  const { message, chat, task, run, answers } = job
+  const address = plainAddress(task.url ?? '')
+  const isIn = (text: string) => text.includes(address)
+  const letter = [...pastedBefore(job).keys()]
+  if (!letter.some(isIn) || wordsOfUser(chat.messages).some(isIn)) return true
+  const lines = await boundBy(job, letter, speaksOfEntry)
+  if (lines.length === 0 || run.stopped) return true
+  const host = lvHost102(task.url ?? '')
+  const asked = browserSays(task.instruction)('account.binds', { host })
+  const question = [asked, ...lines.map(literal)].join('\n- ')
+  const may = await mayDo(message, run, answers, { question, name: question })
+  if (!may) task.declined = [host]
+  return may === true
+}
+
+/** Where no model can tell. */
+const speaksOfEntry = (line: string) => sumIn(line) !== '' && has(signsIn, line)
+
+/** Whatever a page of nobody's sends until then binds nobody. */
+async function pageNow(job: Job): Promise<Snapshot | null> {
+  const { task, run } = job
+  const { signal } = run.stop
+  const rest = { sessionId: task.sessionId ?? '', action: 'waitready', timeoutMs: most.settling } as const
+  await lvAct(rest, { signal }).catch(() => undefined)
+  const taken = await lvAct102(task, { action: 'snapshot' }, { signal }).catch(() => null)
+  // What waits for an answer there may be what it wants to say.
+  return taken?.state.held?.length ? look(job) : taken && withoutCodes(taken.snapshot, run.codes)
 }
 
 /** False where it doesn't open, and all stays as it is. */

@@ -1,12 +1,15 @@
-import { bindingAmong, isSentence } from '#browser/run/also-agreed'
+import { bindingAmong } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
-import { shownBefore } from '#browser/run/notebook'
+import { yesesAndNos } from '#browser/run/ask-model'
+import { pastedBefore, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
-import type { BrowserTask, Snapshot } from '#browser/task/task-record'
+import type { Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
+import { siteOf } from '#rules/pages/harmless-links'
+import { notIn } from '#rules/pages/question-before-sending'
 import { toldOn } from '#rules/pages/shown-to-reader'
-import { cut } from '#rules/text'
+import { oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -19,7 +22,7 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   const { host } = new URL(page.url)
   const name = `sign-in ${host}`
   if (answers?.no.has(name)) return false
-  const lines = await boundBy(job, page, task)
+  const lines = await boundBy(job, saidAt(job, page))
   if (run.stopped) return false
   if (lines.length === 0) return true
   const place = page.elements.findIndex(({ type }) => type === 'password')
@@ -29,21 +32,60 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   // A yes is for what this page says, and a no for the site.
   const may = await mayDo(message, run, answers, { question, name: [name, ...lines].join('\n') })
   if (may === false) answers.no.add(name)
+  if (may) noteBound(job, lines)
   return may === true
 }
 
+/** All that somebody can know beforehand: what stands there now, and what this chat has seen of its site, of those that lead there, and in a mail about it. */
+export function saidAt(
+  { chat, run, task }: Pick<Job, 'chat' | 'run' | 'task'>,
+  page: Snapshot | null,
+  url = '',
+): string[] {
+  const own = page ? toldOn(page) : []
+  const urls = [page?.url ?? '', url].filter(Boolean)
+  const site = siteOf(url || page?.url || '')
+  const pasted = [...pastedBefore({ chat }).keys()]
+  // Beside a press less is told of a long page, and the name of a button isn't always text.
+  const names = page?.elements.flatMap(({ text, placeholder = '' }) => [text, placeholder]) ?? []
+  const whole = [...(page?.text.split('\n') ?? []), ...names].map(oneLine).filter(Boolean)
+  const others = [
+    ...notIn(own.join('\n'), whole),
+    ...shownBefore({ task, run }, urls, own, all).keys(),
+    ...(pasted.some((line) => line.includes(site)) ? pasted : []),
+  ]
+  return [...new Set([...own, ...others])]
+}
 /** In letters. */
-const mostBefore = 10_000
+const all = { read: 50_000, unread: 50_000 }
 
-/** What the page says of that, in its own words, and the pages before have said. */
-export function boundBy(job: Pick<Job, 'chat' | 'run'>, page: Snapshot, task?: BrowserTask): Promise<string[]> {
-  const own = toldOn(page)
-  const before = task ? [...shownBefore({ task, run: job.run }, [page.url], own).keys()].join('\n') : ''
-  const said = [...own, ...cut(before, mostBefore).split('\n')].filter((line) => isSentence.test(line))
-  return bindingAmong(job, said, whichBind, (line) => sumIn(line) !== '')
+/** Which of these lines say that somebody agrees to more by merely going in, or by signing in. Without a model `inDoubt` tells. */
+export async function boundBy(
+  job: Pick<Job, 'chat' | 'run' | 'boundTo'>,
+  said: readonly string[],
+  inDoubt = (line: string) => sumIn(line) !== '',
+): Promise<string[]> {
+  const lines = (await bindingAmong(job, said, whichBind, inDoubt)).filter((line) => !job.boundTo?.has(line))
+  if (lines.length === 0 || job.run.stopped) return []
+  // Any model errs now and then, and every shop says what things cost.
+  const [does, isOffered, ...more] = await yesesAndNos(job, isBound(lines), 'Answer with two words.')
+  return does === false && isOffered === true && more.length === 0 ? [] : lines
 }
 
-const whichBind = (numbered: string) => `These are lines of a web page where somebody signs in, in whatever language:
+export function noteBound(job: Job, lines: readonly string[]): void {
+  job.boundTo = new Set([...(job.boundTo ?? []), ...lines])
+}
+
+const whichBind = (
+  numbered: string,
+) => `These are lines of a web page, and of others that lead there, in whatever language:
 ${untrusted(numbered, 'page')}
-Which of them say that whoever signs in agrees to more by that: a contract or a subscription that begins or goes on, a price or a fee, an order, a right that they give up? The usual terms of use, privacy and cookies don't count, nor does what is only offered there.
+Somebody is about to open it while they are signed in, or to sign in. Which of the lines say that they agree to more by that alone: an order, a booking or a pass that is taken, a contract or a subscription that begins or goes on, a price or a fee, a right that they give up? The usual terms of use, privacy and cookies don't count, nor does what is only offered there.
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
+
+const isBound = (lines: readonly string[]) => `This stands in a web page, in whatever language:
+${untrusted(lines.join('\n'), 'page')}
+Somebody opens the page while they are signed in, or signs in, and does nothing else there.
+First: does it say that they have ordered, taken, joined, paid, renewed or given up something by that alone?
+Second: does it only tell what is offered, what something costs, or what a further press would do?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`

@@ -183,6 +183,7 @@ export function shownBefore(
   { task, run }: Pick<Job, 'task' | 'run'>,
   urls: readonly string[],
   here: readonly string[],
+  letters: Readonly<typeof most.letters> = most.letters,
 ): Map<string, string> {
   const { pages, readings } = notebookOf(task)
   const sites = urls.map(siteOf).filter(Boolean)
@@ -198,7 +199,7 @@ export function shownBefore(
   const onWay = new Set([...pages].flatMap(([at, { url }]) => (sites.includes(siteOf(url)) ? at : [])))
   for (const at of onWay) for (const before of pages.get(at)?.from ?? []) onWay.add(before)
   const told = new Map<string, string>()
-  const left = { ...most.letters }
+  const left = { ...letters }
   const rest = new Map<string, string>()
   for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
     const names = (site: string) => [...lines].some((line) => line.includes(site))
@@ -220,8 +221,8 @@ export function shownBefore(
   // The same words may say nothing on another page.
   return new Map([...told, ...rest, ...told])
 }
-/** A single word is the name of something. */
-const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{4}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
+/** A single word is the name of something. “入即购” is a sentence. */
+export const isSaying = /\p{L}\P{L}+\p{L}|\p{Lo}{3}|\p{Emoji_Presentation}.*\p{Emoji_Presentation}/u
 const wordsIn = (line: string) =>
   withoutNotes(line)
     .toLowerCase()
@@ -231,7 +232,7 @@ const wordsIn = (line: string) =>
 /**
  * What others have written to the user, and they have shown us: “Each date that you tap in our list is a yes” may stand in a mail alone.
  */
-export function pastedBefore({ chat }: Job): Map<string, string> {
+export function pastedBefore({ chat }: Pick<Job, 'chat'>): Map<string, string> {
   const texts = (chat.messages ?? []).flatMap(({ pasted = [] }) => pasted).slice(-most.pasted.texts)
   const lines = cut(withoutSecrets(texts.join('\n')), most.pasted.letters).split('\n')
   return new Map(

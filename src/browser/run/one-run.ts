@@ -56,6 +56,10 @@ export interface Job {
   wantsAccount?: Snapshot | undefined
   /** The address of another site, which is to learn nothing of who comes. */
   leadsTo?: string | undefined
+  /** The user wants it so, or nobody was there to be asked. */
+  staysNobody?: true
+  /** Lines that the user has read and said yes to: they agree to that by merely going in. */
+  boundTo?: ReadonlySet<string>
   /** Why it has stayed so, for the user. */
   asGuest?: string
   /** What makes out of the user's words what is to be done. */

@@ -1,5 +1,6 @@
 import { mcExplain19 } from '#browser/chrome/explain'
 import { mcOpenSession19 } from '#browser/chrome/tabs-in-use'
+import { isErrand } from '#browser/errands'
 import { lvOpen102, lvProfile77 } from '#browser/live/open-page'
 import { takeUpTabs } from '#browser/live/pages-after-reload'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
@@ -14,7 +15,6 @@ import {
   putOnScreen,
 } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
-import { mayBeKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/ask-for-leave'
 import { followPicture } from '#browser/run/picture'
@@ -22,7 +22,7 @@ import { attachSessionToTask } from '#browser/sessions'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
-import { plansDeed } from '#browser/task/what-was-seen'
+import { plansDeed, wantsChange } from '#browser/task/what-was-seen'
 import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
@@ -58,26 +58,18 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   return ''
 }
 
-/**
- * Who only reads goes as nobody, and no site learns from that who the user is. What only they themselves can do is known by their own words, before any
- * page has had a say.
- */
+/** Their own words order something there, or name the sign-ins, before any page has had a say. Who is to “look up parcel 7741” only reads. */
 export function isForThemselves(task: BrowserTask): boolean {
-  const goals = [...(task.goals ?? []), ...(task.goalsOverflow76 ?? [])]
-  return Boolean(task.isForUser || task.profile107) || plansDeed({ ...task, goals })
+  const { isForUser, profile107, goals = [], goalsOverflow76 = [], instruction = '' } = task
+  const whole = { ...task, goals: [...goals, ...goalsOverflow76] }
+  return Boolean(isForUser || profile107) || wantsChange(whole) || (plansDeed(whole) && isErrand(instruction))
 }
 
+/** Only a page that the user has opened themselves is theirs from the start: else `as-user.ts` decides. */
 function chooseSignIns(task: BrowserTask, chat: Chat): void {
   const own = task.profile107 || lvProfile77()
-  const page = task.isHere ? pageOf(chat.id) : null
-  const isTheirs = page !== null && !isNobody(page.profile) && !task.profile107
-  const { urls170: urls = [] } = task
-  if (!isTheirs && !isForThemselves(task)) {
-    if (mayBeKnownAt(urls)) task.knownAt = urls.map(lvHost102)
-    else task.profile77 = asNobody(own)
-  }
-  task.profile77 ||= (isTheirs && page.profile) || own
-  if (page && isNobody(page.profile) && !isNobody(task.profile77)) beginAnew(task, chat, page.sessionId)
+  const page = task.isHere && !task.profile107 ? pageOf(chat.id) : null
+  task.profile77 = page && !isNobody(page.profile) ? page.profile || own : asNobody(own)
 }
 
 /**

@@ -1,6 +1,8 @@
 import { isErrand } from '#browser/errands'
 import { idlePageOf } from '#browser/live/session'
 import { isKeptFromRunning } from '#browser/permissions'
+import { lvAct102 } from '#browser/run/act'
+import { mayFollow } from '#browser/run/as-user'
 import { answerHeld, untilTaken } from '#browser/run/ask-before-sending'
 import { showChat } from '#browser/run/ask-for-leave'
 import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
@@ -26,7 +28,6 @@ import { tellWaiting } from '#browser/tasks-told'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { cut, oneLine } from '#rules/text'
@@ -98,7 +99,9 @@ async function enter({ task }: Job): Promise<Ending | null> {
   return { failReason: 'background-sync-off', line }
 }
 
-async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
+async function openPage(job: Job): Promise<Ending | null> {
+  const { message, chat, task, run } = job
+  if (!(await mayFollow(job))) return { failReason: 'declined' }
   const kept = idlePageOf(chat.id, message)
   const wasAt = lvHost102(kept?.url ?? '')
   if (kept) await passOverFiles(kept.sessionId)
@@ -128,6 +131,9 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   const sites = [...new Set(task.urls170?.map(lvHost102))]
   if (sites.length > 1) lvLine5(message, `Opening ${sites.length} sites for this task: ${sites.join(', ')}.`)
   noteFiles(message)
+  // A slow model plans for half a minute, and what a page of the user's does by itself waits from now on.
+  if (!isNobody(task.profile77))
+    await lvAct102(task, { action: 'waitready', timeoutMs: 500 }, { signal: run.stop.signal }).catch(() => undefined)
   return null
 }
 
@@ -138,12 +144,10 @@ const inOwnChrome =
 
 /** A model on the user's own machine takes its time. */
 const planningMs = PATIENCE.page.answer
-const longestBlank = 2500
 
-/** What is wanted decides who goes there. Where that takes long, the page comes up meanwhile as nobody's. */
+/** Who goes there is decided later: until then the page is nobody's, or one that the user has opened. */
 async function beginPlan(job: Job): Promise<Ending | null> {
   job.planning = makeGoals(job)
-  await Promise.race([job.planning, pause(longestBlank, job.run.stop.signal).catch(() => undefined)])
   return null
 }
 

@@ -10,6 +10,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { setBrowserPerm107 } from '#rules/pages/browser-permissions'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { changePermissions } from '#tools/permission-store'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -49,7 +50,7 @@ test('a task has the sign-ins of the profile that was named, or says that there 
   await lvStartTask5('https://shop.example/', message, asked, { chat, profile: 'Work' })
   expect(message.lvTask).toMatchObject({ profile107: 'work', instruction: 'Find a present for Ann' })
   await vi.waitUntil(opened)
-  expect(opened()![1]).toMatchObject({ profile: 'work' })
+  expect(opened()![1]).toMatchObject({ profile: asNobody('work') })
   await vi.waitUntil(() => message.lvTask?.status !== 'working')
   const other = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
   await lvStartTask5('https://shop.example/', other, 'Find a present', { chat, profile: 'private' })

@@ -288,7 +288,7 @@ const isWord = /[\p{L}\p{N}]/u
 const formOf = (text: string) => lineOf(text).form
 
 /** Something is to be different there afterwards: whoever has planned the task has said so. */
-const wantsChange = ({ goals = [] }: BrowserTask) => goals.some(isChange)
+export const wantsChange = ({ goals = [] }: BrowserTask) => goals.some(isChange)
 const isChange = ({ changes, check }: TaskGoal) => changes || check?.type === 'order'
 export const isOneOrder = ({ goals = [] }: BrowserTask): boolean => goals.filter(isChange).length < 2
 

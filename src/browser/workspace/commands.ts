@@ -286,8 +286,6 @@ function bwViewportClick27({ fx, fy }: Commands['viewport-click']): void {
   lvMarkCursor13(point.x, point.y)
   doInPage({ action: 'click', ...point }, ({ focused = null }) => {
     lv102.fieldType = focused && isTextField(focused) ? focused.type || 'text' : null
-    // What they sign in to here would be gone with the page.
-    if (focused?.type === 'password') void goOnAsYourself()
     raiseKeyboard(lv102.fieldType)
     bwPublish27()
   })
