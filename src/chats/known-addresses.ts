@@ -31,6 +31,8 @@ export interface KnownAddresses {
   links: Set<string>
   /** Whether asking there tells nobody anything. */
   isKnown(url: string): boolean
+  /** What others have written, as far as an address may stand there. */
+  texts: string[]
 }
 
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
@@ -48,13 +50,14 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
     const { outsideText, content, pasted = [], quotedLinks = [], brought } = message
     return [...(outsideText ? [content] : []), ...pasted, ...quotedLinks, ...(brought ? visitedFor(message) : [])]
   })
-  const links = new Set([...read, ...shown].flatMap(addressesIn).map(plainAddress))
+  const texts = [...read, ...shown]
+  const links = new Set(texts.flatMap(addressesIn).map(plainAddress))
   const isKnown = (url: string) => {
     const address = plainAddress(url)
     const host = address.split(/[/?:]/, 1)[0]!
     return pages.has(address) || isFrontPage(address) || isWorkOfReference(host) || isNamedBy(host, open)
   }
-  return { sites, open, pages, links, isKnown }
+  return { sites, open, pages, links, isKnown, texts }
 }
 
 /** "Ah, zorg.example, that's the hotel of her brother": a mail has named it before the user, and may want to hear something there. */

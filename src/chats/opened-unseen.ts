@@ -2,7 +2,7 @@ import { knownAddresses } from '#chats/known-addresses'
 import { isMadeUp } from '#chats/made-up-address'
 import { holdsOthersWords } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
-import { actsWhenOpened } from '#rules/pages/acting-links'
+import { actsWhenOpened, isSaidToAct } from '#rules/pages/acting-links'
 import { plainAddress } from '#rules/safety/reach'
 
 /** "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. */
@@ -17,6 +17,12 @@ export function sourceAt(place: number, { sources = [] }: Partial<Message>, chat
  * something as soon as it is opened: then the user has to see it first, unless they have typed it. `isWanted`: see `actsWhenOpened`.
  */
 export function mayOpenUnseen(address: string, chat: Chat, isWanted = false): boolean {
-  const isKnown = () => knownAddresses(chat.messages).pages.has(plainAddress(address))
-  return !holdsOthersWords(chat) || !actsWhenOpened(address, isWanted) || isKnown()
+  if (!holdsOthersWords(chat)) return true
+  const { texts, pages } = knownAddresses(chat.messages)
+  return !mayAct(address, texts, isWanted) || pages.has(plainAddress(address))
 }
+
+/** By its address, or by what these texts say around it. */
+export const mayAct = (address: string, texts: readonly string[], isWanted = false): boolean =>
+  actsWhenOpened(address, isWanted) ||
+  texts.some((text) => text.includes(plainAddress(address)) && isSaidToAct(address, text))

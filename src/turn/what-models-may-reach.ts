@@ -1,8 +1,8 @@
 import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
+import { mayAct } from '#chats/opened-unseen'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
-import { actsWhenOpened } from '#rules/pages/acting-links'
 import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, plainAddress, type Reach } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
@@ -47,7 +47,7 @@ export function reachOf(turn: Reaching, read: string): TurnReach {
   return read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
 }
 
-function reachAmong({ open, pages, links, isKnown }: KnownAddresses, turn: Reaching): TurnReach {
+function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn: Reaching): TurnReach {
   const { chat, text } = turn
   const isPrivate = isPrivateTalk(chat)
   const most = isPrivate ? mostLinks.private : mostLinks.usual
@@ -62,7 +62,7 @@ function reachAmong({ open, pages, links, isKnown }: KnownAddresses, turn: Reach
     const address = plainAddress(url)
     if (pages.has(address) || followed.includes(address)) return true
     // Whoever only asks what a mail wants must not have confirmed it by that.
-    if (links.has(address) && actsWhenOpened(url, isWanted)) return false
+    if (links.has(address) && mayAct(url, texts, isWanted)) return false
     if (isKnown(url)) return true
     if (!links.has(address)) return false
     const isOfSite = (other: string) => siteOf(other) === siteOf(address)

@@ -1,5 +1,6 @@
 import { withoutMadeUp } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
+import { mayOpenUnseen } from '#chats/opened-unseen'
 import { isOfOthers, surelyOwn } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -10,7 +11,6 @@ import { parseModelJson } from '#rules/answers/replies'
 import { eventIn } from '#rules/asks/event-asks'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { isRelative, timesIn, wholeTime } from '#rules/asks/reminder-asks'
-import { actsWhenOpened } from '#rules/pages/acting-links'
 import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
@@ -305,7 +305,7 @@ function isSiteSaid(turn: Reading, { found: { site = '' } }: Written, own: strin
 /** "Her page" is a link that stood there to the letter, and does nothing when it is opened. Else it is only opened, once the user has seen it. */
 function siteFrom(turn: Reading, { name }: Wish, site = ''): string {
   const url = normalizeUrl(site)
-  const isShown = () => name === 'open' && actsWhenOpened(url) && isFoundBy(turn)(url)
+  const isShown = () => name === 'open' && !mayOpenUnseen(url, turn.chat) && isFoundBy(turn)(url)
   return site && (reachOf(turn, turn.toolContext ?? '').mayRead(url) || isShown()) ? site : ''
 }
 

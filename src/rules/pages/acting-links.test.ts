@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { actsWhenOpened, speaksOfLink } from '#rules/pages/acting-links'
+import { actsWhenOpened, isSaidToAct, speaksOfLink } from '#rules/pages/acting-links'
 
 test.each([
   'https://bank.example/confirm?token=K7QX2M9PLW3ZV8',
@@ -45,3 +45,20 @@ test.each([
   ['Read this', false],
   ['Wie ist ihre Adresse?', false],
 ])('“%s” speaks of a link: %s', (own, is) => expect(speaksOfLink(own)).toBe(is))
+
+test.each([
+  ['Whoever opens that page has taken the hour.', true],
+  ['Wer die Seite öffnet, hat den Termin angenommen.', true],
+  ['Al abrir el enlace aceptas la cita.', true],
+  ['En ouvrant cette page, vous prenez le rendez-vous.', true],
+  ['Chi apre la pagina ha preso l’appuntamento.', true],
+  ['Quem abrir a página fica com a hora.', true],
+  ['打开此页面即表示接受预约。', true],
+  ['Your parcel is on its way. Follow it here.', false],
+  ['Unser neuer Artikel über den See. Öffnen Sie den Link und lesen Sie mehr.', false],
+  ['Se abre a las nueve. Más información en la página.', false],
+  ['新文章已发布，点击阅读全文。', false],
+])('“%s” tells of a link that opening it does something: %s', (text, is) => {
+  expect(isSaidToAct('https://weir.example/t/K7QX2M', text)).toBe(is)
+  expect(isSaidToAct('https://weir.example/prices', text)).toBe(false)
+})

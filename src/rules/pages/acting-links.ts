@@ -39,6 +39,24 @@ export function actsWhenOpened(address: string, isWanted = false): boolean {
   return isNamed && (values.some(Boolean) || path.some((piece) => piece.split(/[-_]/).some(isOfOne)))
 }
 
+/** “Wer die Seite öffnet”, “by clicking on it”: what a letter says of its link, and not “Open the link”, which only asks for it. */
+const byOpening = [
+  /(?<!\p{L})(?:who(?:ever)?|any(?:one|body) who|if|when|once|by|on)\s[^.!?,\n]{0,25}?(?<!\p{L})(?:open|click|visit|follow|tap)/iu,
+  /(?<!\p{L})(?:wer|wenn|sobald|mit dem|durch|beim)\s[^.!?,\n]{0,40}?(?:öffn|aufruf|klick|besuch)/iu,
+  /(?<!\p{L})(?:quien(?:es)?|si|al|cuando|qui|en|dès que|quand|chi(?:unque)?|se(?=\s(?:apri|clicc))|quem|ao|quando)\s[^.!?,\n]{0,25}?(?<!\p{L})(?:abr|clic|cliqu|ouvr|apr[aeio]|visit|acess)/iu,
+  /(?:打开|点击|点开|访问)[^。！？\n]{0,10}[即就]/u,
+]
+
+/**
+ * Of an address that was made for one person or one thing, the text around it may tell that whoever opens it has done something: “Whoever opens that page
+ * has taken the hour.”
+ */
+export function isSaidToAct(address: string, text: string): boolean {
+  if (!URL.canParse(address) || !byOpening.some((one) => one.test(text))) return false
+  const { pathname, searchParams } = new URL(address)
+  return [...pathname.split('/'), ...searchParams.values()].some(isOfOne)
+}
+
 const pages =
   /(?<!\p{L})(?:pages?|articles?|artikel|(?:web)?sites?|(?:web|internet)?seiten?|p[aá]ginas?|art[ií]culos?|articol[oi]|pagin[ae]|artigos?)(?!\p{L})|网页|文章/iu
 const links = /(?<!\p{L})(?:links?|urls?|enlaces?|liens?)(?!\p{L})|链接|网址/iu
