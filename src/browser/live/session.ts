@@ -160,11 +160,15 @@ export function taskIn(sessionId: string | null, but?: Message): Message | undef
 export const isInUse = (sessionId: string, by?: Message): boolean => taskIn(sessionId, by) !== undefined
 
 /** A page of the chat that a task may have, or another address: the one that the user means, if it is free. */
-export function idlePageOf(chatId: string, task?: Message): LiveSession | null {
+export function idlePageOf(
+  chatId: string,
+  task?: Message,
+  isMeant: (page: LiveSession) => boolean = () => true,
+): LiveSession | null {
   const strip = lv102.sessionId && lv102.chatId === chatId ? lv102.sessions77 : putAside.get(chatId)
   const pages = [pageOf(chatId), ...(strip ? tabsOf(strip) : [])]
   const isIdle = (page: LiveSession | null) =>
-    page !== null && getSession(page.sessionId)?.state !== 'closed' && !isInUse(page.sessionId, task)
+    page !== null && isMeant(page) && getSession(page.sessionId)?.state !== 'closed' && !isInUse(page.sessionId, task)
   return pages.find(isIdle) ?? null
 }
 

@@ -1,6 +1,6 @@
 import { lvSetStatus102 } from '#browser/live/panel'
-import { lv102 } from '#browser/live/record'
-import { endSession, newSession, taskIn } from '#browser/live/session'
+import { type LiveSession, lv102 } from '#browser/live/record'
+import { endSession, idlePageOf, newSession, taskIn } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
 import { mayBeKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
@@ -21,7 +21,7 @@ import type { Message } from '#core/records'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { lvHost102 } from '#rules/pages/browser-address'
+import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { staysWithSite } from '#rules/pages/saved-logins'
 import { plain, wants } from '#rules/pages/site-words'
@@ -52,9 +52,14 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   const isOrdered = isForThemselves(task)
   const isAllowed = !task.knownAt && mayBeKnownAt([...sites, here])
   if (!wall && (job.staysNobody || !(isOrdered || isAllowed))) return
-  if (!(await mayGoIn(job, url, isOrdered ? [] : hosts, wall))) return
+  const own = ownProfile(profileOf(task))
+  const isThere = (page: LiveSession) =>
+    page.profile === own && normalizeBrowserUrl20(page.url) === normalizeBrowserUrl20(url)
+  // From an earlier order their page may still be open there, and nothing comes of it that this goes on.
+  const known = isOrdered ? idlePageOf(chat.id, message, isThere) : null
+  if (!known && !(await mayGoIn(job, url, isOrdered ? [] : hosts, wall))) return
   const { sessionId } = task
-  if (run.stopped || !sessionId || !(await openWith(ownProfile(profileOf(task)), message, url))) return
+  if (run.stopped || !sessionId || !(await openWith(own, message, url, known))) return
   if (!isOrdered) task.knownAt = [...(task.knownAt ?? []), ...hosts]
   beginAnew(task, chat, sessionId)
 }
@@ -162,10 +167,15 @@ async function pageNow(job: Job): Promise<Snapshot | null> {
 }
 
 /** False where it doesn't open, and all stays as it is. */
-async function openWith(profile: string, message: Message, url: string): Promise<boolean> {
+async function openWith(
+  profile: string,
+  message: Message,
+  url: string,
+  known: LiveSession | null = null,
+): Promise<boolean> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  const session = await newSession(url, profile, chatOf(message)).catch(() => null)
+  const session = known ?? (await newSession(url, profile, chatOf(message)).catch(() => null))
   if (!session?.sessionId) return false
   if (task.ended || run?.stopped) {
     endSession(session.sessionId)
