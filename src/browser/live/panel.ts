@@ -1,6 +1,6 @@
 import { lvRecordHistory13 } from '#browser/history'
 import { type Heading, lv102 } from '#browser/live/record'
-import { slotOf } from '#browser/live/session'
+import { tabOf } from '#browser/live/session'
 import { lvAct, type Patience, tabOnScreen } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { bwPublish27 } from '#browser/workspace/publish'
@@ -94,7 +94,7 @@ export function lvNotePage(
 ): void {
   const wantsFile = wanted ?? null
   // A task goes on in the tab behind.
-  const behind = sessionId === lv102.sessionId ? null : slotOf(sessionId)
+  const behind = sessionId === lv102.sessionId ? null : tabOf(sessionId)
   if (behind && (behind.url !== url || behind.title !== title) && lvIsRealUrl102(url)) {
     Object.assign(behind, { url, title })
     bwPublish27()

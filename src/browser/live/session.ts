@@ -183,10 +183,13 @@ export function waitsFor(chatId: string): boolean {
 const isAbout = (message: Message) => (page: Whose | null) =>
   [page?.cardMsg, page?.taskMsg].some((card) => card && messageKey(card) === messageKey(message))
 
+const allTabs = () => [lv102.sessions77, ...putAside.values()].flatMap(tabsOf)
+/** The tab in which a page lies that isn't on screen, be it that of another chat. */
+export const tabOf = (sessionId: string): Slot | undefined => allTabs().find((slot) => slot.sessionId === sessionId)
+
 /** Whether the page that was opened with this message is still there. */
 export function isOpenFor(message: Message): boolean {
-  const tabs = [lv102.sessions77, ...putAside.values()].flatMap(tabsOf)
-  return [lv102, ...tabs].some(isAbout(message))
+  return [lv102, ...allTabs()].some(isAbout(message))
 }
 
 /** The tab in which that is, when it isn't the one on screen. */

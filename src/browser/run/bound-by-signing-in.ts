@@ -8,7 +8,7 @@ import type { Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
 import { siteOf } from '#rules/pages/harmless-links'
 import { notIn } from '#rules/pages/question-before-sending'
-import { toldOn } from '#rules/pages/shown-to-reader'
+import { thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -49,12 +49,10 @@ export function saidAt(
   // Beside a press less is told of a long page, and the name of a button isn't always text.
   const names = page?.elements.flatMap(({ text, placeholder = '' }) => [text, placeholder]) ?? []
   const whole = [...(page?.text.split('\n') ?? []), ...names].map(oneLine).filter(Boolean)
-  const others = [
-    ...notIn(own.join('\n'), whole),
-    ...shownBefore({ task, run }, urls, own, all).keys(),
-    ...(pasted.some((line) => line.includes(site)) ? pasted : []),
-  ]
-  return [...new Set([...own, ...others])]
+  const here = [...own, ...notIn(own.join('\n'), whole)]
+  const before = [...shownBefore({ task, run }, urls, here, all).keys()].flatMap(thingsIn)
+  const letter = pasted.some((line) => line.includes(site)) ? pasted : []
+  return [...new Set([...here, ...notIn(here.join('\n'), before), ...letter])]
 }
 /** In letters. */
 const all = { read: 50_000, unread: 50_000 }

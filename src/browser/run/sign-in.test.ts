@@ -102,10 +102,11 @@ test('whoever never wants logins filled in types them', async () => {
 test.each([
   ['By signing in you agree to the new contract: 12 months at £29.', 'deny', false],
   ['By signing in you agree to the new contract: 12 months at £29.', 'allow', true],
+  ['登录即续费9元', 'deny', false],
   ['By signing in you accept our terms of use.', '', true],
 ])('where the page says “%s”, the user is asked first (%s)', async (line, answer, isIn) => {
   late.askAfterTalk = async (_, prompt) =>
-    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*new contract)/gm)].map(([, number]) => number).join()
+    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*new contract|登录)/gm)].map(([, number]) => number).join()
   const job = { ...jobFor('log in at club.example as ann with Winter!2031'), answers: openAnswers() }
   const signing = signInAsTold(job, { ...pageOf('https://club.example/'), text: line })
   if (answer) {

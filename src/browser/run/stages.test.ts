@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { extensionId, playExtension } from '#browser/chrome/extension.fixture'
-import { endSession } from '#browser/live/session'
+import { endSession, putOnScreen } from '#browser/live/session'
 import { lvFeedAnswer76 } from '#browser/run/answers'
 import { lvEndTask13 } from '#browser/run/end-task'
 import { goOnAfterReload } from '#browser/run/tasks-after-reload'
@@ -223,6 +223,24 @@ test.each<[string, object, RegExp]>([
   const task = await run([more])
   expect(task.goals![0]!.state).toBe('done')
   expect(task.lines).toContainEqual(expect.stringMatching(line))
+})
+
+test('what the user’s own page does by itself waits while a slow model still plans', async () => {
+  looks = ['Lamps']
+  late.auxCall79 = () => new Promise(() => {})
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  const url = 'https://shop.example/'
+  const page = { sessionId: 'own', targetId: null, engine: '', url, title: '', viewUrl: '', mintedAt: 0 }
+  putOnScreen({ ...page, profile: 'shared' }, { chatId: chat.id })
+  await lvStartTask5(url, message, 'What does the lamp cost?', { chat, isHere: true })
+  const attends = { sessionId: 'own', action: 'waitready', task: expect.objectContaining({ reads: true }) }
+  await vi.waitFor(() =>
+    expect(vi.mocked(lvPost5).mock.calls).toContainEqual(
+      expect.arrayContaining(['/act', expect.objectContaining(attends)]),
+    ),
+  )
+  lvEndTask13(message, 'stop')
 })
 
 test('a page that opens only after its task was stopped is closed again', async () => {

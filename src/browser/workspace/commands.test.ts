@@ -14,6 +14,7 @@ import { ensureWorkspace } from '#browser/workspace/view'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { openPage } from '../../../tests/support/page'
 
 const asked: Record<string, unknown>[] = []
@@ -146,6 +147,14 @@ test('a file comes from the page that has sent it, also when another one is on s
   await vi.waitFor(() => expect(status()).toContain('could not be saved'))
   const file = { action: 'fetch-download', url: 'https://shop.example/list', name: 'list.csv' }
   expect(vi.mocked(lvPost5)).toHaveBeenCalledWith('/act', { sessionId: sender, ...file }, undefined, undefined)
+})
+
+test('who clicks a field that hides its letters isn’t signed in by that, and is offered it', async () => {
+  lv102.profile = asNobody('shared')
+  answer = () => ({ focused: { tag: 'input', type: 'password' } })
+  command('viewport-click', { fx: 0.5, fy: 0.5 })
+  await vi.waitFor(() => expect(document.getElementById('bwNobody')!.hidden).toBe(false))
+  expect(vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/session')).toEqual([])
 })
 
 test('a page that has ended while nobody used it is open again as soon as the user touches it', async () => {
