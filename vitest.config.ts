@@ -17,6 +17,7 @@ const browser = ['server/live-view/**/*.test.ts']
 const testTimeout = 120_000
 const patience = 'tests/support/patience.ts'
 const sqlite = 'tests/support/sqlite.ts'
+const quickStacks = 'tests/support/quick-stacks.ts'
 const expect = { poll: { timeout: 30_000 } }
 
 // The app's own work in such a browser.
@@ -78,7 +79,7 @@ export default defineConfig({
           environment: 'node',
           include: browser,
           globalSetup: ['scripts/browser-setup.mjs'],
-          setupFiles: [patience, sqlite],
+          setupFiles: [patience, quickStacks, sqlite],
           expect,
           testTimeout,
           hookTimeout: testTimeout,
@@ -109,6 +110,7 @@ export default defineConfig({
           name: 'page and browser',
           include: tasks,
           globalSetup: ['scripts/browser-setup.mjs'],
+          setupFiles: [...page.setupFiles, quickStacks],
         },
       },
     ],

@@ -16,7 +16,12 @@ export default defineConfig({
     pool: 'forks',
     // A process and a browser serve many files: starting them takes as long as a short journey.
     isolate: isMeasuring,
-    setupFiles: ['tests/support/build.ts', 'tests/support/sqlite.ts', 'tests/support/as-usual.ts'],
+    setupFiles: [
+      'tests/support/build.ts',
+      'tests/support/sqlite.ts',
+      'tests/support/quick-stacks.ts',
+      'tests/support/as-usual.ts',
+    ],
     ...(isMeasuring && { maxWorkers: 1 }),
     // Each step has a limit of its own. On a machine that is busy with other things, all of them take their time.
     testTimeout: 300_000,
