@@ -20,17 +20,17 @@ export interface ZoneParts extends WallTime {
 /** For what was stored before zones were. */
 export const DEFAULT_ZONE = 'Africa/Nairobi'
 
-let zoneNow: string | undefined
+const zoneNow = { name: '', askedAt: 0 }
+const second = 1000
 
-/** To ask the platform takes longer than all that is reckoned with it, so what happens in one go asks once. A device travels. */
+/** To ask the platform takes longer than all that is reckoned with it. A device travels, but is where it was a second ago. */
 export function deviceZone(): string {
-  if (!zoneNow) {
-    zoneNow = Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
-    queueMicrotask(() => {
-      zoneNow = undefined
-    })
+  const now = Date.now()
+  if (!zoneNow.name || Math.abs(now - zoneNow.askedAt) > second) {
+    zoneNow.name = Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
+    zoneNow.askedAt = now
   }
-  return zoneNow
+  return zoneNow.name
 }
 
 /** Browsers that hide where they are say UTC, and so do many servers: nobody is there. */
