@@ -1,6 +1,7 @@
 // Runs once before the tests that open pages in a browser.
-import { ensureChromium } from './chromium.mjs'
+import { ensureChromium, ensureShell } from './chromium.mjs'
 
 export function setup({ provide }) {
   provide('chromium', ensureChromium())
+  provide('shell', ensureShell())
 }

@@ -21,7 +21,8 @@ export async function openTasks(server: Pick<BrowserApp, 'ask'>): Promise<Browse
   freshState()
   openPage()
   vi.stubGlobal('CSS', { escape: (text: string) => text })
-  const app = await startBrowserApp(inject('chromium'))
+  // The windows around its pages take a third of the processor. What they change is tested beside the server's browser.
+  const app = await startBrowserApp(inject('shell'))
   server.ask = app.ask
   late.auxCall79 = async (prompt, system) =>
     [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
