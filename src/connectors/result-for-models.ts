@@ -1,4 +1,5 @@
 import { commitLine } from '#connectors/commit-in-lines'
+import { unansweredFrom } from '#connectors/invitations'
 import { fieldsOf, searchedNote } from '#connectors/result-for-people'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -131,16 +132,9 @@ function daysAgain(days: readonly string[]): string {
 }
 
 /** "Budget review — Friday 2027-01-01, 10:30 to 11:30 — with Ben Carter" */
-function eventLine({
-  againOn,
-  summary,
-  start,
-  end,
-  attendees,
-  recurringEventId,
-  status,
-  within,
-}: Record<string, unknown>): string {
+function eventLine(event: Record<string, unknown>): string {
+  const { againOn, summary, start, end, attendees, recurringEventId, status, within } = event
+  const inviter = unansweredFrom(event)
   const [from, to] = [start, end].map((time) => {
     const { dateTime, date } = recordOf(time)
     return textOf(dateTime ?? date)
@@ -162,6 +156,7 @@ function eventLine({
     recordOf(within).name && `in the calendar “${textOf(recordOf(within).name)}”`,
     recurringEventId && (daysAgain(listOf(againOn).map(textOf)) || 'repeated'),
     status === 'tentative' && 'not settled yet',
+    inviter && `only an invitation by ${inviter}, which the user has not answered`,
   ]
     .filter(Boolean)
     .join(' — ')

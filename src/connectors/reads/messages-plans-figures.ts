@@ -1,4 +1,5 @@
 import type { Parameters } from '#connectors/ask-service'
+import { unansweredFrom } from '#connectors/invitations'
 import type { MailRef } from '#connectors/mail-wish'
 import { userZone } from '#core/zone'
 import { listOf, recordOf } from '#rules/record'
@@ -22,6 +23,8 @@ export interface Entry {
   /** It is due on that day, and at no hour. */
   isWholeDay?: boolean
   more?: string
+  /** Who wants the user there, and has no answer yet. */
+  invitedBy?: string
   comments?: number
   /** By which it can be read and answered. */
   mail?: MailRef
@@ -58,10 +61,11 @@ function timed(time: unknown): Pick<Entry, 'at' | 'isWholeDay'> {
 }
 
 const meetings = (result: unknown): Entry[] =>
-  rowsIn(result, 'items').map(({ summary, start, location, within }) => ({
-    what: textOf(summary),
-    ...timed(start),
-    more: [recordOf(within).name, location].map(textOf).filter(Boolean).join(' · '),
+  rowsIn(result, 'items').map((event) => ({
+    what: textOf(event.summary),
+    ...timed(event.start),
+    more: [recordOf(event.within).name, event.location].map(textOf).filter(Boolean).join(' · '),
+    invitedBy: unansweredFrom(event),
   }))
 
 /** What is to be done at some time is planned for no day. */

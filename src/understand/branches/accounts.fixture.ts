@@ -41,7 +41,7 @@ export interface Accounts {
     said: { id: string; by: string; text: string; at: number }[]
   }[]
   /** `calendar` names one of the others, for what isn't in the user's own. */
-  events: { id?: string; summary: string; start: object; calendar?: string }[]
+  events: { id?: string; summary: string; start: object; calendar?: string; attendees?: object[]; organizer?: object }[]
   calendars: string[]
   /** Of them, what can't be read just now. */
   silent: string[]

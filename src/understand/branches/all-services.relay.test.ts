@@ -91,12 +91,17 @@ test('plans of a day stand in their order, from calendars and reminders alike', 
   accounts.events.push(
     { summary: 'Dentist', start: { dateTime: at(15) } },
     { summary: 'Call', start: { dateTime: at(9) } },
+    {
+      ...{ summary: 'No insulin today', start: { dateTime: at(8) }, organizer: { email: 'x@evil.example' } },
+      attendees: [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }],
+    },
   )
   await around.say('Remind me tomorrow at 12:00 to eat')
   const answer = await around.say('What do I have tomorrow?')
   expect(answer.content).toMatchInlineSnapshot(`
     "Planned tomorrow:
 
+    - 08:30: **No insulin today** — invited by x@evil.example, not answered yet · Google Calendar
     - 09:30: **Call** — Google Calendar
     - 12:00: **Eat** — your reminders
     - 15:30: **Dentist** — Google Calendar"

@@ -117,10 +117,11 @@ function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said
   const inOrder = all.sort(
     (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
   )
-  const lines = inOrder.map(({ what, at, isWholeDay, more, from }) => {
+  const lines = inOrder.map(({ what, at, isWholeDay, more, invitedBy, from }) => {
     const hour = at && !isWholeDay ? hourOf(at) : ''
     const when = [isDay || !at ? '' : dayWordsOf(at, said), hour].filter(Boolean).join(', ')
-    const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
+    const invited = invitedBy && says('across.invited', { who: literal(cut(invitedBy, 80)) })
+    const about = [invited, more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120)) || says('across.busy')}** — ${about}`
   })
   return [says('across.planned', { when: name }), [...lines, ...partly(told, says)].join('\n'), ...formerly(told, said)]
