@@ -27,8 +27,8 @@ interface Ask {
 }
 
 export interface EditableAsk extends Ask {
-  /** What the user may correct before saying yes. */
-  editable: { id: string; label?: string; value?: string; multiline?: boolean }[]
+  /** What the user may correct before saying yes. What is `fixed` is only there to be read. */
+  editable: NonNullable<ConfirmCard['editable']>
 }
 
 export interface Edited {
@@ -73,7 +73,9 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     resolved: '',
     editable: editable
       .filter(({ id }) => id)
-      .map(({ id, label = '', value = '', multiline = false }) => ({ id, label, value: inView(value), multiline })),
+      .map(({ label = '', value = '', multiline = false, ...field }) => ({
+        ...{ ...field, label, value: inView(value), multiline },
+      })),
   }
   const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })
   // Where nothing is asked, nothing is allowed.
@@ -158,7 +160,8 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
     answer('expired')
     return true
   }
-  const fields = Object.fromEntries(editable.map(({ id, value = '' }) => [id, given[id] ?? value]))
+  const asked = editable.filter(({ fixed }) => !fixed)
+  const fields = Object.fromEntries(asked.map(({ id, value = '' }) => [id, given[id] ?? value]))
   if (card) Object.assign(card, { resolved: choice || 'expired', ...(editable.length > 0 && { fields }) })
   if (approvalId) {
     const approval = state.approvals105.list.find((one) => one.id === approvalId)

@@ -1,4 +1,5 @@
 import { archiveCard, badge, counted } from '#chats/badges'
+import type { ConfirmCard } from '#chats/message-fields'
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { chatsSays, stepIn } from '#chats/says'
 import { DEVICE_VISION } from '#core/config'
@@ -245,17 +246,20 @@ function decisionBar(label: string, share: unknown, hasWon: boolean): Markup {
   return html`<div class="decision-bar${hasWon && ' won'}"><span>${label}</span><span class="decision-track"><span style="width: ${percent}%"></span></span><span>${percent}%</span></div>`
 }
 
-function askedField({
-  id,
-  label,
-  value,
-  multiline,
-}: {
-  id: string
-  label?: string
-  value?: string
-  multiline?: boolean
-}) {
+const mostInView = 500
+
+/** What is answered, say. Of a long text the beginning is in view. */
+function fixedField({ id, label, value = '' }: Field): Markup {
+  const [name, whole] = [label || id, html`<p class="as-written" dir="auto">${value}</p>`]
+  if (value.length <= mostInView) return html`<div><p class="card-note">${name}</p>${whole}</div>`
+  return html`<details><summary class="card-note">${name}: ${cut(value, mostInView)}…</summary>${whole}</details>`
+}
+
+type Field = NonNullable<ConfirmCard['editable']>[number]
+
+function askedField(field: Field): Markup {
+  const { id, label, value, multiline, fixed } = field
+  if (fixed) return fixedField(field)
   const input = multiline
     ? html`<textarea class="input" rows="${rowsFor(value)}" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
     : html`<input class="input" dir="auto" value="${value}" autocomplete="off" autocapitalize="off" spellcheck="false" data-confirm74-field="${id}">`

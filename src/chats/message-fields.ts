@@ -245,7 +245,7 @@ export interface ConfirmCard {
   /** The id of the button pressed, or "expired". */
   resolved?: string
   fields?: Record<string, string>
-  editable?: { id: string; label?: string; value?: string; multiline?: boolean }[]
+  editable?: { id: string; label?: string; value?: string; multiline?: boolean; fixed?: true }[]
 }
 
 /** What is being added to the vault; never the key itself. */

@@ -73,13 +73,21 @@ function unmistakable(address: string): string {
 
 /** Where everybody can have an address. */
 const ofAnybody =
-  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|icloud|me|gmx|web|t-online|freenet|proton(?:mail)?|pm|aol|orange|free|laposte|libero|virgilio|uol|bol|terra|qq|163|126)\.[a-z.]+$/
+  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|ymail|icloud|mac|me|gmx|web|t-online|freenet|arcor|posteo|mailbox|proton(?:mail)?|pm|tuta(?:nota|mail)?|fastmail|zoho|hey|duck|hushmail|aol|mail|email|inbox|yandex|comcast|verizon|att|btinternet|sky|virginmedia|talktalk|bluewin|orange|free|sfr|wanadoo|laposte|libero|virgilio|tiscali|alice|tin|uol|bol|terra|ig|sapo|telefonica|wp|o2|onet|seznam|qq|foxmail|163|126|139|sina|sohu|yeah|aliyun|naver|daum)\.[a-z.]+$/
 
 /** A shop writes from many addresses, and two Annas are two people. */
 export function ownerOf({ address }: Person): string {
   const owner = address.toLowerCase()
   const host = owner.split('@')[1] ?? ''
   return ofAnybody.test(host) ? owner : host
+}
+
+export const isSame = (one: Person, other: Person): boolean => one.address.toLowerCase() === other.address.toLowerCase()
+
+/** Also "reply.lake.example", for "lake.example". */
+export function isOfOneOwner(one: Person, other: Person): boolean {
+  const [short, long] = [ownerOf(one), ownerOf(other)].sort((one, other) => one.length - other.length)
+  return short === long || long!.endsWith(`.${short}`)
 }
 
 /** Whoever writes chooses their name, and may take somebody else's: where one stands for two, it is told with the address. */

@@ -15,7 +15,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inLatin } from '#rules/language/in-latin'
 import { tellingOf } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
-import { type Mail, nameOf, peopleIn } from '#rules/records/mails'
+import { type Mail, nameOf, peopleIn, writersAmong } from '#rules/records/mails'
 import { cut } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { periodIn } from '#rules/time/periods'
@@ -134,9 +134,10 @@ const mostOffered = 5
 async function whichOf(chat: Chat, mails: readonly Mail[], told: string): Promise<Mail | Dispatch> {
   const says = changesSays(chat)
   const offered = mails.slice(0, mostOffered)
+  const writerOf = writersAmong(offered.map(({ from }) => from))
   const buttons = offered.map(({ from, subject }, place) => ({
     id: String(place),
-    label: [peopleIn(from).map(nameOf)[0] ?? from, subject].filter(Boolean).join(' · '),
+    label: [writerOf(from), subject].filter(Boolean).join(' · '),
   }))
   const text = says('event.which', { name: cut(told, 80) })
   const choice = await askOnce74(chat, {

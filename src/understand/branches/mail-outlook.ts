@@ -75,8 +75,13 @@ export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail)
   const named = [wish.to ?? []].flat().join(', ') || message
   const answered =
     source ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
+  // Microsoft puts the mail that is answered below it, which is for nobody who wasn't in that talk.
+  const isBetweenThem = [cc ?? [], bcc ?? []].flat().every((name) => !name)
   const args = answered
-    ? { to: answered.from, subject: answerTo(answered.subject), replyTo: answered.messageId, cc, bcc, body }
+    ? {
+        ...{ to: answered.from, subject: answerTo(answered.subject), cc, bcc, body },
+        ...(isBetweenThem && { replyTo: answered.messageId }),
+      }
     : { to: named, cc, bcc, subject: wish.subject, body }
   const { changeService } = await import('#understand/branches/change-at-service')
   const write = { service: 'outlook-mail', op: 'send', args }

@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import { noteNames, surelyOwn } from '#chats/others-words'
 import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/ask-service'
 import { permissionValue } from '#connectors/may-do'
@@ -6,64 +7,154 @@ import { gcontacts } from '#connectors/operations/gcontacts'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
+import { personCalled } from '#memory/also-called'
 import { nameKnownFor } from '#memory/known-as'
 import { folded } from '#rules/asks/order-words'
+import { inLatin } from '#rules/language/in-latin'
+import { literal } from '#rules/language/literal'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
-import { nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { isOfOneOwner, isSame, type Mail, nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
 
+/** An address, and what the user has had to do with it. */
+export interface Addressed extends Person {
+  /** They have written there by that name, or have it among their contacts. */
+  isKnown?: true
+  /** They have never written there. */
+  isNew?: true
+}
+
 /** Somebody's address; a name for which there is none; or nothing, when the user was asked and has left it open. */
-export type Addressee = Person | { unknown: string } | null
+export type Addressee = Addressed | { unknown: string } | null
 
 const mostOffered = 5
 const oneself = /^(?:me|myself|mich|mir|mich selbst|mir selbst|mi|mí|yo|moi|我|我自己)$/i
-const machines = /^(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)\b/i
+const machines = /(?:^|[-._+])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)(?![a-z])/i
+
+/** Nobody reads there what is answered. */
+export const isMachine = ({ address }: Person): boolean => machines.test(address.split('@')[0]!)
+
+const mayLookIntoMail = () => readingValue() === 'allow'
 
 /** People are named as one speaks of them: "Anna", "my sister Anna Lee", or by their address. */
 export async function addresseeOf(chat: Chat, named: string): Promise<Addressee> {
   const [typed] = peopleIn(named)
-  if (typed) return typed
+  if (typed) return addressMeant(chat, typed)
   if (oneself.test(named)) {
     const accounts = await connAccounts74('gmail')
     const own = accounts.find((account) => account.default) ?? accounts[0]
     return own ? { name: '', address: own.email } : { unknown: named }
   }
   const own = await peopleCalled(chat, named)
-  const name = own.length === 0 ? nameKnownFor(named) : ''
+  const name = own.length === 0 ? nameRemembered(named) : ''
   const found = name ? await peopleCalled(chat, name) : own
-  if (found.length < 2) return found[0] ?? { unknown: named }
-  const offered = found.slice(0, mostOffered)
+  if (found.length > 1) return whichOf(chat, named, found)
+  return found[0] ? addressMeant(chat, found[0]) : { unknown: named }
+}
+
+/**
+ * Whoever writes chooses their name, so people are their addresses. One to which the user has never written by that name is held against those
+ * that go by it, and they say which is meant. `others`: who else it may be.
+ */
+export async function addressMeant(
+  chat: Chat,
+  person: Addressed,
+  others: readonly Person[] = [],
+  mayLook: boolean = mayLookIntoMail(),
+): Promise<Addressed | null> {
+  const met = await lookedUp(person, mayLook)
+  if (met.isKnown || hasTyped(chat, met)) return met
+  const name = met.name || wordsOfName(met).join(' ')
+  // "Ann Lee (private)" is to pass for Ann Lee.
+  const called = await peopleCalled(chat, wordsOfName(met).slice(0, 2).join(' '), mayLook)
+  const known = called.find((one) => one.isKnown && isSame(one, met))
+  if (known) return known
+  // A stranger may sign as "Mum", whose name the app knows.
+  const remembered = nameRemembered(name)
+  const rivals = unique([
+    ...(remembered ? await peopleCalled(chat, remembered, mayLook) : []),
+    ...others,
+    // "ann@lake.example <eve@evil.example>"
+    ...peopleIn(met.name.replace(/[()[\]]/g, ' ')),
+    ...called.filter((one) => isNamesake(one, met)),
+  ]).filter((one) => !isOfOneOwner(one, met))
+  return rivals.length > 0 ? whichOf(chat, name, [...rivals.slice(0, mostOffered - 1), met], mayLook) : met
+}
+
+/** An address without a name tells one, too: "ann.lee@lake.example". Letters of another script that look the same are the same here. */
+function wordsOfName({ name, address }: Person): string[] {
+  const plain = name.replace(/\S+@\S+|\p{Default_Ignorable_Code_Point}/gu, '').trim()
+  return folded(inLatin(folded(plain || address.split('@')[0]!))).match(/[\p{L}\p{N}]+/gu) ?? []
+}
+
+/** "Ann M. Lee" is Ann Lee, and "Ann" any Ann. */
+function isNamesake(one: Person, other: Person): boolean {
+  const [few, many] = [wordsOfName(one), wordsOfName(other)].sort((one, other) => one.length - other.length)
+  return few!.length >= Math.min(2, many!.length) && few!.every((word) => many!.includes(word))
+}
+
+const nameRemembered = (named: string): string => nameKnownFor(named) || personCalled(named)
+
+const hasTyped = ({ messages }: Chat, { address }: Person): boolean =>
+  messages.some((one) => one.role === 'user' && surelyOwn(one).toLowerCase().includes(address.toLowerCase()))
+
+/** Whether the user has written there. Where nobody can say, nothing is said of it. */
+async function lookedUp(person: Addressed, mayLook: boolean): Promise<Addressed> {
+  if (person.isKnown || person.isNew || !mayLook) return person
+  const sent = await searchAllOnce125(`in:sent to:${person.address}`)
+  if (!sent.ok || sent.savedAt) return person
+  const written = sent.messages.flatMap(readersOf).filter((one) => isSame(one, person))
+  if (written.some((one) => isNamesake(one, person))) return { ...person, isKnown: true }
+  if (written.length > 0) return person
+  const isOwn = (await connAccounts74('gmail')).some(({ email }) => isSame({ name: '', address: email }, person))
+  return { ...person, ...(isOwn ? { isKnown: true } : { isNew: true }) }
+}
+
+const readersOf = ({ to, cc }: Mail): Person[] => [to, cc].flatMap(peopleIn)
+
+async function whichOf(
+  chat: Chat,
+  who: string,
+  people: readonly Addressed[],
+  mayLook: boolean = mayLookIntoMail(),
+): Promise<Addressed | null> {
+  const says = understandSays(chat)
+  const offered = await Promise.all(people.slice(0, mostOffered).map((one) => lookedUp(one, mayLook)))
   const buttons = offered.map((person, place) => ({
     id: String(place),
-    label: [person.name, person.address].filter(Boolean).join(' · '),
+    label: [person.name, person.address, person.isNew && says('mail.newAddress')].filter(Boolean).join(' · '),
   }))
-  const answer = await askOnce74(chat, {
-    kind: 'gmail-recipient',
-    text: understandSays(chat)('mail.whichAddress', { who: named }),
-    buttons,
-  })
+  noteNames(chat, who)
+  const text = says('mail.whichAddress', { who: literal(who) })
+  const answer = await askOnce74(chat, { kind: 'gmail-recipient', text, buttons })
   return offered[Number(answer ?? Number.NaN)] ?? null
 }
 
 /** First whoever is kept on this device, then the contacts at Google, then whom mails were exchanged with. */
-async function peopleCalled(chat: Chat, named: string): Promise<Person[]> {
+async function peopleCalled(chat: Chat, named: string, mayLook: boolean = mayLookIntoMail()): Promise<Addressed[]> {
   const isMeant = (person: Person) => isCalled(person, named)
+  const known = (people: readonly Person[]) => unique(people.filter(isMeant).map((one) => ({ ...one, isKnown: true })))
   const kept = deviceDataRead150('gcontacts', 'searchContacts', { query: named })
   const onDevice = kept.hit ? [kept.data].flat().flatMap((entry) => ('emails' in entry ? peopleOf(entry) : [])) : []
-  const known = unique(onDevice.filter(isMeant))
-  if (known.length > 0) return known
-  const contacts = unique((await contactsCalled(named)).filter(isMeant))
+  const contacts = known(onDevice)
   if (contacts.length > 0) return contacts
+  const atGoogle = known(await contactsCalled(named))
+  if (atGoogle.length > 0) return atGoogle
   // Whoever doesn't want their mail looked through just like that is asked for the address, unless the chat shows it.
-  if (readingValue() !== 'allow') {
+  if (!mayLook) {
     const shown = listedMails(chat).flat()
     return unique(shown.flatMap(({ from }) => peopleIn(from)).filter(isMeant))
   }
   const words = named.replace(/["(){}:]/g, ' ').trim()
-  const mails = await searchAllOnce125(`{from:(${words}) to:(${words})}`)
-  const written = mails.ok ? mails.messages.flatMap(({ from, to, cc }) => [from, to, cc].flatMap(peopleIn)) : []
-  return unique(written.filter((person) => isMeant(person) && !machines.test(person.address)))
+  const search = async (query: string) => {
+    const found = await searchAllOnce125(query)
+    return found.ok ? found.messages : []
+  }
+  // However many mails a stranger has sent under that name, those that the user has answered are among them.
+  const [sent, all] = await Promise.all([search(`in:sent to:(${words})`), search(`{from:(${words}) to:(${words})}`)])
+  const others = all.flatMap((mail) => [...peopleIn(mail.from), ...readersOf(mail)])
+  return unique([...known(sent.flatMap(readersOf)), ...others.filter((one) => isMeant(one) && !isMachine(one))])
 }
 
 async function contactsCalled(query: string): Promise<Person[]> {
@@ -89,13 +180,15 @@ export function isCalled(person: Person, named: string): boolean {
   return asked.length > 0 && (isUnspaced ? nameOf(person).includes(named) : asked.every((word) => own.includes(word)))
 }
 
-/** The one met most often first, each address once. */
-function unique(people: readonly Person[]): Person[] {
-  const found = new Map<string, { person: Person; times: number }>()
+/** Those known first, then the one met most often, each address once. */
+function unique(people: readonly Addressed[]): Addressed[] {
+  const found = new Map<string, { person: Addressed; times: number }>()
   for (const person of people) {
     const key = person.address.toLowerCase()
     const before = found.get(key)
-    found.set(key, { person: before?.person.name ? before.person : person, times: (before?.times ?? 0) + 1 })
+    const name = before?.person.name || person.name
+    found.set(key, { person: { ...person, ...before?.person, name }, times: (before?.times ?? 0) + 1 })
   }
-  return [...found.values()].sort((one, other) => other.times - one.times).map(({ person }) => person)
+  const rankOf = ({ person, times }: { person: Addressed; times: number }) => (person.isKnown ? 1000 : 0) + times
+  return [...found.values()].sort((one, other) => rankOf(other) - rankOf(one)).map(({ person }) => person)
 }

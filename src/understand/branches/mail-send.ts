@@ -13,7 +13,16 @@ import type { Chat, Message } from '#core/records'
 import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { type Mail, nameOf, type Person, peopleIn, quoteReply126, schedSendRefused126 } from '#rules/records/mails'
+import {
+  isOfOneOwner,
+  isSame,
+  type Mail,
+  nameOf,
+  type Person,
+  peopleIn,
+  quoteReply126,
+  schedSendRefused126,
+} from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
@@ -21,16 +30,20 @@ import type { Dispatch } from '#talk/turn-record'
 import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
 import { answerTo, sendByOutlook } from '#understand/branches/mail-outlook'
-import { addresseeOf } from '#understand/branches/mail-people'
+import { type Addressed, addresseeOf, addressMeant, isMachine } from '#understand/branches/mail-people'
 import { connectGmail, lookAgain } from '#understand/branches/mail-search'
 import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
+import { wholeText } from '#understand/branches/mail-text'
 import { understandSays } from '#understand/says'
 import type { Understanding } from '#wishes/intents'
 
+/** `isElsewhere`: the mail that is answered has come from another address. */
+type Reached = Addressed & { isElsewhere?: true }
+
 interface Draft {
-  to: Person[]
-  cc: Person[]
-  bcc: Person[]
+  to: Reached[]
+  cc: Reached[]
+  bcc: Reached[]
   subject: string
   body: string
   /** The mail that is answered. */
@@ -39,6 +52,7 @@ interface Draft {
 }
 
 const silent: Dispatch = { handled: true }
+const mostLookedUp = 5
 
 /** Writes a mail, new or as an answer. Nothing leaves before the user has seen to whom it goes and what it says. */
 export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
@@ -66,7 +80,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const before = await hasLeftBefore(draft, asked.text)
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
-  const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
+  const isTrusted = everyone.every(({ address, isElsewhere }) => trusted[address.toLowerCase()] && !isElsewhere)
   const called = source ? everyone.map(nameOf) : [wish.to, wish.cc, wish.bcc].flatMap((names) => names ?? [])
   const isSteered =
     chat.fileTainted || chat.messages.some(isOfOthers) || mayBeOfOthers(chat, draft.body, called, asked.text)
@@ -118,7 +132,9 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
     const accounts = new Intl.ListFormat(says.tongue, { type: 'disjunction' }).format(all.map(literal))
     return say(chat, says('mail.notSignedIn', { name: literal(wish.account ?? ''), accounts }))
   }
-  const people: Record<'to' | 'cc' | 'bcc', Person[]> = { to: source ? answersTo(source) : [], cc: [], bcc: [] }
+  const answered = source ? await answersTo(chat, source) : []
+  if (!answered) return silent
+  const people: Record<'to' | 'cc' | 'bcc', Reached[]> = { to: answered, cc: [], bcc: [] }
   for (const field of ['to', 'cc', 'bcc'] as const) {
     // An answer goes to whoever has written, whatever a model calls them.
     if (field === 'to' && people.to.length > 0) continue
@@ -187,22 +203,37 @@ const quoted = (text: string) =>
     .map((line) => `> ${literal(line)}`)
     .join('\n')
 
-/** The user's own mail is answered by writing to the same people again. */
-function answersTo({ from, to, replyTo, account }: Mail): Person[] {
-  const senders = peopleIn(replyTo || from)
-  const isOwn = (person: Person) => {
-    const own = account ?? connectorRecord('gmail')?.email ?? ''
-    return person.address.toLowerCase() === own.toLowerCase()
+/**
+ * The user's own mail is answered by writing to the same people again. Whoever has sent another one may want the answer elsewhere, and a
+ * stranger may have had it so. Null once the user has left open where it goes.
+ */
+async function answersTo(chat: Chat, { from, to, replyTo, account }: Mail): Promise<Reached[] | null> {
+  const own = (account ?? connectorRecord('gmail')?.email ?? '').toLowerCase()
+  const senders = peopleIn(from)
+  const isOwn = senders.every(({ address }) => address.toLowerCase() === own)
+  const people = peopleIn(isOwn ? to : replyTo || from)
+  if (isOwn && people.length > mostLookedUp) return people
+  const reached: Reached[] = []
+  for (const person of people) {
+    const others = replyTo && !isOwn ? senders.filter((one) => !isMachine(one) && !isOfOneOwner(one, person)) : []
+    const found = await addressMeant(chat, person, others, true)
+    if (!found) return null
+    const isElsewhere = others.length > 0 && !others.some((one) => isOfOneOwner(one, found))
+    reached.push({ ...found, ...(isElsewhere && { isElsewhere }) })
   }
-  return senders.every(isOwn) ? peopleIn(to) : senders
+  return reached
 }
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
-async function confirmed(chat: Chat, draft: Draft, everyone: Person[]): Promise<Draft | string | null> {
+async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise<Draft | string | null> {
   const { to, cc, bcc, subject, body, source, account } = draft
   const says = understandSays(chat)
-  const people = (label: string, list: Person[]) =>
-    list.length > 0 && `**${label}:** ${list.map(withAddress).join(', ')}`
+  const written = (person: Reached) => {
+    const notes = [person.isNew && says('mail.newAddress'), person.isElsewhere && says('mail.notSender')]
+    const told = notes.filter(Boolean).join(', ')
+    return told ? `${withAddress(person)} **(${told})**` : withAddress(person)
+  }
+  const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
   const text = [
     source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
     '',
@@ -218,6 +249,10 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Person[]): Promise<
     editable: [
       ...(source ? [] : [{ id: 'subject', label: says('mail.subject'), value: subject }]),
       { id: 'body', label: says('mail.text'), value: body, multiline: true },
+      // "Yes" agrees to all that it asks.
+      ...(source
+        ? [{ id: 'answered', label: says('mail.answered'), value: wholeText(source), fixed: true as const }]
+        : []),
     ],
     buttons: [
       { id: 'send', label: says('mail.sendIt') },
@@ -241,6 +276,12 @@ const withAddress = ({ name, address }: Person) => (name ? `${literal(name)} (${
 
 const listOfNames = (people: Person[]) => people.map((person) => literal(nameOf(person))).join(', ')
 
+/** Whoever wasn't in that talk doesn't get to read it. */
+function isBetweenThem({ to, cc, bcc }: Draft, source: Mail): boolean {
+  const there = [source.from, source.replyTo, source.to, source.cc].flatMap(peopleIn)
+  return [...to, ...cc, ...bcc].every((person) => there.some((one) => isSame(one, person)))
+}
+
 /** Once and never again by itself: nobody wants a mail twice. */
 async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAnswer> {
   const { subject, body, source, account } = draft
@@ -248,7 +289,10 @@ async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAns
     people.map(({ name, address }) => (name ? `"${name.replace(/["\\]/g, '\\$&')}" <${address}>` : address)).join(', ')
   const mail = {
     ...{ to: written(draft.to), cc: written(draft.cc), bcc: written(draft.bcc), subject },
-    body: source ? `${body}\n\n${quoteReply126(source.body, source.from, source.date)}` : body,
+    body:
+      source && isBetweenThem(draft, source)
+        ? `${body}\n\n${quoteReply126(source.body, source.from, source.date)}`
+        : body,
     threadId: source?.threadId ?? '',
     inReplyTo: source?.messageId ?? '',
     references: source ? `${source.references} ${source.messageId}`.trim() : '',

@@ -31,6 +31,10 @@ const whenOf = ({ at }: Mail, said: string) => whenWord(at, Date.now(), userZone
 
 const longestShown = 6000
 
+/** With what it quotes, as it was written. */
+export const wholeText = ({ subject, body, snippet }: Mail): string =>
+  cut(body.trim() || snippet || subject, longestShown)
+
 /** The whole mail to be read, without what it quotes. */
 export function mailText(mail: Mail, said: string): string {
   const { subject, attachments, snippet } = mail

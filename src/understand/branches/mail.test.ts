@@ -151,11 +151,12 @@ test.each([
   ['Responde al segundo que ya pagué', ''],
 ])('“%s” answers the second mail of the list (%s)', async (text, message) => {
   await say('Show me my unread mail')
+  const read = () => searches().findLast((query) => query?.startsWith('rfc822msgid:'))
   await say(text, { action: 'reply', message, body: 'I have paid.' }, 'cancel')
-  expect(searches().at(-1)).toBe('rfc822msgid:2@lake')
+  expect(read()).toBe('rfc822msgid:2@lake')
   expect(chat.messages.findLast(({ confirm74 }) => confirm74)?.content).toContain('bill')
   await say('Answer it that I live at number 2', { action: 'reply', message: 'it', body: 'At number 2.' }, 'cancel')
-  expect(searches().at(-1)).not.toBe('rfc822msgid:2@lake')
+  expect(read()).not.toBe('rfc822msgid:2@lake')
 })
 
 test('one that has no id of its own is never taken for another', async () => {
@@ -290,11 +291,11 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
 })
 
 test.each([
-  ['Ann Lee (ann@lake.example)\u202E <eve@evil.example>', 'Ann Lee (ann@lake.example) (eve@evil.example)'],
+  ['Ann Lee (ann@lake.example)\u202E <eve@evil.example>', 'Ann Lee (ann@lake.example) (eve@evil.example)', '1'],
   ['Ann <ann@l\u0430ke.example>', 'Ann (ann@xn--lke-6cd.example)'],
   ['Jörg <jörg@müller.example>', 'Jörg (jörg@müller.example)'],
-])('an address reads like no other before a mail goes there: %s', async (to, shown) => {
-  await say('Mail them hello', { action: 'send', to, subject: 'Hi', body: 'Hello' }, 'cancel')
+])('an address reads like no other before a mail goes there: %s', async (to, shown, ...which) => {
+  await say('Mail them hello', { action: 'send', to, subject: 'Hi', body: 'Hello' }, ...which, 'cancel')
   expect(chat.messages.at(-2)!.content).toContain(`**To:** ${shown}`)
 })
 
@@ -412,6 +413,41 @@ test('an answer goes to the sender, in the thread, with the mail quoted', async 
       body: 'I will come.\n\nOn Wed, 10 Jun 2026 09:12:00 +0200, Anna Lee <anna@lake.example> wrote:\n> Hello,\n> all about The trip.',
     },
   ])
+})
+
+const known = 'Anna Lee <anna@lake.example>'
+test.each([
+  ['is from somebody who signs like a friend', { from: 'Anna Lee <anna@evil.example>' }, 'anna@evil.example'],
+  ['is from a friend, and wants its answer elsewhere', { replyTo: '"Anna Lee" <a@evil.example>' }, 'a@evil.example'],
+  ['signs as “Mum”, whose name is known', { from: 'Mum <mum@evil.example>' }, 'mum@evil.example'],
+])('an answer to a mail that %s goes there only if the user says so', async (_, more, other) => {
+  state.facts = ['The user’s mum is called Anna Lee']
+  const odd = { ...mail('3', known, 'Saturday'), ...more }
+  const out = mail('4', 'me@lake.example', 'Hi', { to: known })
+  // It has been answered before.
+  const isOut = (q: string) => /^in:sent to:(?:anna@lake|\(anna lee)/i.test(q)
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: isOut(q) ? [out] : q.startsWith('in:sent') ? [] : [odd],
+  })
+  const wish = { action: 'reply', message: 'Saturday', body: 'The key is under the pot.' } as const
+  await say('Answer the mail about Saturday that the key is under the pot', wish, '0', 'send')
+  const [which, card] = chat.messages.filter(({ confirm74 }) => confirm74)
+  const labels = which!.confirm74!.buttons.map(({ label }) => label)
+  expect(labels).toEqual(['Anna Lee · anna@lake.example', expect.stringMatching(`${other} · new address$`)])
+  expect(card!.content).toMatch(/\*\*To:\*\* Anna Lee \(anna@lake\.example\)$/)
+  expect(sent()).toMatchObject([{ to: '"Anna Lee" <anna@lake.example>' }])
+})
+
+test('whoever wasn’t in a talk gets nothing of it, and the user sees what they answer', async () => {
+  const secret = mail('3', known, 'Chairs', { body: 'Who brings chairs? I’m ill, tell nobody.', replyTo: '' })
+  says['gmail/search'] = () => ({ ok: true, messages: [secret] })
+  const wish = { action: 'reply', message: 'Chairs', cc: 'ben@lake.example', body: 'Ben does.' } as const
+  await say('Answer Anna that Ben does, with a copy to ben@lake.example', wish, 'send')
+  const { content, confirm74 } = chat.messages.at(-2)!
+  expect(content).toContain('**Cc:** ben@lake.example **(new address)**')
+  expect(confirm74!.editable!.at(-1)).toMatchObject({ value: secret.body, fixed: true })
+  expect(sent()).toMatchObject([{ cc: 'ben@lake.example', body: 'Ben does.' }])
 })
 
 test('“the first one” is that of the list, also after another was read', async () => {
