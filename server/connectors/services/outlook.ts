@@ -17,7 +17,8 @@ import { atMost, filled } from '../values'
 
 const known = { base: graphBase, headers: asSignedIn }
 const eventShown = {
-  $select: 'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,responseStatus,webLink,type,seriesMasterId,iCalUId',
+  $select:
+    'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,responseStatus,webLink,type,seriesMasterId,iCalUId',
 }
 
 const isId = /^[\w=-]{40,}$/
