@@ -23,6 +23,8 @@ export interface Net {
   /** To as much as is needed: after each change of who is at work in a page. */
   listen(): Promise<unknown>
   close(desk: Desk): Promise<unknown>
+  /** The next page that is asked for there goes out as this one. */
+  goFor(desk: Desk, next: NextPage): void
   /** Those of its site that no other page has: they would go on when nobody listens any more. */
   stopWorkers(desk: Desk): Promise<unknown>
   /** Whether what comes from that address was asked for right after a press. Undefined for what a page has made itself. */
@@ -45,8 +47,21 @@ export interface Desk {
   usedAt: number
   /** It hasn't got all that it is made of. */
   isLoading: boolean
+  /** Where it leads matters, also while nobody is at work there. */
+  isKept: boolean
+  /** Takes over its next page, where the site of that is to learn nothing of who comes. */
+  handOver(next: NextPage): boolean
   /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
   opener?: Desk | undefined
+}
+
+/** What a page has asked for to come in its place. */
+export interface NextPage {
+  url: string
+  method: string
+  body: string
+  headers: Record<string, string>
+  out?: Out | undefined
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
@@ -69,6 +84,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   const frames = new Map<string, Desk>()
   /** What was let out, by the number that the browser has for it. */
   const out = new Map<string, Out>()
+  /** By the frame that asks in the place of another page. */
+  const handedOver = new Map<string, NextPage>()
   /** By the address of a page or a file, and by the number of its request, which an answer may lead elsewhere. */
   const pressedFor = new Map<string, boolean>()
 
@@ -78,7 +95,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     // What is listened to from the start can be held later, wherever it runs.
     const few = ['http://nobody.invalid/', ...refusals.all().map(({ content }) => startOf(content.split('\n')[1]!))]
     const patterns = (isWatching ? ['*'] : [...new Set(few)]).map((urlPattern) => ({ urlPattern }))
-    return session.send('Fetch.enable', { patterns })
+    const isKept = [...desks].some((desk) => desk.isKept)
+    const pages = isKept ? [{ urlPattern: '*', resourceType: 'Document' as const }] : []
+    return session.send('Fetch.enable', { patterns: [...patterns, ...pages] })
   }
 
   /** Of a frame, a worker or a window, that above it. `from` is the address that has sent something. */
@@ -142,6 +161,15 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
+    const taken = resourceType === 'Document' ? handedOver.get(frameId) : undefined
+    if (taken) {
+      handedOver.delete(frameId)
+      if (taken.out) out.set(networkId, taken.out)
+      const more = { interceptResponse: taken.out !== undefined, ...(taken.method !== 'GET' && asSent(taken, headers)) }
+      return void order(requestId, 'continueRequest', more)
+    }
+    const asker = frames.get(frameId)
+    const isNext = resourceType === 'Document' && (asker ? asker.mainFrame === frameId : from === 'window')
     // A service worker asks for pages as for anything else.
     const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
     if (isPage) {
@@ -154,6 +182,11 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     }
     const waiting: Waiting = {
       async letOut(one) {
+        const next = { url, method, body: postData, headers, out: one }
+        if (isNext && (asker ?? desk)?.handOver(next)) {
+          waiting.drop()
+          return true
+        }
         if (one) out.set(networkId, one)
         const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
         if (!isOut) out.delete(networkId)
@@ -241,6 +274,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     },
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    goFor: ({ mainFrame }, next) => void handedOver.set(mainFrame, next),
     async stopWorkers({ page, mainFrame }) {
       const originsOf = (one: Page) => one.frames().map((frame) => originOf(frame.url()))
       const beside = [...desks].filter((one) => one.page !== page && one.page.context() === page.context())
@@ -318,6 +352,13 @@ const atWork = (desk: Desk): Desk => (desk.isWatched && !desk.page.isClosed() ? 
 function usedLast(desks: readonly Desk[]): Desk | undefined {
   const timeOf = ({ usedAt, isWatched }: Desk) => usedAt + (isWatched ? patience.workers : 0)
   return desks.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
+}
+
+/** A form that is sent from another page than the one that has it. */
+function asSent({ method, body, headers }: NextPage, own: Record<string, string>) {
+  const [, type = ''] = Object.entries(headers).find(([name]) => /^content-type$/i.test(name)) ?? []
+  const all = Object.entries({ ...own, 'Content-Type': type }).map(([name, value]) => ({ name, value }))
+  return { method, headers: all, postData: Buffer.from(body).toString('base64') }
 }
 
 /** As the browser takes it, with all that may follow. Numbers may be made up anew. */

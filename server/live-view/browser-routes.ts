@@ -13,7 +13,7 @@ import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/read-json'
 import type { Ground } from '../relay/routes'
 import { siteOrigin } from '../site/facts'
-import { acts, sizeOf } from './do-in-page'
+import { acts, sitesIn, sizeOf } from './do-in-page'
 import { withoutSecrets } from './keep-secrets'
 import { openParked, parkedFiles } from './parked'
 import { closed, Refusal } from './refusal'
@@ -79,12 +79,17 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       }
     }
 
-  async function openSession(context: Context, wish: Omit<SessionWish, 'language'>): Promise<SessionOpened> {
+  async function openSession(
+    context: Context,
+    wish: Omit<SessionWish, 'language'>,
+    knownAt: unknown,
+  ): Promise<SessionOpened> {
     const { signal } = context.req.raw
     const address = wish.url.trim() ? await worker.address(wish.url) : ''
     const language = /^[a-z]{2,3}(?:-[a-z\d]{2,4}){0,2}/i.exec(context.req.header('Accept-Language') ?? '')?.[0] ?? ''
     const session = await worker.open(owner(context), { ...wish, language })
     try {
+      await session.tab.keepTo(sitesIn(knownAt))
       // The picture shows how the rest of it comes.
       if (address) await session.tab.go(address, 1000)
       // Whoever has left meanwhile never hears of it, and could not end it.
@@ -93,7 +98,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       await worker.end(session)
       throw error
     }
-    const { url, title } = await session.tab.state()
+    const { url, title, profile } = await session.tab.state()
     const { id, tab } = session
     return {
       ok: true,
@@ -102,6 +107,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       engine: 'chromium',
       url,
       title,
+      ...(profile && { profile }),
       liveViewUrl: viewOf(context, session),
     }
   }
@@ -120,21 +126,21 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/session',
-    route<'/session'>(async (context, { url, profile, size, tongue }) => {
+    route<'/session'>(async (context, { url, profile, size, tongue, knownAt }) => {
       const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
       const wish = { url: textOf(url), profile: textOf(profile), density, tongue: textOf(tongue) || undefined }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
-      return openSession(context, room ? { ...wish, size: room } : wish)
+      return openSession(context, room ? { ...wish, size: room } : wish, knownAt)
     }),
   )
 
   liveView.post(
     '/failover',
-    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue }) => {
+    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue, knownAt }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
       const whose = old?.profile ?? textOf(profile)
       const told = old?.tongue ?? (textOf(tongue) || undefined)
-      const opened = await openSession(context, { url: textOf(url), profile: whose, tongue: told })
+      const opened = await openSession(context, { url: textOf(url), profile: whose, tongue: told }, knownAt)
       if (old) await worker.end(old)
       return { ...opened, stateRestored: whose !== '' }
     }),
@@ -168,6 +174,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       before = session.signingIn
       await before
     }
+    if (body.task) await session.tab.keepTo(sitesIn(body.knownAt))
     const done = action(session, body, { worker, parked, linkTo, loginFor })
     if (name === 'login') session.signingIn = done.catch(() => undefined)
     try {

@@ -92,7 +92,7 @@ export async function launchChromium({
   const { chromium } = await import('playwright-core')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   dropStaleLock(folder)
-  fetchNothingAhead(join(folder, 'Default'))
+  prefer(join(folder, 'Default'))
   const own = Object.entries(process.env).filter(([name]) => passedOn.test(name))
   const sockets = await openSocketsOut(socketWay)
   try {
@@ -176,12 +176,16 @@ function drawLists(): void {
   addEventListener('DOMContentLoaded', draw)
 }
 
-/** What a page has the browser fetch before anybody goes there passes no gate. So it is switched off, as people can do it. */
-function fetchNothingAhead(folder: string): void {
+/**
+ * Two things are switched off, as people can do it. What a page has the browser fetch before anybody goes there passes no gate. And a site of which a page
+ * only shows a frame or a picture would learn who looks at it.
+ */
+function prefer(folder: string): void {
   const file = join(folder, 'Preferences')
   const known = safely(() => JSON.parse(readFileSync(file, 'utf8')), {})
   mkdirSync(folder, { recursive: true })
-  writeFileSync(file, JSON.stringify({ ...known, net: { ...known.net, network_prediction_options: 2 } }))
+  const net = { ...known.net, network_prediction_options: 2 }
+  writeFileSync(file, JSON.stringify({ ...known, net, profile: { ...known.profile, cookie_controls_mode: 1 } }))
 }
 
 /** A container that is made anew has another name, and Chromium then takes its own former self for another computer. */

@@ -51,9 +51,11 @@ const day = 86_400_000
 
 /** What `/act` can do. Each gives what it has to say beside the state of the page. */
 export const acts: Readonly<Record<string, Act>> = {
-  async navigate({ tab }, { url, task }, { worker }) {
+  async navigate({ tab }, { url, task, knownAt }, { worker }) {
     const address = await worker.address(textOf(url))
     await tab.drive(pressOf(task, { kind: 'open' }), address)
+    // For a task that is about to begin.
+    if (!task) await tab.keepTo(sitesIn(knownAt))
     await tab.go(address)
     return {}
   },
@@ -460,6 +462,10 @@ async function focusedIn(
   }
   return null
 }
+
+/** Without a list, all sites may know who the user is. */
+export const sitesIn = (given: unknown): string[] | undefined =>
+  Array.isArray(given) ? given.map(textOf).filter(Boolean) : undefined
 
 /** Somebody is there who can tell what a press does. */
 const isRead = (task: unknown) => isRecord(task) && task.reads === true

@@ -1,4 +1,4 @@
-import { siteOf } from '#rules/pages/harmless-links'
+import { siteOf } from '#rules/pages/browser-address'
 import type { Sending } from '#rules/pages/read-request'
 import type { Cause } from './causes'
 

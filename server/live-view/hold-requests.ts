@@ -1,13 +1,13 @@
-import type { Frame, Page } from 'playwright-core'
+import type { CDPSession, Frame, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { escapePattern } from '#rules/phrases'
 import type { PageElement } from '#rules/wire/live-view-routes'
-import { type Desk, netOf, originOf } from './all-requests'
+import { type Desk, type NextPage, netOf, originOf } from './all-requests'
 import { around } from './around'
 import { isChoiceKept, type KeptAway } from './causes'
 import { drawnIn } from './drawn-page'
-import { shutPage } from './hold-sockets'
+import { keepPage, shutPage } from './hold-sockets'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { withOldPrices } from './said-lines'
 import { inTime, takeSnapshot } from './snapshot'
@@ -31,6 +31,10 @@ export interface Gate
   close(): Promise<void>
   /** The page believes that it is left for a moment, and says its last word. */
   lookAway(): Promise<void>
+  /** From now on, or no longer, it matters where the page leads. */
+  keep(isKept: boolean): Promise<void>
+  /** It goes there in the place of another page. */
+  goFor(next: NextPage): Promise<void>
 }
 
 export type Point = readonly [x: number, y: number]
@@ -45,7 +49,7 @@ const patience = { answer: 500, look: 3000, close: 500 }
 
 const mostTries = 10
 
-export function openGate(page: Page, onNews: () => void): Gate {
+export function openGate(page: Page, onNews: () => void, handOver: Desk['handOver']): Gate {
   const net = netOf(page.context())
   const { refusals } = net
   /** What they send comes of a press here, until somebody presses something there. */
@@ -59,7 +63,11 @@ export function openGate(page: Page, onNews: () => void): Gate {
   }
   const isLoading = () => desk.isLoading
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, isLoading, onNews, refusals })
-  const desk: Desk = { page, gate, mainFrame: '', isWatched: false, isLoading: false, usedAt: 0 }
+  const desk: Desk = {
+    ...{ page, gate, handOver, mainFrame: '' },
+    ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0 },
+  }
+  let withoutWorkers: CDPSession | undefined
   let arrivedAt = 0
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {
@@ -91,7 +99,10 @@ export function openGate(page: Page, onNews: () => void): Gate {
     Promise.all(frames.map((frame) => inTime(frame.evaluate(script as never, given), patience.answer)))
   /** Only while the assistant works there do forms open no windows, and does the page tell what it keeps. Over a socket it always asks first. */
   const tellFrames = (frames?: Frame[]) => inFrames(shutPage, desk.isWatched, frames)
-  page.on('framenavigated', (frame) => void tellFrames([frame]))
+  page.on('framenavigated', (frame) => {
+    void tellFrames([frame])
+    if (desk.isKept) void inFrames(keepPage, true, [frame])
+  })
 
   async function watch(isWatched: boolean): Promise<void> {
     const isNew = desk.isWatched !== isWatched
@@ -174,6 +185,24 @@ export function openGate(page: Page, onNews: () => void): Gate {
     async lookAway() {
       gate.part()
       await inFrames(seemToLeave, null)
+    },
+    async keep(isKept) {
+      await joined
+      if (desk.isKept === isKept) return
+      desk.isKept = isKept
+      await withoutWorkers?.detach()
+      withoutWorkers = undefined
+      if (isKept) {
+        // What a site has left in the browser to answer in its place knows the user, and is asked before anybody else.
+        withoutWorkers = await page.context().newCDPSession(page)
+        await withoutWorkers.send('Network.enable')
+        await withoutWorkers.send('Network.setBypassServiceWorker', { bypass: true })
+      }
+      await Promise.all([net.listen(), inFrames(keepPage, isKept)])
+    },
+    async goFor(next) {
+      await joined
+      net.goFor(desk, next)
     },
   }
 }

@@ -6,7 +6,7 @@ export const socketName = 'vexoraSocket'
  * that would open a window of its own stays, since it would be gone before anybody could look into it.
  */
 export function holdSockets(name: string, isOutside: boolean): void {
-  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
+  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean; vexoraIsKept?: boolean }
   const ask = page[name] as (url: string, message: string) => Promise<boolean>
   const { send } = WebSocket.prototype
   // The page may put others in their place, and hear of what is called by them.
@@ -25,19 +25,34 @@ export function holdSockets(name: string, isOutside: boolean): void {
     void tell(this, own, text).catch(() => undefined)
   }
   if (!('document' in globalThis)) return
+  const opensWindow = ({ target }: { target: string }) =>
+    !/^(?:_self|_parent|_top)?$/.test(target) &&
+    !Array.from(document.getElementsByTagName('iframe')).some(({ name }) => name === target)
   const keep = (form: HTMLFormElement) => {
-    const isHere = /^(?:_self|_parent|_top)?$/.test(form.target)
-    const isFrame = Array.from(document.getElementsByTagName('iframe')).some(({ name }) => name === form.target)
-    if (page.vexoraIsShut && !isHere && !isFrame) form.target = '_self'
+    if (page.vexoraIsShut && opensWindow(form)) form.target = '_self'
   }
+  // In a window, a worker that its site has left here would answer before anybody could hold what it tells.
+  const keepLink = (event: Event) => {
+    const link = event.composedPath().find((one) => one instanceof HTMLAnchorElement)
+    if (page.vexoraIsKept && link && opensWindow(link)) link.target = '_top'
+  }
+  addEventListener('click', keepLink, true)
   addEventListener('submit', ({ target }) => keep(target as HTMLFormElement), true)
   const { submit } = HTMLFormElement.prototype
   HTMLFormElement.prototype.submit = function () {
     keep(this)
     submit.call(this)
   }
+  if (!isOutside) return
+  const { open } = window
+  window.open = (url, target = '_blank', features) =>
+    page.vexoraIsKept && url && opensWindow({ target }) ? open(url, '_top') : open(url, target, features)
 }
 
 export function shutPage(isShut: boolean): void {
   ;(globalThis as { vexoraIsShut?: boolean }).vexoraIsShut = isShut
+}
+
+export function keepPage(isKept: boolean): void {
+  ;(globalThis as { vexoraIsKept?: boolean }).vexoraIsKept = isKept
 }

@@ -1,5 +1,4 @@
-import { placeOf } from '#rules/pages/browser-address'
-import { siteOf } from '#rules/pages/harmless-links'
+import { placeOf, siteOf } from '#rules/pages/browser-address'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'

@@ -1,5 +1,5 @@
+import { siteOf } from '#rules/pages/browser-address'
 import { speaksOfDeed } from '#rules/pages/deed-facts'
-import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'

@@ -1,11 +1,13 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext, ConsoleMessage, Dialog, ElementHandle, FileChooser, Page } from 'playwright-core'
+import { siteOf } from '#rules/pages/browser-address'
+import { asNobody } from '#rules/pages/browser-profiles'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
 import { serverSays } from '../says'
-import { netOf } from './all-requests'
+import { type NextPage, netOf } from './all-requests'
 import type { Downloads } from './downloads'
 import { drawnIn } from './drawn-page'
 import { type Gate, openGate, type Where } from './hold-requests'
@@ -55,6 +57,8 @@ export interface Tab {
   rested(milliseconds: number): Promise<void>
   /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
+  /** Only these sites may learn who the user is, until they do something there themselves. Without any list all may. */
+  keepTo(sites: readonly string[] | undefined): Promise<void>
   /** The assistant reads there, and may be the first to do anything in the page. */
   attend(opened: Omit<Press, 'page'>): Promise<void>
   /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
@@ -77,6 +81,14 @@ export interface Tab {
 
 /** It may come upon something that has to be read in its turn, before it goes on. */
 export type Deed = (page: Page, readFirst: (news: string, goOn: Deed) => void) => Promise<unknown>
+
+/** Whose its pages are. */
+export interface Who {
+  profile: string
+  context: BrowserContext
+  /** Where nobody knows them. Missing where that is so from the start. */
+  asNobody?(): Promise<BrowserContext>
+}
 
 export interface Size {
   width: number
@@ -106,7 +118,7 @@ const looking = { every: 700, share: 20, first: 60_000, atWork: 600_000 }
 
 export async function openTab(
   id: string,
-  context: BrowserContext,
+  who: Who,
   firstSize: Size,
   downloads: Downloads,
   unsaid: Unsaid,
@@ -114,6 +126,7 @@ export async function openTab(
   tongue: string,
   whenEmpty: () => void,
 ): Promise<Tab> {
+  const { context } = who
   const say = serverSays(tongue)
   let size = firstSize
   const layers: Layer[] = []
@@ -125,13 +138,21 @@ export async function openTab(
   let chooser: { opened: FileChooser; wants: PageState['wantsFile'] } | null = null
   const ways = new Map<Page, Ways>()
   const rests = new WeakMap<Page, ReturnType<typeof followRest>>()
-  const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
+  const isLeaving = () => comingUp > 0 || (ways.get(top().page)?.isLeaving() ?? false)
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
   const shown = openShownSoFar()
   let lookedUntil = 0
   /** What was shown since then nobody has read for the latest press. */
   let readUpTo = 0
+  /** The sites that may know the user, with those at which they were themselves. */
+  let known: ReadonlySet<string> | undefined
+  let beenAt: string[] | undefined
+  /** So many pages are just coming up as nobody's, and where the latest of them began. */
+  let comingUp = 0
+  let ledTo = ''
+  /** What is done there for a task. */
+  let driven: Press | null = null
   /** What is pressed after a yes. */
   let waitingPress: Deed | undefined
   /** When something was done in the page last. */
@@ -228,8 +249,61 @@ export async function openTab(
     pictures.repeat()
   }
 
+  const isNobodys = (page: Page) => !who.asNobody || page.context() !== context
+  const whose = (page: Page) => ({
+    ...(who.profile && { profile: isNobodys(page) ? asNobody(who.profile) : who.profile }),
+    ...(who.asNobody && ledTo && isNobodys(page) && { ledTo }),
+  })
+  const mayKnow = (url: string) => !known || known.has(siteOf(url))
+
+  async function keepTo(sites: readonly string[] | undefined): Promise<void> {
+    const own = layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
+    beenAt = sites && (beenAt ?? own.map((page) => siteOf(addressOf(page))).filter(Boolean))
+    known = sites && new Set([...sites.map((host) => siteOf(`https://${host}`)), ...beenAt!])
+    await Promise.all(own.map((page) => gates.get(page)?.keep(sites !== undefined)))
+  }
+
+  /** It lies on the page that has led there, as a new window does. */
+  async function beginAsNobody(over: Page, url: string): Promise<Page> {
+    const page = await begin(layers.some((layer) => layer.page === over) ? over : undefined, await who.asNobody!())
+    ledTo = url
+    if (driven) await gates.get(page)!.begin(driven)
+    return page
+  }
+
+  async function leadOn(from: Page, next: NextPage): Promise<void> {
+    if (layers.length >= mostLayers) return next.out?.fail()
+    comingUp += 1
+    try {
+      const page = await beginAsNobody(from, next.method === 'GET' ? next.url : '')
+      if (isOver) return void closePage(page)
+      await gates.get(page)!.goFor(next)
+      await page.goto(next.url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
+      // A window that was to show nothing else.
+      if (layers.length > 2 && !mayKnow(addressOf(from))) void closePage(from)
+    } catch {
+      next.out?.fail()
+    } finally {
+      comingUp -= 1
+      tellNews()
+    }
+  }
+
+  /** It has come without asking the net. */
+  function leaveWhatCame(page: Page): void {
+    const url = page.url()
+    const isStranger = /^https?:/i.test(url) && !isNobodys(page) && !mayKnow(url)
+    if (isStranger) void leadOn(page, { url, method: 'GET', body: '', headers: {} })
+  }
+
   function adopt(page: Page): void {
-    gates.set(page, openGate(page, tellNews))
+    const gate = openGate(page, tellNews, (next) => {
+      const isStranger = !isNobodys(page) && !mayKnow(next.url)
+      if (isStranger) void leadOn(page, next)
+      return isStranger
+    })
+    gates.set(page, gate)
+    if (known && !isNobodys(page)) void gate.keep(true).catch(() => undefined)
     ways.set(
       page,
       followWays(page, () => titles.delete(page)),
@@ -242,6 +316,7 @@ export async function openTab(
       if (isOver || layers.length >= mostLayers) return void popup.close().catch(() => undefined)
       adopt(popup)
       put({ page: popup }, page)
+      leaveWhatCame(popup)
       popup.setViewportSize(size).catch(() => undefined)
     })
     page.on('dialog', (dialog) => void answer(page, dialog).catch(() => dialog.dismiss().catch(() => undefined)))
@@ -273,12 +348,14 @@ export async function openTab(
       questions = 0
       chooser = null
       // Chromium lets no page go there by itself. Should one manage it, nobody sees what is in it.
-      if (!/^(?:https?|about|blob|data|chrome-error):/i.test(frame.url())) page.close().catch(() => undefined)
+      const url = frame.url()
+      if (!/^(?:https?|about|blob|data|chrome-error):/i.test(url)) page.close().catch(() => undefined)
+      leaveWhatCame(page)
     })
   }
 
   async function question(page: Page, asked: Question): Promise<Answer> {
-    const sheet = await ask(context, asked, size)
+    const sheet = await ask(page.context(), asked, size)
     ways.set(sheet.page, followWays(sheet.page))
     if (isOver || page.isClosed()) await sheet.page.close()
     else {
@@ -310,8 +387,8 @@ export async function openTab(
     else await dialog.dismiss()
   }
 
-  async function begin(over?: Page): Promise<Page> {
-    const page = await context.newPage()
+  async function begin(over?: Page, where = over?.context() ?? context): Promise<Page> {
+    const page = await where.newPage()
     await page.setViewportSize(size)
     adopt(page)
     put({ page }, over)
@@ -474,7 +551,7 @@ export async function openTab(
     top: () => top().page,
     async state() {
       const { page, address } = top()
-      return { url: address ?? addressOf(page), title: await titleOf(page), ...wants(), ...sendings() }
+      return { url: address ?? addressOf(page), title: await titleOf(page), ...whose(page), ...wants(), ...sendings() }
     },
     label() {
       const { page, address } = top()
@@ -484,13 +561,16 @@ export async function openTab(
       return {
         url: address ?? addressOf(page),
         title: titles.get(page) ?? '',
+        ...whose(page),
         ...wants(),
         ...waiting,
         ...(asked && { held: asked }),
       }
     },
     async go(url, milliseconds = 8000) {
-      const page = await responding(await clear())
+      const there = await responding(await clear())
+      const isStranger = !isNobodys(there) && !mayKnow(url)
+      const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {
         const answer = await untilHeld(page.goto(url, { waitUntil: 'commit', timeout: longestLoad }))
@@ -507,6 +587,7 @@ export async function openTab(
         if (!trouble) return followed()
         // What was there before is of more use than the browser's own page about the failure.
         if (before) await leaveFailure(page)
+        else if (isStranger) await closePage(page)
         throw trouble
       }
     },
@@ -514,7 +595,7 @@ export async function openTab(
       const page = await clear()
       // Before its first page each tab was empty, and nobody wants to go there.
       if (await canGoBack(page)) await page.goBack({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
-      else if (layers.length > 1) await closePage(page)
+      else if (layers.some((layer) => layer.page !== page && addressOf(layer.page))) await closePage(page)
     },
     async forward() {
       await (await clear()).goForward({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
@@ -564,9 +645,12 @@ export async function openTab(
       const seen = { url, text, headings, elements, ...more }
       if (press) lookFor(looking.atWork)
       const now = press && { ...press, page: seen }
+      driven = now
+      if (!now) await keepTo(undefined)
       if (now) await Promise.all([...gates.values()].map((gate) => gate.begin(now)))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
+    keepTo,
     async attend(opened) {
       lookFor(looking.atWork)
       await gates.get(top().page)?.attend({ ...opened, page: { url: '', text: '' } })

@@ -23,8 +23,8 @@ export interface Session {
   id: string
   owner: string
   profile: string
-  /** Of a page that is nobody's: all that it has been told and has kept, which goes with it. */
-  guest?: BrowserContext
+  /** Of pages that are nobody's: all that these were told and have kept, which goes with them. */
+  guest(): Promise<BrowserContext> | undefined
   tab: Tab
   downloads: Downloads
   unsaid: Unsaid
@@ -202,7 +202,10 @@ export function openWorker(settings: Settings): Worker {
     const running = [...browsers.values()].find((browser) => browser.sessions.delete(session))
     if (running) running.emptySince = Date.now()
     await session.tab.close()
-    await session.guest?.close().catch(() => undefined)
+    await session
+      .guest()
+      ?.then((guest) => guest.close())
+      .catch(() => undefined)
   }
 
   function use(id: string): Session | null {
@@ -234,13 +237,18 @@ export function openWorker(settings: Settings): Worker {
       const downloads = openDownloads(join(folder, 'downloads'))
       const unsaid = openUnsaid()
       const own = await running.context
-      const guest = isNobody(profile) ? await openForNobody(own, language, running.density) : undefined
-      const tab = await openTab(id.slice(0, 12), guest ?? own, size, downloads, unsaid, tongue, () => {
+      let guest: Promise<BrowserContext> | undefined
+      const asNobody = () => {
+        guest ??= openForNobody(own, language, running.density)
+        return guest
+      }
+      const who = isNobody(profile) ? { profile, context: await asNobody() } : { profile, context: own, asNobody }
+      const tab = await openTab(id.slice(0, 12), who, size, downloads, unsaid, tongue, () => {
         const session = sessions.get(id)
         if (session) void end(session)
       })
       const session: Session = {
-        ...{ id, owner, profile, tab, downloads, unsaid, tongue, ...(guest && { guest }) },
+        ...{ id, owner, profile, tab, downloads, unsaid, tongue, guest: () => guest },
         ...{ lastUse: Date.now(), viewers: 0 },
       }
       sessions.set(id, session)

@@ -16,23 +16,23 @@ const patience = { all: 85_000, reading: 10_000, settling: 1200 }
 export const LEFT = 'session changed'
 
 /** Sends the page on screen to an address, or to a search for words. The one way to do so: it has the page to itself. */
-export function navigateOnScreen(address: string): Promise<ToolResult> {
+export function navigateOnScreen(address: string, knownAt?: readonly string[]): Promise<ToolResult> {
   return runBrowserAction({
     action: 'navigate',
     sessionId: lv102.sessionId ?? '',
     taskId: lv102.taskMsg?.lvTask?.statusTaskId30,
-    run: () => goTo(address),
+    run: () => goTo(address, knownAt),
   })
 }
 
-async function goTo(address: string): Promise<Done> {
+async function goTo(address: string, knownAt?: readonly string[]): Promise<Done> {
   const [before, left] = [lv102.url, whileOnScreen()]
   const heading = { url: address }
   const limit = deadline(patience.all, left)
   lv102.heading = heading
   bwPublish27()
   try {
-    const page = await landAt(address, limit)
+    const page = await landAt(address, limit, knownAt)
     if (!page) {
       if (before) await lvAct({ ...tabOnScreen(), action: 'navigate', url: before }, limit)
       return { error: 'it came back blank' }
@@ -51,8 +51,9 @@ async function goTo(address: string): Promise<Done> {
 }
 
 /** Where the tab has got to. Null when it shows no page, also after a moment. */
-async function landAt(address: string, limit: Deadline): Promise<PageState | null> {
-  const { state } = await lvAct({ ...tabOnScreen(), action: 'navigate', url: address }, limit)
+async function landAt(address: string, limit: Deadline, knownAt?: readonly string[]): Promise<PageState | null> {
+  const deed = { ...tabOnScreen(), action: 'navigate', url: address, ...(knownAt && { knownAt }) } as const
+  const { state } = await lvAct(deed, limit)
   if (lvIsRealUrl102(state.url)) return state
   await pause(patience.settling, limit.signal)
   const { snapshot } = await lvAct({ ...tabOnScreen(), action: 'snapshot' }, limit)

@@ -46,6 +46,8 @@ export interface OpenOptions {
   profile?: string
   /** It is for this task, which has it from now on. */
   task?: Message
+  /** For whoever only reads: the sites that may learn there who the user is. */
+  knownAt?: readonly string[] | undefined
   /** The user has typed the address above the page, and means this one, whoever is at work in it. */
   isHere?: boolean
 }
@@ -161,11 +163,13 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   if (hasOthers && !isBeside && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
   if (lv102.sessionId && !isBeside && !hasOthers) {
     lv102.chatId ??= chatId
-    const refusal = await goOn(target)
+    const refusal = await goOn(target, options.knownAt)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
     if (refusal !== GONE) return refusal
   }
-  return target ? openNew(target, profile, chatId, isWanted) : { why: sentences.whichSite, kind: 'address' }
+  return target
+    ? openNew(target, { ...options, profile }, chatId, isWanted)
+    : { why: sentences.whichSite, kind: 'address' }
 }
 
 /** Where a task is at work nobody else goes: the other tab comes forward, or a new one opens. */
@@ -180,9 +184,9 @@ function mustOpenBeside(target: string, { task, isHere }: OpenOptions, chatId: s
 
 const GONE: Refusal = { why: '', kind: 'browser' }
 
-async function goOn(target: string): Promise<Refusal | null> {
+async function goOn(target: string, knownAt: OpenOptions['knownAt']): Promise<Refusal | null> {
   if (target && normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)) {
-    const { error } = await navigateOnScreen(target)
+    const { error } = await navigateOnScreen(target, knownAt)
     if (error?.cause === 'SESSION_GONE') return GONE
     if (error?.detail === LEFT) return { why: sentences.stopped, kind: 'stopped' }
     if (error?.code === 'busy') return { why: sentences.busy, kind: 'busy' }
@@ -198,7 +202,7 @@ const linkMs = 240_000
 
 async function openNew(
   target: string,
-  profile: string | undefined,
+  { profile, knownAt }: OpenOptions,
   chatId: string | null,
   isWanted: () => boolean,
 ): Promise<Refusal | null> {
@@ -216,7 +220,7 @@ async function openNew(
   setConnectionState('connecting')
   lvSetStatus102(sentences.opening)
   try {
-    const session = await newSession(target, profile?.trim() || lvProfile77())
+    const session = await newSession(target, profile?.trim() || lvProfile77(), undefined, knownAt)
     setConnectionState('connected')
     if (!isWanted()) {
       lv102.heading = null
@@ -236,13 +240,13 @@ async function openNew(
   }
   followPicture()
   lvPaint102()
-  return lvIsRealUrl102(lv102.url) ? null : fill(target)
+  return lvIsRealUrl102(lv102.url) ? null : fill(target, knownAt)
 }
 
 /** Some tabs stay empty at first. */
-async function fill(target: string): Promise<Refusal | null> {
+async function fill(target: string, knownAt: OpenOptions['knownAt']): Promise<Refusal | null> {
   const { sessionId } = lv102
-  const { error } = await navigateOnScreen(target)
+  const { error } = await navigateOnScreen(target, knownAt)
   if (!error) return null
   if (sessionId) endSession(sessionId, error.detail)
   return error.detail === LEFT

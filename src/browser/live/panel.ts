@@ -88,7 +88,7 @@ export async function stepOnScreen(action: 'back' | 'forward' | 'reload'): Promi
 
 /** What the worker says of the page with each picture, and after each thing done there. */
 export function lvNotePage(
-  { url, title, wantsFile: wanted, held: [held] = [], stayed = held, downloaded = 0 }: PageState,
+  { url, title, profile, wantsFile: wanted, held: [held] = [], stayed = held, downloaded = 0 }: PageState,
   sessionId: string,
   heading: Heading | null = null,
 ): void {
@@ -96,10 +96,14 @@ export function lvNotePage(
   // A task goes on in the tab behind.
   const behind = sessionId === lv102.sessionId ? null : tabOf(sessionId)
   if (behind && (behind.url !== url || behind.title !== title) && lvIsRealUrl102(url)) {
-    Object.assign(behind, { url, title })
+    Object.assign(behind, { url, title, ...(profile && { profile }) })
     bwPublish27()
   }
   if (!lvAcceptStateUrl102(url, sessionId, heading)) return
+  if (profile && profile !== lv102.profile) {
+    lv102.profile = profile
+    bwPublish27()
+  }
   const isSame = lv102.title === title && lv102.downloaded === downloaded && lv102.stayed?.id === stayed?.id
   if (isSame && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
   Object.assign(lv102, { title, wantsFile, stayed: stayed ?? null, downloaded })

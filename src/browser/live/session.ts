@@ -209,7 +209,13 @@ export function bringBack(chatId: string): boolean {
 }
 
 /** A new page for a chat, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
-export async function newSession(address: string, profile: string, chat = openChat()): Promise<LiveSession> {
+export async function newSession(
+  address: string,
+  profile: string,
+  chat = openChat(),
+  /** As the server takes it. */
+  knownAt?: readonly string[],
+): Promise<LiveSession> {
   const wanted = lvSitePick145(lvHost102(address))
   const tongue = latestTongue(chat?.messages ?? []) ?? undefined
   const wish = {
@@ -219,10 +225,12 @@ export async function newSession(address: string, profile: string, chat = openCh
     consumer: 'browser',
     size: pageSize(),
     ...(wanted && { engine: wanted }),
+    ...(knownAt && { knownAt }),
   }
   const opened = await lvPost5('/session', wish)
   const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
-  return { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile }
+  const whose = opened.profile ?? profile
+  return { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile: whose }
 }
 
 const closingMs = 20_000

@@ -4,6 +4,7 @@ import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
 import { notebookOf, noteShown, noteWay } from '#browser/run/notebook'
+import { mayKnow } from '#browser/run/who-may-know'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import { hasEndedElsewhere, orderOf, type Run } from '#browser/task/task-record'
@@ -33,6 +34,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   }
   const sessionId = task.sessionId ?? ''
   // What the page then wants to send waits for the user's yes.
+  const knownAt = task.jobId107 ? mayKnow(task) : undefined
   const whose = run && {
     task: {
       ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },
@@ -44,8 +46,13 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   try {
     let answer: Acted | undefined
     for (const piece of eachPiece(deed as Deed)) {
-      answer = await lvAct({ sessionId, ...tab, ...whose, ...piece } as BrowserAct, patience)
+      answer = await lvAct(
+        { sessionId, ...tab, ...whose, ...(knownAt && { knownAt }), ...piece } as BrowserAct,
+        patience,
+      )
     }
+    // Where a site has led that may not know them, the user is nobody.
+    task.profile77 = answer!.state.profile ?? task.profile77
     lvNotePage(answer!.state, sessionId)
     noteSite(task, answer!.state.url)
     if (run) noteAnswer(task, run, deed, answer!)

@@ -159,6 +159,31 @@ test('a site that may know the user leads to others, which learn nothing of that
   expect(reply).toContain('The Tern has four seats.')
 })
 
+test('a site whose sign-in lies elsewhere is used with a yes for both, and neither of them tells a third one', async () => {
+  const [host, login] = ['rowing.example', 'one-login.example'] as const
+  const html = { 'Content-Type': 'text/html; charset=utf-8' }
+  const lead = (Location: string, more = {}) => ({ status: 302, text: '', headers: { Location, ...more } })
+  await addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
+  await addSite(login, () => form)
+  app.world.says(login, ({ path, query, headers }) => {
+    const isKnown = headers.cookie?.includes('user=Ann')
+    if (path !== '/favicon.ico') books.push(`${login} ${isKnown ? 'Ann' : 'nobody'}`)
+    return isKnown && query.back ? lead(`${query.back}?who=Ann`) : { text: form, headers: html }
+  })
+  app.world.says(host, ({ path, query, headers }) => {
+    if (query.who) return lead('/', { 'Set-Cookie': `member=${query.who}` })
+    if (!headers.cookie?.includes('member=Ann')) return lead(`http://${login}/sign-in?back=http://${host}${path}`)
+    return { text: '<h1>Hello Ann</h1><a href="http://regatta.example/">Regatta</a>', headers: html }
+  })
+  books = []
+  const { asked, reply } = await say(host, 'When does the regatta start?', {}, (page) =>
+    page.includes('at nine') ? tell('It starts at nine.') : { action: 'click', element: 'Regatta' },
+  )
+  expect(asked).toEqual([expect.stringContaining(`Shall I go in as you at ${host}, ${login}?`)])
+  expect(reply).toContain('It starts at nine.')
+  expect(books).toEqual([`${login} nobody`, `${login} Ann`, '/ nobody'])
+})
+
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {
   const host = 'diary.example'
   await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))

@@ -9,20 +9,21 @@ import { boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { pastedBefore } from '#browser/run/notebook'
 import { type Job, look } from '#browser/run/one-run'
 import { isCalledSignIn } from '#browser/run/only-the-user'
-import { addressNamed, beginAnew, isForThemselves, profileOf, useSession } from '#browser/run/page-for-task'
+import { addressNamed, beginAnew, profileOf, useSession } from '#browser/run/page-for-task'
+import { isForThemselves } from '#browser/run/who-may-know'
 import { browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
 import { withoutCodes } from '#browser/task/code-fields'
 import { lvRt5 } from '#browser/task/runs'
-import { type BrowserTask, chatOf, type Snapshot } from '#browser/task/task-record'
+import { chatOf, type Snapshot } from '#browser/task/task-record'
 import { openAs } from '#browser/workspace/tabs'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
-import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
+import { lvHost102, normalizeBrowserUrl20, siteOf } from '#rules/pages/browser-address'
+import { isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { staysWithSite } from '#rules/pages/saved-logins'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
@@ -34,21 +35,25 @@ import { permsLoad6, setRule } from '#tools/permission-store'
 
 /**
  * Each task begins as nobody. It goes in as the user where they have ordered something or have allowed it, and where nobody gets any further. Then
- * it begins anew, and nothing of what a site has told nobody comes along. Where such a site leads elsewhere, it is nobody again.
+ * it begins anew, and nothing of what a site has told nobody comes along. No site that it leads to learns of that: `mayKnow`.
  */
 export async function goInWhereWanted(job: Job): Promise<void> {
-  const { message, task, chat, run, wantsAccount: wall, leadsTo } = job
-  Object.assign(job, { wantsAccount: undefined, leadsTo: undefined })
-  const here = leadsTo ?? (run.pageState?.url || getSession(task.sessionId ?? '')?.url || '')
-  if (isTooFar(task, here)) return void (await openWith(asNobody(profileOf(task)), message, here))
+  const { message, task, chat, run, wantsAccount: wall } = job
+  job.wantsAccount = undefined
   if (!isNobody(task.profile77)) return
+  const here = run.pageState?.url || getSession(task.sessionId ?? '')?.url || ''
+  // A site that knows them has led there.
+  const ledTo = run.pageState?.ledTo
   const named = addressNamed(task, chat)
   // A start page is no site that anybody has named.
   const sites = task.startPage143 ? [] : [named, ...(task.urls170 ?? [])].map(lvHost102)
   const isOfThese = !wall || sites.some((site) => isCalledSignIn(wall.url) || staysWithSite(site, wall.url))
-  const url = isOfThese ? named : new URL('/', wall.url).href
+  const url = ledTo ?? (isOfThese ? named : new URL('/', wall.url).href)
   // A sign-in may lie elsewhere, and learns it, too. Any other site is the one to which the assistant has found its way.
-  const hosts = [...new Set([...(isOfThese ? sites : []), ...(wall ? [lvHost102(wall.url)] : [])])]
+  const first = ledTo ? [lvHost102(ledTo)] : isOfThese ? sites : []
+  const hosts = [
+    ...new Set([...first, ...(wall ? [lvHost102(wall.url)] : [])].map((host) => siteOf(`https://${host}`))),
+  ]
   const isOrdered = isForThemselves(task)
   const isAllowed = !task.knownAt && mayBeKnownAt([...sites, here])
   if (!wall && (job.staysNobody || !(isOrdered || isAllowed))) return
@@ -59,16 +64,10 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   const known = isOrdered ? idlePageOf(chat.id, message, isThere) : null
   if (!known && !(await mayGoIn(job, url, isOrdered ? [] : hosts, wall))) return
   const { sessionId } = task
-  if (run.stopped || !sessionId || !(await openWith(own, message, url, known))) return
-  if (!isOrdered) task.knownAt = [...(task.knownAt ?? []), ...hosts]
+  const knownAt = isOrdered ? undefined : [...(task.knownAt ?? []), ...hosts]
+  if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return
+  if (knownAt) task.knownAt = knownAt
   beginAnew(task, chat, sessionId)
-}
-
-/** One site may know who the user is, and this is another one. */
-export function isTooFar(task: BrowserTask, url: string): boolean {
-  const { knownAt, profile77 } = task
-  if (!knownAt || isNobody(profile77) || isForThemselves(task) || !/^https?:/.test(url)) return false
-  return !isCalledSignIn(url) && !knownAt.some((site) => staysWithSite(site, url)) && !mayBeKnownAt([url])
 }
 
 async function mayGoIn(job: Job, url: string, hosts: readonly string[], wall?: Snapshot): Promise<boolean> {
@@ -167,15 +166,16 @@ async function pageNow(job: Job): Promise<Snapshot | null> {
 }
 
 /** False where it doesn't open, and all stays as it is. */
-async function openWith(
-  profile: string,
+async function openForUser(
   message: Message,
   url: string,
+  knownAt?: readonly string[],
   known: LiveSession | null = null,
 ): Promise<boolean> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  const session = known ?? (await newSession(url, profile, chatOf(message)).catch(() => null))
+  const own = ownProfile(profileOf(task))
+  const session = known ?? (await newSession(url, own, chatOf(message), knownAt).catch(() => null))
   if (!session?.sessionId) return false
   if (task.ended || run?.stopped) {
     endSession(session.sessionId)
@@ -197,5 +197,5 @@ export async function goOnAsYourself(): Promise<void> {
   const message = taskIn(sessionId)
   if (!message) return openAs(ownProfile(profile))
   lvSetStatus102('Opening the page with other sign-ins…')
-  if (await openWith(ownProfile(profile), message, url)) delete message.lvTask!.knownAt
+  if (await openForUser(message, url)) message.lvTask!.knownAt = [lvHost102(url)]
 }

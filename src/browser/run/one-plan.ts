@@ -1,6 +1,5 @@
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { isTooFar } from '#browser/run/as-user'
 import { heed, insist } from '#browser/run/ask-before-sending'
 import { mayDo } from '#browser/run/ask-for-leave'
 import type { StepFailure } from '#browser/run/input'
@@ -48,7 +47,6 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     }
     const { page } = found
     let { wanted } = found
-    if (isTooFar(task, page.url)) break
     if (wanted.action === 'locate') {
       const seen = await stepBySight(message, run, wanted, page).catch(messageOf)
       if (run.stopped) return true
@@ -92,11 +90,6 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       const now = await findAgain(job, page, wanted)
       if (run.stopped) return true
       if (!now || consentFor(now.page, now.wanted, task)?.question !== consent.question) break
-    }
-    const to = wanted.url ?? lvElByRef5(page, wanted.element)?.href ?? ''
-    if (isTooFar(task, to)) {
-      job.leadsTo = to
-      break
     }
     const times = timesTried(job, wanted, page)
     if (times >= most.sameStep) {

@@ -54,8 +54,6 @@ export interface Job {
   knowsOfTracking?: boolean
   /** Nobody is signed in there, and only who is gets any further than this page. */
   wantsAccount?: Snapshot | undefined
-  /** The address of another site, which is to learn nothing of who comes. */
-  leadsTo?: string | undefined
   /** The user wants it so, or nobody was there to be asked. */
   staysNobody?: true
   /** Lines that the user has read and said yes to: they agree to that by merely going in. */

@@ -1,6 +1,7 @@
 import { endSession, forgetSession, newSession } from '#browser/live/session'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { profileOf, useSession } from '#browser/run/page-for-task'
+import { mayKnow } from '#browser/run/who-may-know'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, type Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'
@@ -40,6 +41,7 @@ export async function lvMaybeFailover5(
     url: lastUrl,
     profile,
     tongue: toldTongue(task.instruction ?? '') ?? undefined,
+    knownAt: mayKnow(task),
   }
   try {
     const opened = await lvPost5('/failover', body, patience.failover, run.stop.signal)
@@ -47,7 +49,8 @@ export async function lvMaybeFailover5(
     if (!sessionId) throw new Error('The backup browser did not return a usable session.')
     if (run.stopped) return null
     forgetSession(task.sessionId ?? '', 'failover')
-    useSession(message, { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile })
+    const whose = opened.profile ?? profile
+    useSession(message, { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile: whose })
     const carried = 'Your place (and sign-in, where the site allows it) was carried over.'
     const moved = 'Moved over — if the site asks you to sign in again there, that part needs you.'
     lvLine5(message, opened.stateRestored ? carried : moved)
@@ -63,7 +66,7 @@ export async function lvRemintChatSession76(message: Message, run: Run, lastUrl:
   const task = message.lvTask
   run.remints76 = (run.remints76 ?? 0) + 1
   if (!task || task.mcMode19 || run.remints76 > most.remints) return null
-  const open = () => newSession(lastUrl, profileOf(task), chatOf(message))
+  const open = () => newSession(lastUrl, profileOf(task), chatOf(message), mayKnow(task))
   const session = await open()
     .catch(open)
     .catch(() => null)

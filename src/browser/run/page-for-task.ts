@@ -1,6 +1,5 @@
 import { mcExplain19 } from '#browser/chrome/explain'
 import { mcOpenSession19 } from '#browser/chrome/tabs-in-use'
-import { isErrand } from '#browser/errands'
 import { lvOpen102, lvProfile77 } from '#browser/live/open-page'
 import { takeUpTabs } from '#browser/live/pages-after-reload'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
@@ -18,11 +17,11 @@ import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/ask-for-leave'
 import { followPicture } from '#browser/run/picture'
+import { mayKnow } from '#browser/run/who-may-know'
 import { attachSessionToTask } from '#browser/sessions'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
-import { plansDeed, wantsChange } from '#browser/task/what-was-seen'
 import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
@@ -58,18 +57,13 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   return ''
 }
 
-/** Their own words order something there, or name the sign-ins, before any page has had a say. Who is to “look up parcel 7741” only reads. */
-export function isForThemselves(task: BrowserTask): boolean {
-  const { isForUser, profile107, goals = [], goalsOverflow76 = [], instruction = '' } = task
-  const whole = { ...task, goals: [...goals, ...goalsOverflow76] }
-  return Boolean(isForUser || profile107) || wantsChange(whole) || (plansDeed(whole) && isErrand(instruction))
-}
-
 /** Only a page that the user has opened themselves is theirs from the start: else `as-user.ts` decides. */
 function chooseSignIns(task: BrowserTask, chat: Chat): void {
   const own = task.profile107 || lvProfile77()
   const page = task.isHere && !task.profile107 ? pageOf(chat.id) : null
-  task.profile77 = page && !isNobody(page.profile) ? page.profile || own : asNobody(own)
+  const isTheirs = page !== null && !isNobody(page.profile)
+  task.profile77 = isTheirs ? page.profile || own : asNobody(own)
+  if (isTheirs) task.knownAt = [lvHost102(page.url)]
 }
 
 /**
@@ -155,7 +149,8 @@ const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url
 async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   if (own) return sessionOf(message, own)
   const profile = profileOf(message.lvTask!)
-  const isOpen = await lvOpen102(addressOf(message), { isFromChat: true, profile, task: message })
+  const options = { isFromChat: true, profile, task: message, knownAt: mayKnow(message.lvTask!) }
+  const isOpen = await lvOpen102(addressOf(message), options)
   if (!isOpen) return lv102.lastOpenError42 || 'The browser could not open just now.'
   // The user may have gone to another chat meanwhile.
   return idlePageOf(chat.id, message) ?? 'The page was closed.'
@@ -168,11 +163,14 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   const there = own ? null : idlePageOf(chat.id, message)
   const kept = there && (there.profile || lvProfile77()) === profileOf(task) ? there : null
   try {
-    const session = own ? sessionOf(message, own) : (kept ?? (await newSession(address, profileOf(task), chat)))
+    const session = own
+      ? sessionOf(message, own)
+      : (kept ?? (await newSession(address, profileOf(task), chat, mayKnow(task))))
     if (kept && normalizeBrowserUrl20(kept.url) !== normalizeBrowserUrl20(address)) {
       const deed = { action: 'navigate', url: address } as const
       const { state } = await lvAct102({ ...task, sessionId: kept.sessionId }, deed, { ms: patience.page })
-      Object.assign(session, { url: state.url, title: state.title })
+      const { url, title, profile = session.profile } = state
+      Object.assign(session, { url, title, profile })
     }
     return session
   } catch (error) {

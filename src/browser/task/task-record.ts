@@ -48,7 +48,7 @@ declare module '#chats/browser-cards' {
     profile77?: string
     /** The user's own words order something there, or want them signed in. */
     isForUser?: true
-    /** It only reads, and these sites may know who the user is. None that they lead to may. */
+    /** While it only reads, these sites may know who the user is, with those that they have allowed for good. */
     knownAt?: string[]
     /** It began in the page that was open: no address was named for it. */
     isHere?: true

@@ -1,4 +1,4 @@
-import { endOf } from '#rules/pages/browser-address'
+import { endOf, siteOf } from '#rules/pages/browser-address'
 import { dayIn, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
@@ -142,14 +142,6 @@ function isNamedAlone({ label, words }: Facts): boolean {
 
 /** "api.a.example" is still the site of "www.a.example". */
 const isOfOthers = ({ it, press }: Facts) => URL.canParse(press.page.url) && siteOf(it.url) !== siteOf(press.page.url)
-export function siteOf(url: string): string {
-  const parts = URL.canParse(url) ? new URL(url).hostname.split('.') : []
-  const isShared = shared.test(parts.slice(-2).join('.'))
-  return parts.slice(isShared ? -3 : -2).join('.')
-}
-/** Below these anybody can have a site: "lamps.co.uk" and "tea.co.uk" have nothing to do with each other. "web.de" is one. */
-const shared =
-  /^(?:(?:com?|org|net|edu|gov|ac|ne|or|go|gob|gouv|mil|info|ltd|plc|sch|nhs|police|asso|firm|gen|ind)\.[a-z]{2}|me\.uk|id\.au|(?:my|web)\.id|web\.(?:tr|za)|(?:github|gitlab)\.io|(?:netlify|vercel|web)\.app|(?:pages|workers|fly)\.dev|glitch\.me|repl\.co|surge\.sh|neocities\.org|(?:azurewebsites|cloudfront)\.net|(?:herokuapp|onrender|blogspot|wordpress|weebly|wixsite|myshopify|tumblr|firebaseapp|amazonaws|appspot)\.com)$/
 
 const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(url)
 /** Of a certain size, or a certain version. Scripts that are told more may do something, and programs of the server anyhow. */

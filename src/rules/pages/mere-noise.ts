@@ -1,6 +1,5 @@
-import { endOf } from '#rules/pages/browser-address'
+import { endOf, siteOf } from '#rules/pages/browser-address'
 import { bare, type Facts, has, isLike, isToOne, mayDo, means } from '#rules/pages/deed-facts'
-import { siteOf } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, isMutation, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, isWord, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { siteOf } from '#rules/pages/harmless-links'
+import { siteOf } from '#rules/pages/browser-address'
 import { judge, type Press } from '#rules/pages/needs-yes'
 import { questionOf, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
@@ -108,6 +108,7 @@ test.each([
   ['https://www.lamps.example', 'https://pay.lamps.example', true],
   ['https://github.com', 'https://api.github.com', true],
   ['https://web.de', 'https://login.web.de', true],
+  ['http://93.184.215.14', 'http://10.7.215.14', false],
 ])('%s and %s are one site: %s', (one, other, isSame) => {
   expect(siteOf(one) === siteOf(other)).toBe(isSame)
 })

@@ -74,6 +74,8 @@ export interface SessionToOpen {
   size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
   /** The language that the user writes in: what stands around a site's own questions is in it. That of their browser without. */
   tongue?: string
+  /** Only these sites may learn there who the user is: at any other one the page goes on as nobody's. All may without this. */
+  knownAt?: readonly string[]
   consumer?: 'browser'
   needsActions?: boolean
   /** A wish from among the hosted engines. Only the browser of this machine is there. */
@@ -87,6 +89,8 @@ export interface SessionOpened {
   /** Where the page has led. */
   url: string
   title: string
+  /** Whose sign-ins it has there. */
+  profile?: string
   /** A small page with the moving picture alone, which takes clicks and keys. Its address holds for ten minutes. */
   liveViewUrl: string
 }
@@ -98,6 +102,7 @@ export interface SessionToReplace {
   /** Whose sign-ins the fresh one has, and their language, where the old session is not known any more. */
   profile?: string
   tongue?: string
+  knownAt?: readonly string[]
 }
 export interface SessionReplaced extends SessionOpened {
   /** The sign-ins of the same profile were there. */
@@ -148,6 +153,8 @@ export type BrowserAct = TabNamed & {
     /** What the pages of this tab had `shown` up to there is known. */
     upTo?: number
   }
+  /** As with `/session`, until the user does something there themselves. */
+  knownAt?: readonly string[]
 } & (
     | { action: 'navigate'; url: string }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
@@ -221,6 +228,10 @@ export interface PageState {
   /** Empty for an empty tab. */
   url: string
   title: string
+  /** Whose sign-ins it has. */
+  profile?: string
+  /** It is nobody's since a page of the user has led to this address, at a site that may not know them. */
+  ledTo?: string
   /** Only while a click has opened a file field that still waits for its file: send it with `setfile`. */
   wantsFile?: { accept: string; multiple: boolean }
   /** How many files the session has got from its pages. `downloads` names them. */
