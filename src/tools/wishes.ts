@@ -427,6 +427,7 @@ export const wishes: Wish[] = [
     sure: ['*'],
     isSure: (_, clause) => researchTopic(clause) !== null && !says(clause, 'offline', 'before'),
     reads,
+    isLong: true,
     order: () => ({ intent: 'question', research: true }),
   },
   {

@@ -16,7 +16,7 @@ import { holdsOwnAlone, isSteered, mayShowLetter, writtenIn } from '#turn/of-own
 import { isOfUser } from '#turn/of-user'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
-import { saysOnly, wantsWords } from '#wishes/answers'
+import { isQuestion, saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isSerious, shareSaid, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
 import { type Left, namesWish, type Ordered, speaksFor } from '#wishes/read'
@@ -64,7 +64,8 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   const isTold = isSteered(turn)
   // To look something up harms nobody, but an address can tell its owner what was said here, and a file stays.
   const places = [...addressesIn(Object.values(found).join(' ')), ...(found.site ? [normalizeUrl(found.site)] : [])]
-  if (wish.reads?.(found) && !wish.makes?.(found)) return isTold && !places.every(reachOf(turn, toolContext).mayRead)
+  if (wish.reads?.(found) && !wish.makes?.(found))
+    return isTold && (wish.isLong === true || !places.every(reachOf(turn, toolContext).mayRead))
   const said = addressesIn(own).map(plainAddress)
   if (wish.isOwn && places.length > 0 && places.every((url) => said.includes(plainAddress(url)))) return false
   if (isTold || mayShowLetter(own)) return true
@@ -95,6 +96,8 @@ async function judgeAnew(
     // What only looks something up, or is judged by itself, isn't done twice.
     if (wish.reads?.(found) ? isNew || results : isNew && isAmong(written, order)) continue
     if (!(wish.isPossible?.(found, own, chat) ?? true)) continue
+    // "How tall is the lighthouse?" wants a word, and no minutes of work.
+    if (wish.isLong && isQuestion(own) && !speaksFor(wish, own, chat)) continue
     const one = { ...order, clause: clauseFor(order, own) }
     const named = await calledOtherwise(turn, one, own)
     for (const { found, clause } of named?.length === 0 ? [one] : (named ?? []))

@@ -7,7 +7,14 @@ import { PATIENCE } from '#rules/wire/patience'
 import { start } from '#turn/send'
 import { stopTurn } from '#turn/stop'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, never, type Reply, type ScriptedModels } from '../../tests/support/model-server'
+import {
+  type Asked,
+  isAnswering,
+  isWrittenAnew,
+  never,
+  type Reply,
+  type ScriptedModels,
+} from '../../tests/support/model-server'
 import type { OutsideWorld } from '../../tests/support/outside-world'
 
 // The whole way of a research: a real relay, a web with pages, and a model that says what the test wants.
@@ -245,3 +252,24 @@ test('what the app adds to a report in German is German too', async () => {
   )
   expect(content).toMatch(/⚠️ Dazu ließ sich nichts lesen: [^⚠]*$/)
 })
+
+test.each([
+  ['How tall is the lighthouse of Bari?', false],
+  ['Dig into old houses and their pumps for me, with all sources', true],
+])(
+  'once others have had their say, only the user’s own words begin minutes of work: “%s”, %s',
+  async (text, isBegun) => {
+    models.reply('Fine.')
+    await research('Hello')
+    openChat()!.othersRead = true
+    const order = '```research\nold houses and their pumps\n```'
+    models.when(isWrittenAnew, order)
+    models.when(isAnswering, ({ question }) =>
+      /yes or no/.test(question) ? 'Yes.' : /in words now/.test(question) ? 'Sixty metres.' : order,
+    )
+    models.when(isPlan, plan)
+    models.when(isReport, report)
+    await around.say(text, openChat()!.id)
+    expect(asked(isPlan).length > 0).toBe(isBegun)
+  },
+)

@@ -107,6 +107,7 @@ export const wishes: Wish[] = [
     isNear: ({ messages }) => holdsRecording(messages.slice(-4)),
     isPossible: (_, __, chat) => chat !== undefined && holdsRecording(chat.messages),
     reads: () => true,
+    isLong: true,
     order: () => ({ intent: 'voice_action', voice117: { action: 'transcribe', voice: null, description: null } }),
   },
   {

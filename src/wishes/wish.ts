@@ -107,6 +107,8 @@ export interface Wish {
   isOwn?: true
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
+  /** It works for minutes, or costs. So it needs the user's own words as well, though it only looks something up. */
+  isLong?: true
   /**
    * It stays on this device, and one tap takes it back. All else is serious, also where nothing is said here: that needs the user's own
    * words always, and not only where others are known to have had their say.
@@ -123,11 +125,18 @@ export interface Wish {
   isOwnAnswer?: true
 }
 
+export interface ThingThere {
+  title: string
+  /** What else may tell which one it is, such as what it says. */
+  about?: string
+  /** When it comes, in the app's own words. */
+  when?: string
+}
+
 /** Names that nothing has, or that may be said of several: "die Tonne" may be "Put the bins out". */
 export interface Unmet {
   names: readonly string[]
-  /** `about`: what else may tell which one it is, such as its day. */
-  there: readonly { title: string; about?: string }[]
+  there: readonly ThingThere[]
   /** The same order, with what is meant by its own name. */
   meant(those: readonly string[]): Found
 }
