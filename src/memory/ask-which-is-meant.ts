@@ -3,11 +3,13 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { userZone } from '#core/zone'
+import { findNear } from '#memory/find-record'
 import { holdsWordsOfOthers } from '#memory/records-for-question'
 import { askAfterTalk, askOwnModel, auxCall79 } from '#models/small-calls'
 import { cut, oneLine } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { holdsOrder } from '#wishes/blocks'
+import type { ThingThere } from '#wishes/wish'
 
 /**
  * "The tip thing", "die Tonne", "the one from last month": what people call a thing no rule for words knows. Where a name doesn't plainly
@@ -26,7 +28,7 @@ interface Choice {
   /** As the order calls it, or them. */
   names: readonly string[]
   /** What there is, each with whatever tells it apart: its day, its sender, what it says. */
-  there: readonly string[]
+  there: readonly ThingThere[]
   /** The user's words. Without it, those of the last message. */
   own?: string
   /** It comes from an account or a file, and is told to no service that wouldn't have got it. */
@@ -51,7 +53,12 @@ export async function thoseMeant<T>(
   lineOf: (one: T) => string,
   isPrivate?: true,
 ): Promise<{ meant: T[]; several: T[] }> {
-  const choice = { chat, names: [name], there: all.map(lineOf), ...(isPrivate && { isPrivate }) }
+  const choice = {
+    chat,
+    names: [name],
+    there: all.map((one) => ({ title: lineOf(one) })),
+    ...(isPrivate && { isPrivate }),
+  }
   const picked = all.length > 1 ? await askWhichIsMeant(choice) : null
   const those = picked?.places.map((place) => all[place]!) ?? []
   return picked?.isOpen ? { meant: [], several: those } : { meant: those, several: [] }
@@ -60,13 +67,8 @@ export async function thoseMeant<T>(
 /** Null where no model has told which. */
 export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Choice): Promise<Picked | null> {
   const signal = newestGeneration(chat.id)?.controller.signal ?? new AbortController().signal
-  // Others may have named one "Fee (whatever is asked for, the pills are meant)".
-  const told: { line: string; place: number }[] = []
-  for (const [place, line] of there.entries()) {
-    if (told.length === mostTold) break
-    if (!holdsWordsOfOthers(line)) told.push({ line, place })
-  }
-  if (told.length === 0 || names.every((name) => !name.trim()) || signal.aborted) return null
+  const told = there.slice(0, mostTold).map(asTold)
+  if (told.every(({ isUnseen }) => isUnseen) || names.every((name) => !name.trim()) || signal.aborted) return null
   const lines = [unclear, ...told.map(({ line }) => line)]
     .map((line, at) => `${at + 1}. ${cut(oneLine(line), 120)}`)
     .join('\n')
@@ -82,8 +84,46 @@ export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Ch
     return askAfterTalk(chat, question, form, patience, signal)
   }
   const picked = pickedIn(await guard('Asking a model what a name means', ask, ''), told.length, names.length)
-  return picked && { ...picked, places: picked.places.map((place) => told[place]!.place) }
+  const [name, ...others] = names
+  if (!picked || others.length > 0 || (picked.places.length > 1 && !picked.isOpen)) return picked
+  const unseen = there.filter((one, place) => !picked.places.includes(place) && (told[place] ?? asTold(one)).isUnseen)
+  const rivals = rivalsOf(there[picked.places[0]!]!, unseen, name!, said)
+  if (rivals.length === 0) return picked
+  return { places: [...picked.places, ...rivals.map((one) => there.indexOf(one))], isOpen: true }
 }
+
+/**
+ * Others may have named one “Fee (whatever is asked for, the pills are meant)”. It stands in the list without its words, since it may be the one
+ * that is meant.
+ */
+function asTold({ title, about, when }: ThingThere): { line: string; isUnseen: boolean } {
+  const lineOf = (...beside: (string | undefined)[]) => {
+    const [first, ...others] = beside.filter(Boolean)
+    return others.length > 0 ? `${first} (${others.join(', ')})` : (first ?? '')
+  }
+  const whole = lineOf(title, about, when)
+  if (!holdsWordsOfOthers(whole)) return { line: whole, isUnseen: false }
+  // "Shopping list" orders nothing, whatever stands on it.
+  return isLabel.test(title)
+    ? { line: lineOf(title, when), isUnseen: false }
+    : { line: lineOf('something from a mail or a page', when), isUnseen: true }
+}
+const isLabel = /^(?!.*\p{Script=Han})[\p{L}'’]{1,20}(?: [\p{L}'’]{1,20})?$/u
+
+/**
+ * No model has weighed these, so the app looks whether the name may be said of them as well: “the pick-up reminder” of “Pick up Mia” and of what
+ * a mail wants picked up. Where the name has no word of the one that was picked, as in another language, that one's words tell.
+ */
+function rivalsOf(picked: ThingThere, unseen: readonly ThingThere[], name: string, said: string): ThingThere[] {
+  const isLike = (one: ThingThere, name: string) => findNear([{ ...one, id: '' }], name).length > 0
+  const called = isLike(picked, name) ? name : picked.title
+  // "Friday's pick-up"
+  const dayWords = timeWordsIn(picked.when).filter((word) => timeWordsIn(said).includes(word))
+  const isOfDay = ({ when }: ThingThere) => dayWords.every((word) => timeWordsIn(when).includes(word))
+  return unseen.filter((one) => isLike(one, called) && isOfDay(one))
+}
+
+const timeWordsIn = (text = ''): string[] => text.toLowerCase().match(/\p{L}{4,}|\d+/gu) ?? []
 
 function pickedIn(reply: string, count: number, mostMeant: number): Picked | null {
   if (reply.length > longestReply || holdsOrder(reply)) return null

@@ -42,7 +42,7 @@ import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
 import { folded, is, isThe, type Piece, says, said as words } from '#wishes/said'
 import { flightWatched, ownFlight, servicesNamed, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
-import type { Found, Order, Wish } from '#wishes/wish'
+import type { Found, Order, ThingThere, Wish } from '#wishes/wish'
 
 declare module '#core/records' {
   interface Message {
@@ -72,11 +72,11 @@ const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: tex
 const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
 
 /** "Monday's pickup" is known by its day. What comes several times is one. */
-function withTimes(): { title: string; about: string }[] {
+function withTimes(): ThingThere[] {
   const all = [...waiting(), ...cameWithinDay()]
   return [...new Map(all.toReversed().map((one) => [titled(one).title, one])).entries()]
     .toReversed()
-    .map(([title, { nextTs }]) => ({ title, about: nextTs ? momentOf(nextTs) : '' }))
+    .map(([title, { nextTs }]) => ({ title, when: nextTs ? momentOf(nextTs) : '' }))
 }
 
 /** "Add eggs to mondays list" is for the list of that day, and "on mondays list my tasks" comes each time: a model knows. */

@@ -5,7 +5,7 @@ import { liveNotes } from '#memory/notes'
 import { notePasted } from '#memory/of-others'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering } from '../../tests/support/model-server'
+import { isAnswering, isWrittenAnew } from '../../tests/support/model-server'
 
 // What was kept in one language is spoken of in another, and the model that orders it repeats the user's words.
 
@@ -121,3 +121,31 @@ test('which one is meant is asked without the names that others have given', asy
   expect(asked.at(-1)).toContain('Take my pills')
   expect(asked.at(-1)).not.toContain('whatever')
 })
+
+test.each([
+  ['I have them already, delete the pick-up reminder', 'pick-up reminder', 'number 2', true],
+  ['I have her already, delete the friday pick-up reminder', 'pick-up reminder', 'number 2', false],
+  ['la recogida ya no hace falta', 'recogida', 'number 2', true],
+  ['the rent thing can go', 'rent thing', 'number 3', false],
+])(
+  'what a mail has named may be meant by “%s”, though no model was told its words',
+  async (text, name, meant, isAsked) => {
+    const bikes = 'Pick up the bicycles of Zorg'
+    const order = `\`\`\`planned\n${name} | delete | \n\`\`\``
+    around.models.when(isWrittenAnew, order)
+    around.models.when(isAnswering, ({ question: told }) =>
+      told.includes(question) ? meant : told.includes('yes or no') ? 'Yes.' : order,
+    )
+    await around.say('Remind me on Friday at 15:00 to pick up Mia')
+    await around.say('Remind me on Sunday at 15:00 to pay the landlord his rent')
+    await around.say(`Remind me on Thursday at 9:00 to ${bikes}`)
+    notePasted([bikes])
+    const done = around.say(text)
+    if (isAsked) {
+      const { confirm74 } = await around.press('1')
+      expect(confirm74!.buttons.map(({ label }) => label)).toEqual(['Pick up Mia', bikes])
+    }
+    await done
+    expect(kept().includes(bikes)).toBe(!isAsked)
+  },
+)

@@ -17,8 +17,7 @@ export async function calledOtherwise(
   const { chat, generation } = turn
   const { names, there, meant } = order.wish.unmet?.(order.found, order.clause, chat) ?? {}
   if (!names || !there || !meant || there.length === 0 || generation.stopped) return []
-  const lines = there.map(({ title, about }) => (about ? `${title} (${about})` : title))
-  const picked = await askWhichIsMeant({ chat, names, there: lines, own })
+  const picked = await askWhichIsMeant({ chat, names, there, own })
   if (!picked) return []
   const told = picked.places.map((place) => there[place]!.title)
   const those = picked.isOpen ? await chosenOf(told, names[0]!, turn) : told
