@@ -1,8 +1,9 @@
+import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { latestUndo, undosOf } from '#kit/undo'
+import { latestUndo, undoneSince, undosOf } from '#kit/undo'
 
 type Undo = ReturnType<typeof undosOf>[number]
 
@@ -38,6 +39,15 @@ export function latestWork(chat: Chat): Undo[] {
   const message = chat.messages.findLast(({ role, ts = 0 }) => role === 'user' && ts <= latest.at)
   const together = message ? undosOfTurn(chat, message) : []
   return together.includes(latest) ? together : [latest]
+}
+
+/** What "put it back" means right behind an undo, in words or by its button. */
+export function justUndone(chat: Chat): ReturnType<typeof undoneSince> {
+  const before = chat.messages.filter(({ role }) => role === 'user').at(-2)
+  const undone = before ? undoneSince(before.ts ?? 0) : []
+  const last = lastSaid(chat)
+  const isOfThisChat = undone[0] && last && (last.reminderId || last.ts >= undone[0].at)
+  return isOfThisChat ? undone : []
 }
 
 /** One after the other: each begins where the one before has left off. */

@@ -27,6 +27,30 @@ const mostOpen = 12
 /** When that was done which is taken back by now. */
 let takenBack: number[] = []
 
+interface Undone {
+  at: number
+  /** What is said once it is there again. */
+  words: string
+  bringBack(): unknown
+}
+
+/** What an undo has deleted that the user may want all the same. */
+let undone: Undone[] = []
+
+export function noteUndone(words: string, bringBack: () => unknown): void {
+  const own = {
+    at: Date.now(),
+    words,
+    bringBack: () => {
+      undone = undone.filter((one) => one !== own)
+      return bringBack()
+    },
+  }
+  undone = [...undone, own].slice(-mostOpen)
+}
+
+export const undoneSince = (from: number): readonly Undone[] => undone.filter(({ at }) => at >= from)
+
 export function latestUndo(): Undoable | null {
   return open.at(-1) ?? null
 }

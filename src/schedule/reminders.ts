@@ -134,14 +134,14 @@ function lookAsOften({ localId, rule, tz = userZone() }: Reminder, given: NewRem
   schedulerMirrorUpdate20(localId, { rule: given.rule, nextTs: nextFire(given.rule, Date.now(), tz) })
 }
 
-/** Sets one anew that was deleted, as it was: for its goal, in its zone, and paused if it was. */
-export async function keepAgain({ localId: _, ...entry }: Reminder): Promise<boolean> {
+/** Sets one anew that was deleted, as it was: for its goal, in its zone, and paused if it was. Answers its new id here. */
+export async function keepAgain({ localId: _, ...entry }: Reminder): Promise<string | null> {
   const localId = newLocalId(Date.now())
-  if (!putReminder({ ...entry, localId, workerId: null, workerOk: null })) return false
+  if (!putReminder({ ...entry, localId, workerId: null, workerOk: null })) return null
   setClock()
-  const isOnServer = await sendToRelay(localId)
+  await sendToRelay(localId)
   repaint()
-  return isOnServer
+  return localId
 }
 
 /**

@@ -138,14 +138,18 @@ async function dropOne({ row, copy }: Task): Promise<boolean> {
   return true
 }
 
-/** Sets deleted ones anew. Ask for it before they are deleted; none where nothing of them was still to come. */
-export function wayBack(tasks: readonly Task[]): (() => Promise<void>) | null {
+/**
+ * Sets deleted ones anew, and answers the id of the first. Ask for it before they are deleted; none where nothing of them was still to come.
+ */
+export function wayBack(tasks: readonly Task[]): (() => Promise<string | null>) | null {
   const open = tasks
     .flatMap(wholeOf)
     .flatMap(({ copy }) => (copy && !copy.delivered && !copy.done ? [{ ...copy }] : []))
   if (open.length === 0) return null
   return async () => {
-    for (const copy of open) await keepAgain(copy)
+    const ids: (string | null)[] = []
+    for (const copy of open) ids.push(await keepAgain(copy))
+    return ids[0]!
   }
 }
 

@@ -130,3 +130,29 @@ test.each([
   await readLetter()
   expect((await ask('how tall is the lighthouse?', answer)).byRecord).toEqual(told)
 })
+
+test('“undo”, said to what a letter has had told, names what it takes back, and “put it back” sets that reminder again', async () => {
+  await around.connect({})
+  // What other tests have done can still be taken back.
+  vi.setSystemTime(Date.UTC(2026, 10, 3, 10))
+  const there = () => schedulerMirrorRead20().flatMap(({ done, text }) => (done ? [] : text))
+  await ask('remind me on Friday to pay the rent')
+  await readLetter()
+  await ask('what else does the letter say?', 'The reminder now rings at 22:00.')
+  for (const [button, left] of [
+    ['no', ['Pay the rent']],
+    ['yes', []],
+  ] as const) {
+    const undone = ask('undo')
+    expect((await around.press(button)).content).toBe('Undo this? “Pay the rent” is planned')
+    await undone
+    expect(there()).toEqual(left)
+  }
+  for (const again of ['put it back', 'put it back']) {
+    await ask(again)
+    expect(there()).toEqual(['Pay the rent'])
+  }
+  // The app has just said what this takes back.
+  await ask('remind me on Saturday to call mum')
+  expect((await ask('undo')).content).toBe('Taken back — “Call mum” is not planned any more.')
+})

@@ -1,12 +1,10 @@
 import { projectAtHand } from '#builder/project-at-hand'
 import { canBuild } from '#builder/wishes'
-import { latestWork, takeBack } from '#chats/take-back'
 import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
 import { beginsWithThis } from '#documents/ordered-document'
 import { latestUndo } from '#kit/undo'
-import { memorySays } from '#memory/says'
 import { addressesIn } from '#rules/safety/reach'
 import { type Asked, type Branch, is } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
@@ -29,6 +27,7 @@ const browserTask = part(() => import('#understand/branches/browser-task'))
 const logins = part(() => import('#understand/branches/logins'))
 const device = part(() => import('#understand/branches/device-for-results'))
 const unclear = part(() => import('#understand/branches/unclear-order'))
+const undo = part(() => import('#understand/branches/undo'))
 const clock = part(() => import('#understand/branches/date-and-time'))
 const page = part(() => import('#understand/branches/read-page'))
 const assistant = part(() => import('#understand/branches/name-for-assistant'))
@@ -135,12 +134,12 @@ export const branches: Branch[] = [
   {
     name: 'taking back what was kept',
     when: ({ understanding }) => understanding.takesBack && latestUndo(),
-    act: async ({ chat, said }) => {
-      const undos = latestWork(chat)
-      await takeBack(undos)
-      const says = memorySays(said)
-      return say(chat, undos.map(({ back, words }) => back ?? says('takenBack', { what: words })).join('\n'))
-    },
+    act: async (asked) => (await undo()).takeBackLatest(asked),
+  },
+  {
+    name: 'bringing back what an undo has deleted',
+    when: ({ understanding }) => understanding.bringsBack,
+    act: async (asked) => (await undo()).bringBack(asked),
   },
   {
     name: 'undo',

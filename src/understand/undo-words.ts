@@ -1,6 +1,7 @@
 import { isOfArchive } from '#builder/project-at-hand'
 import { lastSaid } from '#chats/latest-answer'
 import { surelyOwn } from '#chats/others-words'
+import { justUndone } from '#chats/take-back'
 import type { Chat, Message } from '#core/records'
 import { wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo, wasTakenBack } from '#kit/undo'
@@ -15,6 +16,8 @@ declare module '#wishes/intents' {
   interface Understanding {
     /** "Undo" means what was kept, changed or forgotten last, and no build. */
     takesBack?: true
+    /** "Put it back" means what an undo has just deleted. */
+    bringsBack?: true
   }
 }
 
@@ -30,7 +33,7 @@ const undoes = whole(
 )
 /** Right behind an undo, these mean the opposite. */
 const brings = whole(
-  String.raw`(?:(?:put|bring|get)\s+(?:it|that)\s+back|restore(?:\s+(?:that|it|this))?|(?:hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:zurück|her)|recupéralo|恢复)`,
+  String.raw`(?:(?:put|bring|get)\s+(?:it|that)\s+back|restore(?:\s+(?:that|it|this))?|(?:hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:zurück|her)|recupéralo|vuelve\s+a\s+ponerlo|remets-l[ea]|rétablis-l[ea]|rimettil[oa]|ripristinal[oa]|(?:coloca|põe|bota)\s+de\s+volta|恢复)`,
 )
 
 export function saysUndo(text: string): boolean {
@@ -50,11 +53,12 @@ const onlyLooks = (text: string) =>
  * to see something. Said again, it goes one message further. Behind a reminder, "forget it" does too: else it would come
  * all the same.
  */
-export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack'> | null {
+export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack' | 'bringsBack'> | null {
+  if (brings.test(withoutGreeting(text)) && justUndone(chat).length > 0) return { intent: 'undo', bringsBack: true }
   const last = lastSaid(chat)
   const users = chat.messages.filter(({ role }) => role === 'user')
   const earlier = users.slice(0, -1)
-  const isAgain = undoes.test(withoutGreeting(earlier.at(-1)?.content ?? ''))
+  const isAgain = saysUndo(earlier.at(-1)?.content ?? '')
   const isMeant = (isAgain ? undoes.test(withoutGreeting(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
   const undo = isMeant && latestUndo()
   if (!undo) return null

@@ -5,7 +5,7 @@ import { state } from '#core/state'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
-import { offerUndo } from '#kit/undo'
+import { noteUndone, offerUndo } from '#kit/undo'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { hash76 } from '#rules/hash'
 import { recordOf } from '#rules/record'
@@ -188,7 +188,7 @@ function dueNow(rule: ScheduleRule, since: number): ScheduleRule {
 }
 
 /** The former one goes once the new one is there. False where the relay can't be told: then all stays as it was. */
-async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() => Promise<void>) | null | false> {
+async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() => Promise<unknown>) | null | false> {
   const [old, added] = [taskOfCopy(localId), taskOfCopy(newId)]
   if (!old) return null
   const goBack = wayBack([old])
@@ -201,13 +201,19 @@ function offerToTakeBack(
   localId: string,
   reminder: string,
   heardIn: string,
-  goBack?: (() => Promise<void>) | null,
+  goBack?: (() => Promise<unknown>) | null,
 ): void {
   const tell = scheduleSays(heardIn)
   const remove = async () => {
     const task = taskOfCopy(localId)
-    if (task && !(await dropTask(task))) notify20('fail', tell('away', { now: 'same', title: reminder }))
-    else await goBack?.()
+    const setAgain = task && !goBack ? wayBack([task]) : null
+    if (task && !(await dropTask(task))) return notify20('fail', tell('away', { now: 'same', title: reminder }))
+    await goBack?.()
+    if (!setAgain) return
+    noteUndone(tell('again', { title: reminder }), async () => {
+      const newId = await setAgain()
+      if (newId) offerToTakeBack(newId, reminder, heardIn)
+    })
   }
   const back = tell('unplanned', { title: reminder })
   offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said: heardIn })
