@@ -243,18 +243,25 @@ function recipients(value: unknown) {
 }
 
 function mailOf(value: unknown) {
-  const { id, conversationId, subject, from, receivedDateTime, bodyPreview, isRead } = recordOf(value)
-  const { name, address } = recordOf(recordOf(from).emailAddress)
+  const { id, conversationId, subject, from, toRecipients, receivedDateTime, bodyPreview, isRead } = recordOf(value)
   return {
     id,
     threadId: conversationId,
     subject,
-    from: name && name !== address ? `${name} <${address}>` : address,
+    from: asWritten(from),
+    to: listOf(toRecipients).map(asWritten).join(', '),
     date: `${textOf(receivedDateTime).slice(0, 16).replace('T', ' ')} UTC`,
     at: Date.parse(textOf(receivedDateTime)) || 0,
     isUnread: isRead === false,
     snippet: bodyPreview,
   }
+}
+
+function asWritten(person: unknown) {
+  const { name, address } = recordOf(recordOf(person).emailAddress)
+  const plain = textOf(name).replaceAll('"', '')
+  if (!plain || plain === address) return address
+  return `${/[,;<>]/.test(plain) ? `"${plain}"` : plain} <${address}>`
 }
 
 const contactShown = { $select: 'id,displayName,emailAddresses,mobilePhone,businessPhones,homePhones' }

@@ -93,7 +93,7 @@ export async function runWrite(
   const trouble = await noteBefore(write, changes)
   generation.doing = undefined
   if (trouble) return trouble
-  const choice = generation.stopped ? 'cancel' : await chosen(write, spec, label, module.paramLabel, changes)
+  const choice = generation.stopped ? 'cancel' : await chosen(write, spec, label, module.paramLabel, changes, wish)
   if (choice === null) return ''
   if (choice !== 'do') return words('write.notDone')
 
@@ -236,6 +236,7 @@ async function chosen(
   label: string,
   labelOf: (name: string) => string,
   { unsaid, aside }: Changes,
+  { answered }: WriteWish,
 ): Promise<string | null> {
   const { chat, row, target, values, words } = write
   const known = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
@@ -267,11 +268,15 @@ async function chosen(
   } as const
   const { corrects = '' } = row
   const value = values[corrects]
-  if (typeof value !== 'string' || !value) return askOnce74(chat, question)
-  const field = { id: corrects, label: words.retell('card', labelOf(corrects)), value, multiline: true }
-  const answer = await askOnce74(chat, { ...question, editable: [field] })
+  const isOpen = typeof value === 'string' && value !== ''
+  const editable = [
+    ...(isOpen ? [{ id: corrects, label: words.retell('card', labelOf(corrects)), value, multiline: true }] : []),
+    ...(answered ? [{ id: 'answered', ...answered, fixed: true as const }] : []),
+  ]
+  if (editable.length === 0) return askOnce74(chat, question)
+  const answer = await askOnce74(chat, { ...question, editable })
   if (answer === null || typeof answer === 'string') return answer
-  values[corrects] = answer.fields[corrects]?.trim() || value
+  if (isOpen) values[corrects] = answer.fields[corrects]?.trim() || value
   return answer.choice
 }
 

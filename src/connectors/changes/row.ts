@@ -61,6 +61,8 @@ export interface WriteWish {
   op?: string
   /** In `named` stands what the user has called the thing, where a model has only its id. */
   args?: Record<string, unknown>
+  /** The mail that it answers, which the user reads before they say yes. */
+  answered?: { label: string; value: string }
 }
 
 /** Looks something up at one service. */

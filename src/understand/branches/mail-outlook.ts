@@ -1,15 +1,13 @@
 import type { Parameters } from '#connectors/ask-service'
 import { mailOperators } from '#connectors/mail-asks'
-import type { MailRef, MailWish } from '#connectors/mail-wish'
+import type { MailRef } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { outlookMail } from '#connectors/operations/outlook'
 import { readOrRecall } from '#connectors/reads/last-answers'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import { recordOf } from '#rules/record'
-import { type Mail, mailsIn } from '#rules/records/mails'
+import { type Mail, mailsIn, peopleIn } from '#rules/records/mails'
 import { oneLine, textOf } from '#rules/text'
-import type { Asked } from '#talk/given-to-branches'
-import type { Dispatch } from '#talk/turn-record'
 
 /** Who has two mailboxes doesn't say in which a mail lies. */
 
@@ -22,9 +20,12 @@ export const looksInOutlook = (isBackground: boolean = false): boolean =>
   permissionValue(connectorRecord('outlook'), reading) === 'allow' &&
   (!isBackground || connBgSyncAllowed74('outlook'))
 
+/** What the user has sent to somebody, Microsoft finds among all that was. */
+const sentTo = /^in:sent (?=to:)/
+
 /** What Outlook has for a search that is written as Gmail takes it. */
 export async function searchOutlook(query: string, isBackground: boolean = false): Promise<Mail[]> {
-  const params = asOutlookSearches(query)
+  const params = asOutlookSearches(query.replace(sentTo, ''))
   if (!looksInOutlook(isBackground) || !params) return []
   const { ok, result } = await readOrRecall(
     'outlook-mail',
@@ -37,7 +38,13 @@ export async function searchOutlook(query: string, isBackground: boolean = false
     const [, seconds] = new RegExp(`\\b${name}:(\\d+)`).exec(query) ?? []
     return seconds ? Number(seconds) * 1000 : undefined
   })
-  const isMeant = ({ at, isUnread }: Mail) => at >= after && at < before && (isUnread || !/\bis:unread\b/.test(query))
+  const own = connectorRecord('outlook')?.email?.toLowerCase()
+  const isOwn = ({ from }: Mail) => peopleIn(from).some(({ address }) => address.toLowerCase() === own)
+  const isMeant = (mail: Mail) =>
+    mail.at >= after &&
+    mail.at < before &&
+    (mail.isUnread || !/\bis:unread\b/.test(query)) &&
+    (isOwn(mail) || !sentTo.test(query))
   return mailsIn(recordOf(result).messages)
     .filter(isMeant)
     .map((mail) => ({ ...mail, messageId: mail.id, mailbox: 'outlook-mail' as const }))
@@ -67,25 +74,6 @@ export async function mailInOutlook({ messageId: id, from, subject }: MailRef): 
   const attachments = files ? files.split(', ').map((name) => ({ name })) : []
   const [mail] = mailsIn([{ id, messageId: id, from, subject, date, body: body.join('\n\n'), attachments }])
   return [{ ...mail!, mailbox: 'outlook-mail' }]
-}
-
-/** It goes out from there, in the talk that it answers. */
-export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
-  const { message, cc, bcc, body } = wish
-  const named = [wish.to ?? []].flat().join(', ') || message
-  const answered =
-    source ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
-  // Microsoft puts the mail that is answered below it, which is for nobody who wasn't in that talk.
-  const isBetweenThem = [cc ?? [], bcc ?? []].flat().every((name) => !name)
-  const args = answered
-    ? {
-        ...{ to: answered.from, subject: answerTo(answered.subject), cc, bcc, body },
-        ...(isBetweenThem && { replyTo: answered.messageId }),
-      }
-    : { to: named, cc, bcc, subject: wish.subject, body }
-  const { changeService } = await import('#understand/branches/change-at-service')
-  const write = { service: 'outlook-mail', op: 'send', args }
-  return changeService({ ...asked, understanding: { ...asked.understanding, write } })
 }
 
 /** "Re:" once, whatever language the one before has used. */

@@ -354,6 +354,16 @@ test('a mail that lies in Outlook is found, read and answered there, also beside
     ...{ service: 'outlook-mail', op: 'send' },
     params: { to: 'Chen Wei <chen@print.example>', subject: 'Re: Printer offer', replyTo: 'o1', body: 'We take it.' },
   })
+  expect(chat.messages.at(-2)!.confirm74!.editable).toMatchObject([{ value: '420 euros.', fixed: true }])
+  await say(
+    'Reply to Chen that Ben pays, with a copy to ben@lake.example',
+    { action: 'reply', message: 'Chen', to: 'Chen', cc: 'ben@lake.example', body: 'Ben pays.' },
+    'do',
+  )
+  // Microsoft would put the offer below it.
+  const { params } = asked.findLast(({ body }) => body.op === 'send')!.body
+  expect(params).toMatchObject({ cc: 'ben@lake.example' })
+  expect(params).not.toHaveProperty('replyTo')
   expect(await say('Reply to Kim: yes', { action: 'reply', message: 'Kim', body: 'Yes.' })).toBe(
     'I found no mail for “Kim” in Gmail and Outlook to answer.',
   )

@@ -17,7 +17,7 @@ import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { looksInOutlook, mailInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
+import { looksInOutlook, mailInOutlook } from '#understand/branches/mail-outlook'
 import {
   countedList,
   listedMails,
@@ -62,7 +62,7 @@ function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispa
 async function throughOutlook(asked: Asked): Promise<Dispatch> {
   const wish = asked.understanding.mail ?? {}
   if (wish.later) return (await import('#understand/branches/mail-send')).holdMail(asked.chat, wish)
-  return sendByOutlook(asked, wish)
+  return (await import('#understand/branches/mail-by-outlook')).sendByOutlook(asked, wish)
 }
 
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
