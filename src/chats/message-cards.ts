@@ -252,7 +252,7 @@ const mostInView = 500
 function fixedField({ id, label, value = '' }: Field): Markup {
   const [name, whole] = [label || id, html`<p class="as-written" dir="auto">${value}</p>`]
   if (value.length <= mostInView) return html`<div><p class="card-note">${name}</p>${whole}</div>`
-  return html`<details><summary class="card-note">${name}: ${cut(value, mostInView)}…</summary>${whole}</details>`
+  return html`<details><summary class="card-note">${name}<span dir="auto">: ${cut(value, mostInView)}…</span></summary>${whole}</details>`
 }
 
 type Field = NonNullable<ConfirmCard['editable']>[number]
