@@ -188,6 +188,7 @@ async function linkTo(source: string, name: string): Promise<string | null> {
   const blob =
     (await late.getImageBlob76?.(source)) ?? (/^(?:blob|data):/.test(source) ? await fetchFile(source) : null)
   if (!blob || blob.size === 0 || blob.size > largestLinked) return null
-  const text = await blobToBase6476(blob)
+  const { barePhoto } = await import('#photos/without-traces')
+  const text = await blobToBase6476(await barePhoto(blob))
   return (text && (await createExpiringFileLink76(name, text))) || null
 }

@@ -6,6 +6,7 @@ import { blobOf, dataUrlOf } from '#files/data-url'
 import { originalOf } from '#photos/originals'
 import { fitInto, loadPicture, redraw } from '#photos/pictures'
 import { sizeInFile } from '#photos/size-in-file'
+import { withoutTraces } from '#photos/without-traces'
 import { textOf } from '#rules/text'
 
 const known = /^data:image\/(?:png|jpe?g|gif|bmp)[;,]/i
@@ -20,10 +21,14 @@ export function asOfficeShows(images: readonly ImageEntry[] = []): Promise<Image
   return Promise.all(images.map((image) => guard('Drawing a picture for a document', () => shown(image), image)))
 }
 
-async function shown(image: ImageEntry): Promise<ImageEntry> {
+async function shown(given: ImageEntry): Promise<ImageEntry> {
+  const isKnown = known.test(textOf(given.dataUrl))
+  const photo = isKnown ? blobOf(textOf(given.dataUrl)) : null
+  const bytes = photo && withoutTraces(new Uint8Array(await photo.arrayBuffer()))
+  // Whoever is given a document or opens a page isn't told where its photos were taken.
+  const image = bytes ? { ...given, dataUrl: dataUrlOf(bytes, photo.type) } : given
   const dataUrl = textOf(image.dataUrl)
-  const isKnown = known.test(dataUrl)
-  const size = isKnown ? sizeInFile(new Uint8Array(await blobOf(dataUrl).arrayBuffer())) : null
+  const size = bytes && sizeInFile(bytes)
   if (isKnown && size && Math.max(size.width, size.height) <= longestSide) return { ...size, ...image }
   const picture = /^data:image\//i.test(dataUrl) ? await loadPicture(dataUrl) : null
   if (!picture) return image

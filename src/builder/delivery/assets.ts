@@ -1,5 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
-import { textOf } from '#rules/text'
+import { withoutTraces } from '#photos/without-traces'
+import { base64Of, bytesOf } from '#rules/media/base64'
+import { safely, textOf } from '#rules/text'
 
 type Encoding = 'base64' | 'text'
 
@@ -34,12 +36,23 @@ export const isMedia = (path: string): boolean => kindOf(path)?.[1] === 'base64'
 export function hostedAssetUri83({ files = {}, binaryFiles116 = {} }: BuildJob, path: string): string | null {
   const content = Object.hasOwn(files, path) ? textOf(files[path]) : ''
   if (!content) return null
-  if (content.startsWith('data:')) return content
+  if (content.startsWith('data:')) return bare(content)
   const kind = kindOf(path)
   if (!kind) return null
   const [type, encoding] = kind
   const isBase64 = encoding === 'base64' || Object.hasOwn(binaryFiles116, path)
-  return isBase64 ? `data:${type};base64,${content.replace(/\s+/g, '')}` : textUri(type, content)
+  return isBase64 ? bare(`data:${type};base64,${content.replace(/\s+/g, '')}`) : textUri(type, content)
+}
+
+/** A project may have brought photos along that tell everybody where they were taken. */
+function bare(address: string): string {
+  const [, head, photo] = /^(data:image\/(?:jpe?g|png|webp)[^,]*;base64,)(.*)$/is.exec(address) ?? []
+  const withoutPlace = () => {
+    const bytes = bytesOf(photo!)
+    const shown = withoutTraces(bytes)
+    return shown === bytes ? address : head + base64Of(shown)
+  }
+  return head && photo ? safely(withoutPlace, address) : address
 }
 
 export function textUri(type: string, text: string): string {

@@ -2,6 +2,7 @@ import { timeAsked } from '#connectors/changes/clock-asked'
 import { base64Of } from '#connectors/changes/drive-and-box'
 import type { Write } from '#connectors/changes/row'
 import { userZone } from '#core/zone'
+import { barePhoto } from '#photos/without-traces'
 import { LV_BASE102 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
 import { isPrivateHost } from '#rules/pages/addresses'
@@ -49,7 +50,12 @@ export async function withMedia(write: Write): Promise<string | undefined> {
   try {
     const addresses: string[] = []
     for (const file of media) {
-      const upload = { name: file.name, type: file.type, data: await base64Of(file), ...(keepUntil && { keepUntil }) }
+      const upload = {
+        name: file.name,
+        type: file.type,
+        data: await base64Of(await barePhoto(file)),
+        ...(keepUntil && { keepUntil }),
+      }
       addresses.push((await lvPost5('/upload', upload, 60_000)).url)
     }
     values.mediaUrl = addresses.length > 1 ? addresses : addresses[0]

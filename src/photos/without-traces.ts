@@ -1,0 +1,118 @@
+/**
+ * A photo without what stands unseen in its file: where and when it was taken, with which camera, by whom, and the small pictures and films that
+ * phones put behind it. Not a dot of it changes, and it stays upright. Another kind of file is left as it is.
+ */
+export function withoutTraces(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  const begins = (sign: string, at = 0) => wordAt(bytes, at, sign.length) === sign
+  if (begins('\xff\xd8\xff')) return joined(partsOfJpeg(bytes))
+  if (begins('\x89PNG')) return joined(partsOfPng(bytes))
+  if (begins('RIFF') && begins('WEBP', 8)) return bareWebp(bytes)
+  return bytes
+}
+
+/** The same for a file that goes out. */
+export async function barePhoto(file: Blob): Promise<Blob> {
+  const head = new Uint8Array(await file.slice(0, 12).arrayBuffer())
+  const isKnown = /^(?:\xff\xd8\xff|\x89PNG|RIFF.{4}WEBP)/s.test(wordAt(head, 0, 12))
+  return isKnown ? new Blob([withoutTraces(new Uint8Array(await file.arrayBuffer()))], { type: file.type }) : file
+}
+
+const wordAt = (bytes: Uint8Array, at: number, length: number) =>
+  String.fromCharCode(...bytes.subarray(at, at + length))
+
+function joined(parts: readonly Uint8Array[]): Uint8Array<ArrayBuffer> {
+  const all = new Uint8Array(parts.reduce((sum, { length }) => sum + length, 0))
+  let at = 0
+  for (const part of parts) {
+    all.set(part, at)
+    at += part.length
+  }
+  return all
+}
+
+const [start, end, scan, comment] = [0xd8, 0xd9, 0xda, 0xfe]
+/** What programs have put there for themselves begins with such a mark. These alone say how the picture is to be shown. */
+const showsHow: Readonly<Record<number, string>> = { 224: 'JFIF', 226: 'ICC_PROFILE', 238: 'Adobe' }
+
+/** Stretch after stretch, as readers go through it: what lies between two of them they pass over. */
+function partsOfJpeg(bytes: Uint8Array): Uint8Array[] {
+  const parts: Uint8Array[] = [Uint8Array.of(0xff, start)]
+  let at = 2
+  while (true) {
+    at = bytes.indexOf(0xff, at)
+    const mark = bytes[at + 1]
+    if (at < 0 || mark === undefined || mark === end) break
+    if (mark === 0xff) at += 1
+    else if (mark <= 1 || (mark >= 0xd0 && mark <= start)) at += 2
+    else {
+      const next = at + 2 + (bytes[at + 2] ?? 0) * 256 + (bytes[at + 3] ?? 0)
+      const isOfProgram = (mark >= 0xe0 && mark <= 0xef) || mark === comment
+      const isKept = !isOfProgram || (showsHow[mark] && wordAt(bytes, at + 4, 12).startsWith(showsHow[mark]))
+      const turned = mark === 0xe1 ? turnedIn(bytes.subarray(at + 4, next)) : 0
+      if (turned > 1) parts.push(turnedBy(turned))
+      const from = at
+      at = mark === scan ? endOfScan(bytes, next) : next
+      if (isKept) parts.push(bytes.subarray(from, at))
+    }
+  }
+  return [...parts, Uint8Array.of(0xff, end)]
+}
+
+/** The dots themselves, up to the next mark that is none of theirs. */
+function endOfScan(bytes: Uint8Array, from: number): number {
+  for (let at = bytes.indexOf(0xff, from); at >= 0; at = bytes.indexOf(0xff, at + 1)) {
+    const next = bytes[at + 1] ?? end
+    if (next !== 0 && next !== 0xff && !(next >= 0xd0 && next < start)) return at
+  }
+  return bytes.length
+}
+
+/** How the camera was held, as a number from 1 to 8. */
+function turnedIn(notes: Uint8Array): number {
+  if (wordAt(notes, 0, 6) !== 'Exif\0\0' || notes.length < 16) return 0
+  const view = new DataView(notes.buffer, notes.byteOffset + 6, notes.length - 6)
+  const isLittle = view.getUint8(0) === 0x49
+  const list = view.getUint32(4, isLittle)
+  const count = list + 2 <= view.byteLength ? view.getUint16(list, isLittle) : 0
+  for (let at = list + 2; at < list + 2 + 12 * count && at + 12 <= view.byteLength; at += 12) {
+    if (view.getUint16(at, isLittle) === 0x112) return Math.min(8, view.getUint16(at + 8, isLittle))
+  }
+  return 0
+}
+
+const turnedBy = (turned: number) =>
+  Uint8Array.from([
+    ...[0xff, 0xe1, 0, 34, ...Array.from('Exif\0\0MM\0*', (letter) => letter.charCodeAt(0)), 0, 0, 0, 8],
+    ...[0, 1, 1, 0x12, 0, 3, 0, 0, 0, 1, 0, turned, 0, 0, 0, 0, 0, 0],
+  ])
+
+const shownOfPng = /^(?:IHDR|PLTE|IDAT|IEND|tRNS|gAMA|cHRM|sRGB|iCCP|cICP|sBIT|bKGD|pHYs|acTL|fcTL|fdAT)$/
+
+function partsOfPng(bytes: Uint8Array<ArrayBuffer>): Uint8Array[] {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+  const parts = [bytes.subarray(0, 8)]
+  for (let at = 8; at + 8 <= bytes.length; ) {
+    const kind = wordAt(bytes, at + 4, 4)
+    const next = at + 12 + view.getUint32(at)
+    if (shownOfPng.test(kind)) parts.push(bytes.subarray(at, next))
+    if (kind === 'IEND') break
+    at = next
+  }
+  return parts
+}
+
+function bareWebp(bytes: Uint8Array<ArrayBuffer>): Uint8Array<ArrayBuffer> {
+  const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.length)
+  const parts = [bytes.subarray(0, 12)]
+  for (let at = 12; at + 8 <= bytes.length; ) {
+    const size = view.getUint32(at + 4, true)
+    const next = at + 8 + size + (size % 2)
+    if (/^(?:VP8[ LX]|ICCP|ANIM|ANMF|ALPH)$/.test(wordAt(bytes, at, 4))) parts.push(bytes.subarray(at, next))
+    at = next
+  }
+  const bare = joined(parts)
+  new DataView(bare.buffer).setUint32(4, bare.length - 8, true)
+  // Its head says that notes follow.
+  if (wordAt(bare, 12, 4) === 'VP8X') bare[20]! &= ~0x0c
+  return bare
+}
