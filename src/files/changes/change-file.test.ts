@@ -289,6 +289,27 @@ test('of a long file a model sees what the request is about, and the rest stays'
   expect(message.content).toContain('2,999 of 3,000 lines have changed.')
 })
 
+test('among many corrections, another account, sum or name is shown, and what matters most stands first', async () => {
+  const words = Array.from({ length: 20 }, (_, place) => `we have workd on day ${'abcdefghijklmnopqrst'[place]}`)
+  const end = ['together 640 euros', 'pay to Maria Keller', 'account 4471', ...Array(30).fill('thanks')]
+  const mended = words.map((line, place) => `${place + 1}| ${line.replace('workd', 'worked')}`)
+  const answer = [...mended, '21| together 690 euros', '22| pay to Mario Keller', '23| account 9900'].join('\n')
+  const { content } = await edit('Correct the typos', [text('bill.txt', [...words, ...end].join('\n'))], answer)
+  expect(content).toContain(
+    '23 of 53 lines have changed.\n\n```diff\n- account 4471\n+ account 9900\n- together 640 euros\n+ together 690 euros\n- pay to Maria Keller\n+ pay to Mario Keller\n```',
+  )
+})
+
+test('of a long line nothing that has changed is cut off', async () => {
+  const long = `${'the left of two doors, '.repeat(20)}thanks`
+  const { content } = await edit(
+    'Put my address in',
+    [text('form.txt', 'Address:')],
+    `1| Address: ${long}; ill since 2024`,
+  )
+  expect(content).toContain('; ill since 2024\n')
+})
+
 test('an answer that can’t be used is asked for once more', async () => {
   const replies = ['I changed the second line for you.', '2| zwei']
   vi.mocked(adapters.relay).mockImplementation(async () => ({ text: replies.shift()! }))

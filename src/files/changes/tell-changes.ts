@@ -5,7 +5,7 @@ import type { FilesSays } from '#files/says'
 import { largestOf } from '#rules/largest'
 import { stretchesBetween } from '#rules/text-changes'
 
-/** So many lines are shown as they were and as they are. */
+/** So many lines are shown as they were and as they are. Of more, those that somebody relies on. */
 const mostShown = 12
 const widest = 160
 
@@ -24,23 +24,81 @@ export function reportOf(
   /** What of a line makes it another one. */
   seen: (line: string) => string = (line) => line,
 ): Report {
-  const said: string[] = []
+  const pairs: Pair[] = []
   for (const { old, now } of stretchesBetween(before.map(seen), after.map(seen))) {
     const [was, is] = [before.slice(...old), after.slice(...now)]
     for (let place = 0; place < Math.max(was.length, is.length); place += 1) {
       const [one, other] = [was[place], is[place]]
       if (one === other || !(one?.trim() || other?.trim())) continue
-      const from = one !== undefined && other !== undefined ? differenceOf(one, other) : 0
-      if (one?.trim()) said.push(`- ${around(one, from)}`)
-      if (other?.trim()) said.push(`+ ${around(other, from)}`)
+      pairs.push([one?.trim() ? one : '', other?.trim() ? other : ''])
     }
   }
   const full = before.filter((line) => line.trim()).length
-  const gone = said.filter((line) => line.startsWith('-')).length
-  const made = said.length - gone
+  const gone = pairs.filter(([one]) => one).length
+  const made = pairs.filter(([, other]) => other).length
   const isRewritten = full > 2 && gone > full / 2
-  if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  return { isRewritten, text: words(gone === made ? 'edit.changed' : 'edit.replaced', { gone, all: full, made }) }
+  const count = () => words(gone === made ? 'edit.changed' : 'edit.replaced', { gone, all: full, made })
+  return { isRewritten, text: told(pairs, isRewritten, count) }
+}
+
+/** A line as it was and as it is. Empty where there is none. */
+type Pair = readonly [one: string, other: string]
+
+function told(pairs: readonly Pair[], isRewritten: boolean, count: () => string): string {
+  const said = pairs.flatMap(linesFor)
+  if (said.length <= mostShown) return block(said)
+  return [count(), block(reliedOn(pairs, isRewritten).flatMap(linesFor))].filter(Boolean).join('\n\n')
+}
+
+const linesFor = ([one, other]: Pair) => [
+  ...(one ? [`- ${around(one, other)}`] : []),
+  ...(other ? [`+ ${around(other, one)}`] : []),
+]
+
+const wordSigns = String.raw`\p{L}\p{M}\p{N}@`
+const word = new RegExp(String.raw`\p{Sc}|[-−]?[${wordSigns}]+(?:[^\s${wordSigns}\p{Sc}]+[${wordSigns}]+)*`, 'gu')
+/** A sum, a date, an account, the address of a page or of somebody. */
+const figure = /[\p{N}\p{Sc}@]|\p{L}\.\p{L}/u
+/** Where money or a message goes to. */
+const place = /\p{N}{4}|@|\p{L}\.\p{L}/u
+/** Where letters have no capitals, any may begin a name. */
+const name = /[\p{Lu}\p{Lo}]/u
+const mostReliedOn = 200
+
+/**
+ * Whoever has the spelling corrected doesn't look for another account among forty lines. So figures, addresses and names come first, each
+ * change once. Of what is written anew, only the figures can be held against each other.
+ */
+function reliedOn(pairs: readonly Pair[], isRewritten: boolean): Pair[] {
+  const known = new Set<string>()
+  const ranked = pairs.flatMap((pair) => {
+    const [gone, come] = wordsChanged(pair)
+    const changed = [...gone, ...come]
+    const key = JSON.stringify([gone, come])
+    if (known.has(key)) return []
+    known.add(key)
+    const all = pair.join(' ').match(word)?.length ?? 0
+    const isMended = !isRewritten || (pair.every(Boolean) && (all <= 8 || changed.length <= all / 2))
+    const signs = isMended ? [place, figure, name] : [place, figure]
+    const rank = signs.findIndex((sign) => changed.some((one) => sign.test(one)))
+    return rank < 0 ? [] : { pair, rank }
+  })
+  return ranked
+    .sort((one, other) => one.rank - other.rank)
+    .slice(0, mostReliedOn)
+    .map(({ pair }) => pair)
+}
+
+/** Those that only the old line has, and those that only the new one has. */
+function wordsChanged([one, other]: Pair): [gone: string[], come: string[]] {
+  const counts = new Map<string, number>()
+  for (const each of one.match(word) ?? []) counts.set(each, (counts.get(each) ?? 0) + 1)
+  const come = (other.match(word) ?? []).filter((each) => {
+    const left = counts.get(each) ?? 0
+    counts.set(each, left - 1)
+    return left <= 0
+  })
+  return [[...counts].flatMap(([each, left]) => (left > 0 ? each : [])), come]
 }
 
 /** The same for a workbook. Colours are not seen in what it says, nor which cells were `left` to their formulas. */
@@ -81,15 +139,10 @@ function reportOfCells(before: string, after: string, words: FilesSays): Report 
   const [old, now] = [cellsOf(before), cellsOf(after)]
   const changed = [...new Set([...old.keys(), ...now.keys()])].filter((cell) => old.get(cell) !== now.get(cell))
   const isRewritten = changed.filter((cell) => old.has(cell)).length > old.size / 2
-  const said = changed.flatMap((cell) => {
-    const line = (sign: string, value?: string) => (value ? `${sign} ${cell}: ${around(value, 0)}` : [])
-    return [line('-', old.get(cell)), line('+', now.get(cell))].flat()
-  })
-  if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  return {
-    isRewritten,
-    text: words('edit.cells', { count: changed.length, first: changed[0]!, last: changed.at(-1)! }),
-  }
+  const line = (cell: string, value?: string) => (value ? `${cell}: ${value}` : '')
+  const pairs = changed.map((cell): Pair => [line(cell, old.get(cell)), line(cell, now.get(cell))])
+  const count = () => words('edit.cells', { count: changed.length, first: changed[0]!, last: changed.at(-1)! })
+  return { isRewritten, text: told(pairs, isRewritten, count) }
 }
 
 /** Where rows or columns have come or gone, all cells behind them have other names, also in formulas. */
@@ -102,11 +155,11 @@ function reportOfStrips(before: string, after: string, strips: readonly Strip[],
     const now = linesOf(after, way, others, (shift, place) => shift.isNew(place))
     return reportOf(old, now, words, withoutPlaces)
   })
-  const told = reports.flatMap((one) => one.text || []).join('\n\n')
+  const lines = reports.flatMap((one) => one.text || []).join('\n\n')
   // An empty row says nothing, so it is told by its number.
   const nameOf = ({ along, place }: Strip) => (along === 'rows' ? place : lettersOf(place - 1))
   const empty = before === after ? [] : strips.map((strip) => `${strip.kind === 'cut' ? '-' : '+'} ${nameOf(strip)}`)
-  const text = told || block(empty)
+  const text = lines || block(empty)
   return { isRewritten: reports.every(({ isRewritten }) => isRewritten), text }
 }
 
@@ -174,18 +227,22 @@ function cellsOf(shown: string): Map<string, string> {
   return cells
 }
 
-function differenceOf(one: string, other: string): number {
-  let same = 0
-  while (same < one.length && one[same] === other[same]) same += 1
-  return same
-}
+/** Words beside a change, by which its place is known. */
+const beside = 10
 
-/** Of a long paragraph the words where it differs. */
-function around(line: string, at: number): string {
-  if (line.length <= widest) return line
-  const start = at < widest / 2 ? 0 : line.lastIndexOf(' ', at - widest / 4) + 1
-  const shown = line.slice(start, start + widest)
-  return `${start > 0 ? '…' : ''}${shown}${start + widest < line.length ? '…' : ''}`
+/** Of a long paragraph all the places where it differs from the other: nothing of a change is cut off. */
+function around(line: string, other: string): string {
+  if (line.length <= widest || !other) return line
+  const words = line.split(' ')
+  const places: [from: number, to: number][] = []
+  for (const { old } of stretchesBetween(words, other.split(' '))) {
+    const [from, to] = [Math.max(0, old[0] - beside), Math.min(words.length, old[1] + beside)]
+    const last = places.at(-1)
+    if (last && from <= last[1]) last[1] = to
+    else places.push([from, to])
+  }
+  const shown = places.map(([from, to]) => words.slice(from, to).join(' ')).join(' … ')
+  return `${places[0]?.[0] ? '…' : ''}${shown}${(places.at(-1)?.[1] ?? 0) < words.length ? '…' : ''}`
 }
 
 /** With a fence that is longer than any in it. */
