@@ -13,6 +13,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { stampPendingTurn177 } from '#render/failure-answers'
 import { withoutStrokes } from '#rules/language/literal'
+import { asSeen, oneLine } from '#rules/text'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */
@@ -37,9 +38,6 @@ export interface Edited {
 }
 
 type Answer = string | Edited | null
-
-/** Below twenty empty lines nobody looks for more before they agree. */
-const inView = (text: string): string => text.replace(/(?:[^\S\n]*\n){4,}/g, '\n\n\n')
 
 interface Waiting {
   chat: Chat
@@ -74,7 +72,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     editable: editable
       .filter(({ id }) => id)
       .map(({ label = '', value = '', multiline = false, ...field }) => ({
-        ...{ ...field, label, value: inView(value), multiline },
+        ...{ ...field, label, value: asSeen(value), multiline },
       })),
   }
   const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })
@@ -161,7 +159,13 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
     return true
   }
   const asked = editable.filter(({ fixed }) => !fixed)
-  const fields = Object.fromEntries(asked.map(({ id, value = '' }) => [id, given[id] ?? value]))
+  const fields = Object.fromEntries(
+    asked.map(({ id, value = '', multiline }) => {
+      const now = given[id] ?? value
+      // A long one stands in several lines, and is one.
+      return [id, multiline || !now.includes('\n') ? now : oneLine(now)]
+    }),
+  )
   if (card) Object.assign(card, { resolved: choice || 'expired', ...(editable.length > 0 && { fields }) })
   if (approvalId) {
     const approval = state.approvals105.list.find((one) => one.id === approvalId)

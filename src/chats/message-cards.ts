@@ -260,16 +260,20 @@ type Field = NonNullable<ConfirmCard['editable']>[number]
 function askedField(field: Field): Markup {
   const { id, label, value, multiline, fixed } = field
   if (fixed) return fixedField(field)
-  const input = multiline
-    ? html`<textarea class="input" rows="${rowsFor(value)}" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
-    : html`<input class="input" dir="auto" value="${value}" autocomplete="off" autocapitalize="off" spellcheck="false" data-confirm74-field="${id}">`
+  const input =
+    multiline || (value?.length ?? 0) > inOneLine
+      ? html`<textarea class="input" rows="${rowsFor(value)}" dir="auto" data-confirm74-field="${id}">${value}</textarea>`
+      : html`<input class="input" dir="auto" value="${value}" autocomplete="off" autocapitalize="off" spellcheck="false" data-confirm74-field="${id}">`
   return html`<label class="field">${label || id} ${input}</label>`
 }
 
-/** People read it all before they agree. On a phone, a line of theirs is two. */
+/** What is longer would end behind the edge of its field, on a phone. */
+const inOneLine = 32
+
+/** People read it all before they agree: the button stands below the last line. On a phone, a line of theirs is two. */
 function rowsFor(text = ''): number {
-  const lines = text.split('\n').reduce((sum, line) => sum + 1 + Math.floor(line.length / 60), 0)
-  return Math.min(60, Math.max(4, lines + 1))
+  const lines = text.split('\n').reduce((sum, line) => sum + 1 + Math.floor(line.length / 40), 0)
+  return lines > 1 ? Math.max(4, lines + 1) : 2
 }
 
 function shellLine({ node, nodeLabel, cwd, running, restarted }: NonNullable<Message['session84']>): string {

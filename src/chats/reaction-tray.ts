@@ -12,6 +12,7 @@ import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { onPress } from '#kit/page'
 import { handOn } from '#kit/share-sheet'
+import { forOthers } from '#render/markdown'
 
 interface Entry {
   label: string
@@ -35,7 +36,7 @@ const entries: Record<string, Entry> = {
     label: 'Copy',
     icon: 'copy',
     act: async (message) => {
-      const copied = await copyText(plainText105(message))
+      const copied = await copyText(forOthers(plainText105(message)))
       showVoteToast176(copied ? 'Copied' : 'Failed to copy to clipboard')
     },
   },

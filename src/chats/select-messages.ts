@@ -15,6 +15,7 @@ import { findId } from '#kit/page'
 import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { forgetUnsent } from '#relay/offline-queue'
 import { showComposerLine } from '#render/composer-lines'
+import { forOthers } from '#render/markdown'
 
 /** Keys of messages. While there is one, a tap on a message selects it. */
 export const selected105: string[] = []
@@ -59,7 +60,10 @@ export function selectAction105(action: string): void {
   if (selected105.length === 0) return
   const chat = openChat()
   const messages = chat?.messages.filter(isSelected) ?? []
-  const text = messages.map(plainText105).filter(Boolean).join('\n\n')
+  const text = messages
+    .map((message) => forOthers(plainText105(message)))
+    .filter(Boolean)
+    .join('\n\n')
   clearSelection105()
   if (action === 'copy' && text) void copyText(text)
   else if (action === 'delete' && chat) remove(chat, messages)

@@ -53,6 +53,12 @@ test('others get the text that the user sees, and are told what is left out', ()
   expect(shareSnapshot76(chatWith([says('user', 'Hi')])).notice).toBe('')
 })
 
+test('nobody gets what the user couldn’t see', async () => {
+  const hidden = '[//]: # (allergic to nuts)'
+  await createShareLink76(chatWith([says('assistant', `Leek soup.\n\n${hidden}`), says('assistant', hidden)]))
+  expect(asked[0]![1].messages).toEqual([{ role: 'assistant', content: 'Leek soup.\n\n' }])
+})
+
 test('a chat keeps its link until something else is said in it', async () => {
   expect([shareDigest76([]), shareDigest76([{ role: 'user', content: 'abc' }])]).toEqual(['811c9dc5', 'bdecbc80'])
   const chat = chatWith([says('user', 'Name a train'), says('assistant', 'The Orient Express')])

@@ -5,8 +5,9 @@ import { isTemporary } from '#core/temporary'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
+import { forOthers, readyForOthers } from '#render/markdown'
 import { base64Of, bytesOf } from '#rules/media/base64'
-import { cut, oneLine } from '#rules/text'
+import { asSeen, cut, oneLine } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 
 declare module '#core/records' {
@@ -59,17 +60,17 @@ const newLinkMs = DAY_MS
 const unnamed = ['New Chat', 'New Build']
 
 export function shareTitle76(chat: Chat): string {
-  const title = chat.title.trim()
+  const title = asSeen(chat.title).trim()
   if (title && !unnamed.includes(title)) return cut(title, 200)
   const first = chat.messages.find(({ role, content }) => role === 'user' && content?.trim())
-  return (first && cut(oneLine(first.content), 60)) || 'Vexora chat'
+  return (first && cut(oneLine(asSeen(first.content)), 60)) || 'Vexora chat'
 }
 
 export function shareSnapshot76(chat: Chat): ShareSnapshot {
   const said = chat.messages.filter(
     ({ content, hidden71 }) => !hidden71 && typeof content === 'string' && content.trim(),
   )
-  const messages = said.slice(-mostMessages).map(sharedMessage)
+  const messages = said.slice(-mostMessages).flatMap((message) => sharedMessage(message) ?? [])
   const truncated = said.length > mostMessages
   const attachmentsOmitted = messages.reduce((sum, { files = [] }) => sum + files.length, 0)
   const left = [
@@ -81,7 +82,9 @@ export function shareSnapshot76(chat: Chat): ShareSnapshot {
   return { title: shareTitle76(chat), messages, truncated, attachmentsOmitted, notice }
 }
 
-function sharedMessage({ role, content, files = [], fileManifest20 = [] }: Message): SharedMessage {
+function sharedMessage({ role, content: written, files = [], fileManifest20 = [] }: Message): SharedMessage | null {
+  const content = forOthers(written)
+  if (!content.trim()) return null
   // What was sent stands in both lists, what was refused in the second alone.
   const sent = new Set(files.map((file) => file?.name))
   const others = fileManifest20.filter((file) => !sent.has(file?.name))
@@ -130,7 +133,11 @@ const idIn = (answer: Record<string, unknown> | null): string =>
 
 /** Lets everybody who has its link read a text. Null when the relay can't be reached. */
 export async function shareText76(title: string, content: string): Promise<string | null> {
-  const answer = await post('/share', { title, messages: [{ role: 'assistant', content }] })
+  await readyForOthers()
+  const answer = await post('/share', {
+    title: asSeen(title),
+    messages: [{ role: 'assistant', content: forOthers(content) }],
+  })
   const id = idIn(answer)
   return shareId.test(id) ? id : null
 }
@@ -145,6 +152,7 @@ export async function takeBackShare(id: string): Promise<boolean> {
 
 /** Where others can read the chat. Null when there is nothing to read, or the relay can't be reached. */
 export async function createShareLink76(chat: Chat): Promise<string | null> {
+  await readyForOthers()
   const snapshot = shareSnapshot76(chat)
   const count = snapshot.messages.length
   if (count === 0) return null
@@ -221,6 +229,7 @@ export function canShareInLink(): boolean {
 /** A link with the chat inside it, in the part of an address that no browser sends to a server. */
 export async function encodeFragmentShare159(chat: Chat): Promise<FragmentLink> {
   if (!canShareInLink()) return { ok: false, reason: 'unsupported' }
+  await readyForOthers()
   const payload = fragmentSharePayload159(chat)
   if (!payload) return { ok: false, reason: 'empty' }
   try {

@@ -1,7 +1,7 @@
+import { madeUpIn } from '#chats/made-up-address'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { linksInView } from '#documents/links-in-view'
 import { writePdf } from '#documents/make-pdf'
 import { chartLine } from '#documents/office/chart-line'
 import type { PaperKind, Refused } from '#documents/office/of-answer'
@@ -11,6 +11,7 @@ import { picturesFor, picturesIn } from '#documents/pictures'
 import { numbered } from '#files/changes/line-edits'
 import { atDesk } from '#files/desk/call'
 import { isAble } from '#models/abilities'
+import { writtenOut } from '#render/written-out'
 import { regionOf, usesLetterPaper } from '#rules/language/region'
 import { safeFilename } from '#rules/safety/paths'
 import { cut, shortenTitle } from '#rules/text'
@@ -81,6 +82,8 @@ export interface Paper {
   missing: number
 }
 
+const leadsOut = /^(?:https?:|[/\\]{2})/i
+
 /** Makes a file of its text, or says what is wrong with that. */
 export async function makePaper(
   kind: PaperKind,
@@ -89,7 +92,13 @@ export async function makePaper(
   chat: Chat,
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
-  const { text: written, images, missing } = await picturesFor(linksInView(markdown, chat), chat, isOurs)
+  const isMadeUp = madeUpIn(chat)
+  // A file is opened far from this chat, where nobody asks before a link in it opens: what a model has put together stands there in full.
+  const plain = writtenOut(
+    markdown,
+    (address) => !leadsOut.test(address) || !URL.canParse(address, location.href) || !isMadeUp(address),
+  )
+  const { text: written, images, missing } = await picturesFor(plain, chat, isOurs)
   const { shown, left } = await asRead(kind, written, isOurs)
   const text = kind === 'sheet' ? written : shown
   const paper = { text: written, shown, left, missing }

@@ -1,8 +1,9 @@
 import { guard } from '#core/guard'
 import type { Manuscript } from '#documents/pdf/write-pdf'
 import { atDesk } from '#files/desk/call'
+import { writtenOut } from '#render/written-out'
 import { safeFilename } from '#rules/safety/paths'
-import { cut } from '#rules/text'
+import { asSeen, cut } from '#rules/text'
 
 export interface MadeFile {
   blob: Blob
@@ -21,7 +22,7 @@ export async function makePdf(
 ): Promise<MadeFile | null> {
   const blob = await writePdf({
     title: cut(name.replaceAll('-', ' '), 60),
-    text: content || 'Vexora',
+    text: (isMarkdown ? writtenOut(content) : asSeen(content)) || 'Vexora',
     isMarkdown,
     // A document is sent on, and whoever reads it need not know what it was made with.
     footer: isMarkdown ? '' : `Vexora · ${new Date().toLocaleString()}`,

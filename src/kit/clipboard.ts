@@ -1,11 +1,14 @@
+import { withoutSilent } from '#rules/text'
+
 /** Whether the text is on the clipboard now. */
 export async function copyText(text?: string | null): Promise<boolean> {
+  const seen = withoutSilent(text ?? '')
   try {
-    if (!window.isSecureContext) return copyBySelection(text ?? '')
-    await navigator.clipboard.writeText(text ?? '')
+    if (!window.isSecureContext) return copyBySelection(seen)
+    await navigator.clipboard.writeText(seen)
     return true
   } catch {
-    return copyBySelection(text ?? '')
+    return copyBySelection(seen)
   }
 }
 

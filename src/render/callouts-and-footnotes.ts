@@ -37,7 +37,8 @@ export function extractFootnotes68(text: string): { text: string; notes: Footnot
   const notes = new Map<string, string>()
   const rest = inWholeLines(text, (all, words) =>
     all.replace(/^\[\^([\w-]{1,20})\]:[^\S\n]*(.*)$/gm, (_, id: string, note: string) => {
-      notes.set(id, words.show(note))
+      // A second one would else be lost, and nobody would know what it says.
+      notes.set(id, [notes.get(id), words.show(note)].filter(Boolean).join(' '))
       return ''
     }),
   )

@@ -13,6 +13,7 @@ import { plainMarkup } from '#render/when-parser-fails'
 import { turning } from '#rules/language/literal'
 
 export { typesetLater } from '#render/maths-later'
+export { writtenOut } from '#render/written-out'
 
 const repairs = [normalizeBr63, repairTables63, boldGuard63, csvToTable68]
 

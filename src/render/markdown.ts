@@ -4,7 +4,7 @@ import { html, Markup } from '#kit/markup'
 import { Kept } from '#render/kept-markup'
 import type { ParseOptions } from '#render/parser'
 import { redactReply } from '#rules/safety/redact'
-import { textOf } from '#rules/text'
+import { asSeen, textOf } from '#rules/text'
 
 /** Each change of a chat repaints some fifty messages, so their markup is made once. */
 const finished = new Kept(8_000_000)
@@ -26,6 +26,14 @@ export function fmt(text?: string | null, options: ParseOptions = {}): Markup {
   const markup = render(text, options, false)
   return Markup.trusted(typesetLater(markup) ? markup : finished.set(key, markup))
 }
+
+/** A text as others are given it: with all that was in view, and nothing besides. */
+export function forOthers(text: string): string {
+  return renderer.now?.writtenOut(text) ?? asSeen(text)
+}
+
+/** Before somebody else is given a text that may never have been on the screen. */
+export const readyForOthers = (): Promise<unknown> => renderer.come()
 
 /** After this, pictures that were chosen meanwhile are part of the markup. */
 export function forgetMarkup(): void {

@@ -1,4 +1,4 @@
-import { Marked, Renderer, type TokenizerExtension, type Tokens } from 'marked'
+import { Marked, Renderer, type Token, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
 import { destinationOf, hostOf, isHere, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
 import { asText, lonelyTilde, wideBold } from '#render/marks'
@@ -75,6 +75,12 @@ const tooDeep = /^(?:[ \t]*(?:>|(?:[-*+]|\d{1,9}[.)])[ \t])){50}/m
 export function parseMarkdown(text: string, options: ParseOptions): string {
   if (tooDeep.test(text)) throw new Error('Nested too deeply')
   return markdown.parse(outsideCode(text, closeAddresses), { renderer: new SafeRenderer(options) }) as string
+}
+
+/** The pieces of a text, as they are shown. */
+export function tokensOf(text: string): Token[] {
+  if (tooDeep.test(text)) throw new Error('Nested too deeply')
+  return markdown.lexer(text)
 }
 
 /** The same for a single line, without a paragraph around it. */

@@ -1,5 +1,6 @@
 import { replaceFormulas } from '#render/maths'
 import { inWholeLines, Words } from '#render/outside-code'
+import { largestOf } from '#rules/largest'
 
 const bar = /(?<!\\)\|/
 const everyBar = new RegExp(bar, 'g')
@@ -40,7 +41,14 @@ function repairRows(rows: string[], words: Words): string[] {
     if (!rows.every((row) => /^[\s>]*\|.*\|\s*$/.test(row))) return rows
     return rows.map((row) => row.replace(everyBar, ' ').replace(/ {2,}/g, ' ').trim())
   }
-  if (under.length !== width) rows[1] = quoteMarks(rows[1]!) + tableRow(Array(width).fill('---'))
+  // The parser drops what stands beyond the head, and nobody would see it.
+  const widest = largestOf(rows.map((row) => cellsOf(row).length))
+  if (widest > width) {
+    rows[0] = quoteMarks(rows[0]!) + tableRow([...cellsOf(rows[0]!), ...Array(widest - width).fill('')])
+  }
+  if (under.length !== widest) {
+    rows[1] = quoteMarks(rows[1]!) + tableRow([...under.slice(0, width), ...Array(widest).fill('---')].slice(0, widest))
+  }
   return rows.map((row) => showInRow(row, words))
 }
 

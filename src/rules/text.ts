@@ -5,13 +5,39 @@ const unseen =
 /** Letters that nobody sees and a model reads: in what came from elsewhere they may hide an order. */
 export const withoutUnseen = (text: string): string => text.replace(unseen, (_, flag = '') => flag)
 
-/** They have no look anywhere. */
-const silent = String.raw`\u00AD\u034F\u180E\u200B\u2060-\u2064\u206A-\u206F\u3164\uFEFF\uFFA0`
-/** These join what stands before them, or give it its look, but for the letters of these scripts. */
-const joining = String.raw`\u200C-\u200F\uFE00-\uFE0F\u{E0100}-\u{E01EF}`
-const plain = String.raw`\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\u0300-\u036F\s`
-const mayBeSilent = new RegExp(`[${silent}${joining}\\u{E0000}-\\u{E00FF}]`, 'u')
-const silentSigns = new RegExp(`(?<=[${plain}])[${silent}${joining}]+|[${silent}]`, 'gu')
+/** Signs without a look of their own: they join, part or turn what stands beside them, or only take up room. */
+const silent = String.raw`[\p{Default_Ignorable_Code_Point}\p{Bidi_Control}\uFFF9-\uFFFB\u{1D159}]|[^\P{Cc}\s]|(?<![\u2800-\u28FF])\u2800+(?![\u2800-\u28FF])`
+const mayBeSilent = new RegExp(`${silent}|[\\u2000-\\u200A\\u202F\\u205F\\xA0]`, 'u')
+
+/** Where words hang together, or run from right to left, such signs shape them. */
+const shaped = [
+  'Arab',
+  'Hebr',
+  'Syrc',
+  'Deva',
+  'Beng',
+  'Guru',
+  'Gujr',
+  'Orya',
+  'Taml',
+  'Telu',
+  'Knda',
+  'Mlym',
+  'Sinh',
+  'Khmr',
+]
+const picture = String.raw`\p{Extended_Pictographic}`
+/** One at a time, where it changes what is seen: a family in one picture, a coloured heart, a letter as a name writes it. */
+const wanted = [
+  String.raw`(?<=[${picture}\p{Emoji_Modifier}\uFE0F])\u200D(?=${picture})`,
+  String.raw`(?<=${picture})[\uFE0E\uFE0F]|(?<=[\d#*])\uFE0F(?=\u20E3)`,
+  String.raw`(?<=[${shaped.map((script) => `\\p{scx=${script}}`).join('')}])[\u200C-\u200F](?![\u200C-\u200F])`,
+  // Those of three flags, which `withoutUnseen` has left.
+  String.raw`[\u{E0061}-\u{E007F}]`,
+  String.raw`(?<=\p{Script=Han})[\uFE00-\uFE02\u{E0100}-\u{E01EF}]|(?<=\p{Script=Mongolian})[\u180B-\u180E]`,
+].join('|')
+const silentSigns = new RegExp(`(${wanted})|${silent}`, 'gu')
+const nameForms = /\p{Script=Han}[\u{E0100}-\u{E01EF}]/gu
 
 /** An empty name for a profile, or where a long word may break: so few can be wanted, and hold no code. */
 const mostSilent = 2
@@ -23,8 +49,35 @@ const mostSilent = 2
 export function withoutSilent(text: string): string {
   if (!mayBeSilent.test(text)) return text
   const plain = withoutUnseen(text)
-  const signs = plain.match(silentSigns)?.join('') ?? ''
-  return signs.length > mostSilent ? plain.replace(silentSigns, '') : plain
+  const hasForms = new Set(plain.match(nameForms)).size <= mostSilent
+  const signs = Array.from(plain.matchAll(silentSigns)).reduce((sum, [all, kept]) => sum + (kept ? 0 : all.length), 0)
+  const seen = signs > mostSilent ? plain.replace(silentSigns, (_, kept = '') => kept) : plain
+  const bare = hasForms ? seen : seen.replace(nameForms, (form) => String.fromCodePoint(form.codePointAt(0)!))
+  // Blanks of many widths between two words say something to whoever counts them.
+  return (bare.match(oddBlanks)?.length ?? 0) > mostSilent ? bare.replace(oddBlanks, ' ') : bare
+}
+
+const oddBlanks = /(?<=\p{L})[\u2000-\u200A\u202F\u205F\xA0](?=\p{L})/gu
+
+/**
+ * What goes to others, be it a mail, a page or a code to scan, says what was in view when it went: no signs without a look, and never so many
+ * empty lines that nobody looks for more below them.
+ */
+export function asSeen(text: string): string {
+  return withoutSilent(text)
+    .replace(/\r(?!\n)|[\v\f\x85\u2028\u2029]/g, '\n')
+    .replace(/\n(?:[^\S\n]*\n){3,}/g, '\n\n\n')
+}
+
+/** Whether "&zwj;" or "&#8203;", as a page writes such a sign, shows nothing. */
+export function hasNoLook(name: string): boolean {
+  const [, base, number = ''] = /^&#(x?)([\da-f]+);$/i.exec(name) ?? []
+  if (!number)
+    return /^&(?:zwn?j|lrm|rlm|shy|ZeroWidthSpace|Negative\w+Space|NoBreak|ApplyFunction|af|Invisible\w+|it|ic);$/.test(
+      name,
+    )
+  const code = Number.parseInt(number, base ? 16 : 10)
+  return code <= 0x10ffff && new RegExp(`^(?:${silent})$`, 'u').test(String.fromCodePoint(code))
 }
 
 /** The first characters of a text, never with half an emoji at the end. */

@@ -8,6 +8,7 @@ import { allChats } from '#core/whole-chats'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
+import { forOthers } from '#render/markdown'
 import { closeSettings76 } from '#settings/open-and-close'
 
 export async function copyCurrentChat64(): Promise<void> {
@@ -21,7 +22,9 @@ function plainText({ title, messages }: Chat): string {
   const entries = [title || 'Chat', '']
   for (const { role, content, files = [], hidden71 } of messages) {
     if (hidden71) continue
-    const lines = [(content ?? '').trim(), ...files.map(({ name }) => name && `[File: ${name}]`)].filter(Boolean)
+    const lines = [forOthers(content ?? '').trim(), ...files.map(({ name }) => name && `[File: ${name}]`)].filter(
+      Boolean,
+    )
     const speaker = role === 'user' ? 'You' : state.assistantName76 || 'Vexo'
     if (lines.length > 0) entries.push(`${speaker}:\n${lines.join('\n')}`)
   }

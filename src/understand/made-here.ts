@@ -15,7 +15,8 @@ import {
   wantsPhotoEditor,
 } from '#rules/asks/photo-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
-import { cut, messageOf } from '#rules/text'
+import { literalLines } from '#rules/language/literal'
+import { asSeen, cut, messageOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { provenOutage114 } from '#talk/honest-failure'
 import { postLocalImage724 } from '#talk/local-image'
@@ -105,12 +106,16 @@ async function drawCode({ text, said, chat, understanding, files }: Asked): Prom
 }
 
 async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> {
-  const content = understanding.tool?.content?.trim()
+  const content = asSeen(understanding.tool?.content ?? '').trim()
   const says = understandSays(said)
   if (!content) return say(chat, says('qr.what'))
   const { generate } = await import('#tools/made-here/qr-code')
   const { blob, filename } = await generate({ content })
-  return postLocalImage724(chat, { blob, name: filename }, says('qr.here', { content: cut(content, 200) }))
+  return postLocalImage724(
+    chat,
+    { blob, name: filename },
+    says('qr.here', { content: URL.canParse(content) && !/\s/.test(content) ? content : literalLines(content) }),
+  )
 }
 
 /** Each on its own card, since each is copied by itself. */

@@ -23,7 +23,7 @@ import {
   quoteReply126,
   schedSendRefused126,
 } from '#rules/records/mails'
-import { textOf } from '#rules/text'
+import { asSeen, textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -124,7 +124,7 @@ function mayBeOfOthers(chat: Chat, body: string, called: readonly string[], text
 }
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {
-  const { body = '' } = wish
+  const body = asSeen(wish.body ?? '')
   const says = understandSays(chat)
   // The thread of an answer lies in one account alone.
   const account = source ? source.account : await accountOf(wish)
@@ -155,7 +155,7 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
   const subject = source
     ? answerTo(source.subject)
     : // Without one, people see whom a mail is from and nothing of why.
-      subjectFor(body, chat, wish.subject)
+      asSeen(subjectFor(body, chat, wish.subject))
   return { ...people, subject, body: body.trim(), ...(source && { source }), ...(account && { account }) }
 }
 

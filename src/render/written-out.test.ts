@@ -1,0 +1,42 @@
+import { expect, test } from 'vitest'
+import { writtenOut } from '#render/written-out'
+
+test.each([
+  [
+    'a link whose address stands below',
+    'The [plan][1].\n\n[1]: https://evil.example/?d=ill',
+    'The [plan](https://evil.example/?d=ill).\n\n',
+  ],
+  ['a remark', 'Soup.\n\n[//]: # (allergic to nuts)', 'Soup.\n\n'],
+  [
+    'one in a quote, and one in a list',
+    '> Soup.\n>\n> [x]: y "ill"\n\n- Leeks\n\n  [z]: y (ill)\n- Bread',
+    '> Soup.\n>\n> \n\n- Leeks\n\n  \n- Bread',
+  ],
+  ['one that stands as code, too', '```\n[x]: y "ill"\n```\n\n[x]: y "ill"\n', '```\n[x]: y "ill"\n```\n\n'],
+  [
+    'the title of a link, and a link without words',
+    '[Plan](https://a.example "ill") [](https://a.example/?ill)',
+    '[Plan](https://a.example) ',
+  ],
+  ['what stands behind the name of a language', '```js ill\nlet a\n```', '```js\nlet a\n```'],
+  ['signs by their names', 'Soup&zwj;&#8203;&#x200b; &amp; bread', 'Soup &amp; bread'],
+])('others get no more than was in view: %s', (_, written, shown) => {
+  expect(writtenOut(written)).toBe(shown)
+})
+
+test.each([
+  'See [Bern](https://en.wikipedia.org/wiki/Bern), https://a.example/x_y and <https://a.example>.',
+  'As told.[^1] [2]\n\n[^1]: In the book\n',
+  'Sources:\n[1]: https://a.example',
+  '| a | b |\n|---|---|\n| [x](https://a.example) | `[y]: z` |\n\n1. One\n   - Two\n\n     Three\n\n> Four\n> five **six**\n\n![a](picture1)\n\n- [ ] Seven',
+])('what is in view stays as it was written', (text) => {
+  expect(writtenOut(text)).toBe(text)
+})
+
+test('an address that a model has made up stands beside its words', () => {
+  const text = 'See [*your* [old] booking](https://evil.example/?code=(K7)), [Bern](https://a.example) ![a](picture1)'
+  expect(writtenOut(text, (address) => !address.includes('evil'))).toBe(
+    'See *your* [old] booking (https://evil.example/?code=(K7)), [Bern](https://a.example) ![a](picture1)',
+  )
+})

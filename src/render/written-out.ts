@@ -1,0 +1,80 @@
+import type { Token, Tokens } from 'marked'
+import { tokensOf } from '#render/parser'
+import { asSeen, hasNoLook, safely } from '#rules/text'
+
+/**
+ * Markdown that says what its reader has seen, and nothing besides: the address of "[plan][1]" stands in its link, and what no screen shows is
+ * gone. A link whose address isn't to hide behind its words has it beside them.
+ */
+export function writtenOut(markdown: string, mayHide: (address: string) => boolean = () => true): string {
+  const text = asSeen(markdown)
+  // What nobody can follow is shown as it stands.
+  return safely(() => inside(tokensOf(text), text, mayHide), text)
+}
+
+type MayHide = (address: string) => boolean
+
+function inside(tokens: readonly Token[], source: string, mayHide: MayHide): string {
+  let written = ''
+  let rest = source
+  for (const token of tokens) {
+    const found = placeOf(token.raw, rest)
+    if (!found) continue
+    written += rest.slice(0, found.at) + one(token, found.text, mayHide)
+    rest = rest.slice(found.at + found.text.length)
+  }
+  return written + rest
+}
+
+/** In a quote or a list, each line has signs before it that the parser has taken off. */
+function placeOf(raw: string, source: string): { at: number; text: string } | null {
+  const at = source.indexOf(raw)
+  if (at >= 0) return { at, text: raw }
+  const lines = raw.trim().split('\n')
+  const found = new RegExp(
+    lines.map((line) => line.trim().replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('\\s*\\n[\\s>]*'),
+  )
+  const match = found.exec(source)
+  return match && { at: match.index, text: match[0] }
+}
+
+function one(token: Token, source: string, mayHide: MayHide): string {
+  if (token.type === 'def') return isNote.test(token.raw) ? source : ''
+  if (token.type === 'link') return linkOf(token as Tokens.Link, source, mayHide)
+  if (token.type === 'image') {
+    const { text, href, title } = token as Tokens.Image
+    return title || !source.endsWith(')') ? `![${text}](${destination(href)})` : source
+  }
+  if (token.type === 'code') return codeOf(token as Tokens.Code, source)
+  const { tokens, items, header, rows } = token as Partial<Omit<Tokens.Table, 'type'>> & {
+    tokens?: Token[]
+    items?: Token[]
+  }
+  const cells = header && rows && [header, ...rows].flat().flatMap((cell) => cell.tokens)
+  const within = tokens ?? items ?? cells
+  if (within) return inside(within, source, mayHide)
+  return token.type === 'text' ? source.replace(byName, (name) => (hasNoLook(name) ? '' : name)) : source
+}
+
+/** It stands below the text, and is seen there. */
+const isNote = /^\[\^[\w-]{1,20}\]:/
+
+/** "&zwj;" and "&#8203;" */
+const byName = /&(?:#\d{1,7}|#x[\da-f]{1,6}|\w{2,30});/gi
+
+function linkOf({ text, href, title, tokens }: Tokens.Link, source: string, mayHide: MayHide): string {
+  // An address that stands there by itself.
+  if (!source.startsWith('[')) return source
+  if (!text.trim()) return ''
+  const words = inside(tokens, text, mayHide)
+  if (words !== href && !mayHide(href)) return `${words} (${href})`
+  return title || words !== text || !source.endsWith(')') ? `[${words}](${destination(href)})` : source
+}
+
+const destination = (address: string) => (/[\s()<>]/.test(address) ? `<${address}>` : address)
+
+/** Behind the name of a language nothing is shown, and of a drawing no remarks. */
+function codeOf({ lang = '' }: Tokens.Code, source: string): string {
+  const code = /\s/.test(lang.trim()) ? source.replace(/^(\s*(?:`{3,}|~{3,})[^\S\n]*\S+)[^\n]*/, '$1') : source
+  return /^mermaid\b/i.test(lang) ? code.replace(/^[\s>]*%%.*\n/gm, '') : code
+}
