@@ -393,7 +393,7 @@ test('whoever wants no reminder of something any more says so in plain words', a
   await say('Erinnere mich jeden Montag um 7:30 an den Müll')
   await say('Remind me tomorrow at 5 pm to call the dentist')
   expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Pausiert/)
-  expect(await say('Reaktiviere die Erinnerung an den Müll')).toMatch(/^Es kommt wieder/)
+  expect(await say('Reaktiviere die Erinnerung an den Müll')).toBe('„Müll“ kommt wieder zu seinen Zeiten.')
   expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('„Müll“ ist gestrichen.')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')
   expect(times()).toEqual([])

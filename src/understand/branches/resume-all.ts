@@ -1,3 +1,4 @@
+import { literal } from '#rules/language/literal'
 import { oneLine } from '#rules/text'
 import { scheduleSays } from '#schedule/says'
 import { enableTask, openTasks, type Task } from '#schedule/tasks'
@@ -22,7 +23,8 @@ export async function resumeAll({ chat, said }: Asked): Promise<Dispatch> {
     const changed = await enableTask(task, true)
     if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
   }
-  return say(chat, count === 1 ? tell('resumed') : tell('resumedAll', { count }))
+  const [{ title }] = paused as [Task]
+  return say(chat, count === 1 ? tell('resumed', { title: literal(title) }) : tell('resumedAll', { count }))
 }
 
 function lineOf({ title, copy }: Task): string {

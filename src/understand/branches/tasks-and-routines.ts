@@ -459,8 +459,9 @@ function timesMeant(task: Task, when: string): Task[] {
   return all.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
 }
 
-const run: Act = async ({ chat, said }, { id, kind, copy }) => {
+const run: Act = async ({ chat, said }, { id, kind, copy, title }) => {
   const tell = scheduleSays(said)
+  const running = tell('running', { title: literal(title) })
   const about = copy ? { reminderId: copy.localId } : {}
   if (kind === 'task' && copy) {
     // Its turn begins when this one is over, or the two would stand in each other's way.
@@ -468,10 +469,10 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
       const { ok, error } = await schedulerRunNow20(id)
       if (!ok) notify20('action', error)
     })
-    return say(chat, tell('running'), about)
+    return say(chat, running, about)
   }
   const { ok, error, found } = await schedulerRunNow20(id)
-  return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
+  return say(chat, ok ? (found ?? running) : tell('notStarted', { why: error }), about)
 }
 
 const orders: Partial<Record<string, Act>> = {
@@ -491,9 +492,10 @@ async function enable(asked: Asked, task: Task, enabled: boolean): Promise<Dispa
   const changed = await enableTask(task, enabled)
   if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
   const { localId, text = '' } = task.copy ?? {}
+  const title = literal(task.title)
   // Somebody else's file may have brought it, with more in it than its name tells.
   const whole = enabled && task.copy && isWork(task.copy) && text ? `\n\n> ${literal(text)}` : ''
-  return say(chat, tell(enabled ? 'resumed' : 'halted') + whole, localId ? { reminderId: localId } : {})
+  return say(chat, tell(enabled ? 'resumed' : 'halted', { title }) + whole, localId ? { reminderId: localId } : {})
 }
 
 /** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
