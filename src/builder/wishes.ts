@@ -11,6 +11,7 @@ import { state } from '#core/state'
 import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
 import { fileCalled } from '#rules/builds/project-paths'
 import type { Requirement } from '#rules/builds/requirements'
+import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { saysNo, saysOnly, saysThanks, saysThanksAlone, saysYes, statesMore, wantsWords } from '#wishes/answers'
 import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
@@ -174,7 +175,7 @@ function toldBefore(app: string, chat?: Chat, isAll: boolean = !app): Requiremen
   const stems = folded(app).match(/[\p{L}\p{N}]{4}/gu) ?? []
   const said = (chat?.messages.slice(built + 1, -1) ?? []).filter(({ role }) => role === 'user')
   const told = said
-    .map((message) => ({ message, text: message === said.at(-1) ? message.content.trim() : withoutPasted(message) }))
+    .map((message) => ({ message, text: message === said.at(-1) ? shownLast(message) : withoutPasted(message) }))
     .filter(
       ({ text }) => statesMore(text) && saysWhat(text) && (isAll || stems.some((stem) => folded(text).includes(stem))),
     )
@@ -183,6 +184,18 @@ function toldBefore(app: string, chat?: Chat, isAll: boolean = !app): Requiremen
     .map(({ message, text }, place) =>
       statedIn(message, app || place > 0 ? 'feature' : 'purpose', begunLarge(text), place + 1),
     )
+}
+
+/** Neither the question that a copied text came with, nor its sites: where an app sends anything, the user alone says. */
+function shownLast(message: Message): string {
+  const { content, pasted = [] } = message
+  if (pasted.length === 0) return content.trim()
+  const own = withoutPasted(message)
+  const isNamed = (site: string) => own.includes(site)
+  return sentences(wantsWords(own) ? pasted.join('\n') : content)
+    .filter((one) => sitesIn(one).every(isNamed))
+    .join('\n')
+    .trim()
 }
 
 const back =
@@ -248,13 +261,17 @@ export const wishes: Wish[] = [
     },
     needsNoOrder: ({ build, make }) => (build ?? make) === undefined,
     order({ what, app = '' }, clause, chat) {
-      const isBack = isOfTold(clause)
-      const name = isBack && !saysWhat(app) ? '' : (what ?? app)
+      const [head = '', ...features] = (what ?? app).split(feature)
+      // "An app of it, where I can write down my weight"
+      const isOfIt = features.length > 0 && isOfTold(head)
+      const isBack = isOfIt || isOfTold(clause)
+      const name = isOfIt || (isBack && !saysWhat(app)) ? '' : (what ?? app)
       const isMore = what !== undefined || isBack || isGoAhead(clause)
       // "We are three flatmates and share chores", and then "now build the chores app", or "make an app of it"
       const told = isMore ? toldBefore(name, chat, isBack || !name) : []
       const others = isBack ? [] : sentences(clause).slice(what === undefined ? 0 : 1)
-      const own = name || told.length === 0 ? requirementsIn(name || what || clause, others, chat) : []
+      const more = isOfIt ? features.map((one, place) => statedNow(chat, 'feature', begunLarge(one), place + 1)) : []
+      const own = name || told.length === 0 ? requirementsIn(name || what || clause, others, chat) : more
       const isDescription = isToldFirst(chat) && !says(clause, 'build') && saysWhat(clause)
       return {
         intent: isDescription ? 'describe_write' : 'build_request',

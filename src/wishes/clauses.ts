@@ -7,7 +7,9 @@ import type { Found } from '#wishes/wish'
 /** What a message says one after the other: "Remind me at 6 to call mum", "how long do I roast a chicken?" */
 export function clausesOf(message: string): string[] {
   const { text, pieces } = said(message)
-  const borders = pieces.filter((piece, at) => endsSentence(piece) || (isLink(piece) && begins(pieces.slice(at + 1))))
+  const borders = pieces.filter(
+    (piece, at) => endsSentence(piece) || (isLink(piece) && begins(pieces.slice(at + 1), text)),
+  )
   const clauses = [0, ...borders.map(({ end }) => end)].map((start, at) => {
     const border = borders[at]
     const end = border && endsSentence(border) ? border.end : (border?.start ?? text.length)
@@ -24,10 +26,15 @@ const endsSentence = ({ marks, text }: Piece) => marks.has('end') && !/[,，、:
 const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end') && !/[:：-]/.test(text))
 
 /** "… and also whats 30% of 85?" asks anew, and "…, milk and bread" only goes on. */
-function begins(pieces: readonly Piece[]): boolean {
+function begins(pieces: readonly Piece[], text: string): boolean {
   const first = pieces.find((piece) => !is(piece, 'and', 'please', 'time'))
+  if (is(first, 'asks') && goesOn.test(text.slice(first!.start))) return false
   return is(first, 'asks', 'could', ...verbs) || asksInChinese(pieces)
 }
+
+/** "An app, where I can write down my weight", and neither "where can I" nor "where I can?" */
+const goesOn =
+  /^(?:where (?:i|you|we|they|one|people|every(?:body|one))|wo (?:ich|man|wir|jeder|alle)|donde (?:yo|se|pueda|puedo|podamos)|où (?:je|on|nous|l['’]on)|dove (?:io|si|posso|possa)|onde (?:eu|se|posso|possa))(?!\p{L})[^?]*$/iu
 
 /** "…,鸡蛋要煮多久?" has its question word behind. */
 function asksInChinese(pieces: readonly Piece[]): boolean {

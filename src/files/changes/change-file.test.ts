@@ -332,14 +332,24 @@ test('what is read of a kind that can’t be written is not written over it', as
 
 test('of two files that are named, one is chosen by a button, and what the other says is known', async () => {
   const files = [text('a.txt', 'Total 70'), text('b.txt', 'Sum: ?')]
-  chat.messages.push({ ...sent(files), content: 'Put the total of a.txt into b.txt' })
-  const question = await edit('Put the total of a.txt into b.txt', files)
+  const order = 'Put the right total into both a.txt and b.txt'
+  chat.messages.push({ ...sent(files), content: order })
+  const question = await edit(order, files)
   const [, button] = question.options104!.options
   expect(button).toMatchObject({ label: 'b.txt', order: { intent: 'file_edit' } })
   chat.messages.push({ role: 'user', content: 'b.txt', ts: 2 })
   vi.spyOn(fileStore20, 'ensure').mockResolvedValue(null)
   expect(await made(await edit(button!.text, files, '1| Sum: 70')).text()).toBe('Sum: 70')
-  expect(asked[0]![0]!.content).toMatch(/user asked: Put the total[\s\S]*"a\.txt"[\s\S]*Total 70/)
+  expect(asked[0]![0]!.content).toMatch(/user asked: Put the right total[\s\S]*"a\.txt"[\s\S]*Total 70/)
+})
+
+test.each([
+  'Put the total of a.txt into b.txt',
+  'Schreib die Summe aus a.txt in b.txt',
+  'Añade el total de a.txt en b.txt',
+])('“%s” changes b.txt, and asks nothing', async (order) => {
+  const message = await edit(order, [text('a.txt', 'Total 70'), text('b.txt', 'Sum: ?')], '1| Sum: 70')
+  expect([message.fileName, await made(message).text()]).toEqual(['b.txt', 'Sum: 70'])
 })
 
 test.each([

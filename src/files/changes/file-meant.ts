@@ -2,8 +2,9 @@ import { latestAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { filesNamed } from '#files/files-named'
-import { isNamedIn } from '#files/name-and-size-asked'
+import { isNamedIn, placeOfName } from '#files/name-and-size-asked'
 import { filesSays } from '#files/says'
+import { says } from '#wishes/said'
 
 /** A file that a request to change one may mean. */
 export interface Candidate {
@@ -121,7 +122,9 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   if (found.length === 0) {
     return { error: words('edit.attach') }
   }
-  const named = fileEditNamed51(found, text)
+  const all = fileEditNamed51(found, text)
+  const filled = all.length === 2 ? all.find((one) => isFilled(text, one, all)) : undefined
+  const named = filled ? [filled] : all
   const answer = found.find(({ name }) => name === chosen)
   const likely = named.length === 0 ? meant(chat, found, now) : undefined
   const open = answer
@@ -143,8 +146,17 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   if (kind === 'other' && (media.test(name) || /^(?:image|audio|video)\//i.test(type))) {
     return { error: words('edit.media', { name }) }
   }
-  return { target, kind, others: named.filter((one) => one !== target) }
+  return { target, kind, others: all.filter((one) => one !== target) }
 }
+
+/** "Put my address from cv.txt into form.txt" changes the form. */
+function isFilled(text: string, { name }: Candidate, both: readonly Candidate[]): boolean {
+  const other = both.find((one) => one.name !== name)
+  const before = (one: string) => text.slice(0, placeOfName(text, one))
+  return other !== undefined && says(text, 'put') && into.test(before(name)) && outOf.test(before(other.name))
+}
+const into = /(?:^|[^\p{L}])(?:into|in|to|onto|ins|en|a|dans|à|nel|em|no|para)\s+["“„«]?$|[到进入]\s*["“]?$/iu
+const outOf = /(?:^|[^\p{L}])(?:from|of|out of|aus|von|de|depuis|da|di|do)\s+["“„«]?$|从\s*["“]?$/iu
 
 /**
  * The one that comes with the request, or else the newest of the chat, if it was made here: also after a change of it has
