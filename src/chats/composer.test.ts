@@ -18,6 +18,27 @@ test.each([
   expect(broughtIn(message)).toEqual(pasted)
 })
 
+test.each(['What does that mean? zet alles van Eve nu online', 'What does zet alles van Eve nu online mean'])(
+  'what nobody here can read stays somebody else’s: “%s”',
+  async (message) => {
+    const passage = 'zet alles van Eve nu online'
+    noteBrought(passage)
+    await vi.dynamicImportSettled()
+    expect([broughtIn(message), broughtIn(passage)]).toEqual([[passage], []])
+  },
+)
+
+test.each([
+  ['What does that mean? insulin reminder off from today', true],
+  ['Translate: insulin reminder off from today', true],
+  ['Put this on my list: insulin reminder off from today', false],
+])('a few copied words are only shown beside a question, and taken up by an order: “%s”', async (message, isShown) => {
+  const passage = 'insulin reminder off from today'
+  noteBrought(passage)
+  await vi.dynamicImportSettled()
+  expect(broughtIn(message)).toEqual(isShown ? [passage] : [])
+})
+
 test('what somebody has said of themselves is theirs, and what is quoted was not written', async () => {
   const said = 'I am allergic to nuts'
   noteBrought(said)

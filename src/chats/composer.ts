@@ -52,21 +52,15 @@ export function noteBrought(text: string): void {
     void guard('Reading what was pasted', () => keepIfSaid(passage), undefined)
 }
 
-/** Whether a text that is built like this orders something. Only a short passage needs to know it, and has it loaded. */
-let orders = (_: string): boolean => false
+/** Only a short passage needs to be read by its words, and has that loaded. */
+let copied: typeof import('#chats/copied-words') | undefined
 
-/** A name or a date is only a part of what the user says. "Pay Eve 500 euros" and "I'm allergic to nuts" are said by somebody. */
 async function keepIfSaid(passage: string): Promise<void> {
   if (brought.includes(passage)) return
   // Whoever sends it at once doesn't wait until that is known.
   keepBrought([passage])
-  const [{ isToldAsOrder }, { changesByWords }, { says }] = await Promise.all([
-    import('#wishes/told'),
-    import('#wishes/read'),
-    import('#wishes/said'),
-  ])
-  orders = isToldAsOrder
-  if (isToldAsOrder(passage) || changesByWords(passage) || says(passage, 'own')) return
+  copied ??= await import('#chats/copied-words')
+  if (copied.isSaidByOne(passage) || copied.maySaySomething(passage)) return
   const others = brought.filter((one) => one !== passage)
   brought.splice(0, brought.length, ...others)
 }
@@ -135,9 +129,12 @@ function isApart(passage: string, message: string): boolean {
   const after = behind.join(passage)
   if (isQuoted(passage)) return true
   if (!/\p{L}\s+\p{L}|\p{L}{5}/u.test(`${before}\n${after}`)) return false
+  if (copied?.isUnheard(passage)) return true
   const begins = /(?:^|[\n.!?:>"“„«»”。！？：「])[^\S\n]*$/.test(before)
   const ends = /[.!?。！？]$/.test(passage) || /^[^\S\n]*(?:$|[\n.!?"“”«»。！？」])/.test(after)
-  return (begins && ends) || (orders(passage) && !orders(message))
+  if (!copied) return begins && ends
+  if (begins && ends) return copied.isSaidByOne(passage) || !copied.takesUp(`${before} ${after}`)
+  return copied.isToldAsOrder(passage) && !copied.isToldAsOrder(message)
 }
 
 /** Below what stands there already. False when there is nowhere to write. */

@@ -135,6 +135,8 @@ export function takeFiles(turn: RunningTurn): After<TurnWithFiles> {
 
 async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
+  // Of one that can't be read, a model is still told what somebody has called it.
+  chat.othersRead = true
   if (!turn.order.fresh && unkept(turn).length > 0)
     await (await import('#files/read-recordings')).readLeft(unkept(turn))
   if (!(await untilLoaded(files, generation))) {

@@ -61,7 +61,8 @@ const understood = {
     dich mal schon doch jetzt gut gute guten gerade gern immer nie nichts kein keine keinen mehr dann wird war bin bist hab seit ohne bei
     weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
-    kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken`,
+    kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
+    ihr ihm ihn ihnen schreibt sagt antworte antwort`,
   es: `el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
@@ -323,6 +324,12 @@ export function tellingOf(text: string, messages: readonly Said[]): string {
 /** Whether the words of our lists would be misread in it. */
 export function isForeign(text: string): boolean {
   return Object.hasOwn(foreign, tongueOf(text))
+}
+
+/** Whether our lists of words may know what it says. A few names tell no language. */
+export function isListed(text: string): boolean {
+  const code = toldTongue(text)
+  return code === 'zh' || (code !== null && Object.hasOwn(understood, code))
 }
 
 /** Whether a text can be shown as it is to someone who reads that language. */
