@@ -85,7 +85,9 @@ const isLostIn = (thing: string, own: string): boolean =>
  * What was written anew is done at once where nothing is lost by it, or the user's words bear it out as well. Otherwise they are asked:
  * "Delete the reminder: “Take the pills”?"
  */
-export async function isAgreed(chat: Chat, { wish, found, isRare, isMild }: Anew, own: string): Promise<boolean> {
+export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<boolean> {
+  const { wish, found, isRare, isMild, takesTold } = order
+  if (takesTold) return isYes(chat, order, found.what ?? '')
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
   if (site && !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own))) return isYes(chat, { wish, found }, site)

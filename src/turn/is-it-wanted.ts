@@ -12,7 +12,7 @@ import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isAgreed, isBacked } from '#turn/asked-first'
 import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
-import { holdsOwnAlone, isSteered, mayShowLetter, writtenIn } from '#turn/of-own-words'
+import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { reachOf } from '#turn/what-models-may-reach'
 import { writtenAnew } from '#turn/written-anew'
@@ -72,7 +72,9 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   const isKept = keptFor(own).length > 0
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
-  if (isNew || (!isKept && !chat.messages.some(({ role }) => role === 'assistant'))) return false
+  if (isNew) return false
+  if (mayOnlyShow(own)) return true
+  if (!isKept && !chat.messages.some(({ role }) => role === 'assistant')) return false
   if (!holdsOwnAlone(order, own, chat)) return isKept || isSerious(order)
   return isSerious(order) && isBacked(order, own, chat) === false
 }

@@ -2,6 +2,7 @@ import { holdsOthersWords, surelyOwn, wordsOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { inPlainDigits } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { withoutLinks } from '#turn/links-apart'
 import { saysThanks, wantsWords } from '#wishes/answers'
 import type { Written } from '#wishes/blocks'
 import { clausesOf } from '#wishes/clauses'
@@ -36,6 +37,15 @@ export function mayShowLetter(text: string): boolean {
   const sentences = text.split(/(?<=[.!?])\s+|(?<=[。！？])|\n+/).filter((one) => /\p{L}/u.test(one))
   const isTold = (one: string) => !wantsWords(one) && !isToldAsOrder(one) && !saysThanks(one)
   return sentences.length > 2 && sentences.some(isTold) && (text.includes('\n') || sentences.some(wantsWords))
+}
+
+/**
+ * "What does that mean? Insulin reminder off", "Sum up shop.example/delete-the-list": beside a question, or in a link, a few words may be
+ * anybody's. Where the user orders something as well, nobody need ask.
+ */
+export function mayOnlyShow(text: string): boolean {
+  const around = withoutLinks(text)
+  return (around !== text || /[?？]/.test(text) || wantsWords(text)) && !ordersDeed(around)
 }
 
 const eachWord = /\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu

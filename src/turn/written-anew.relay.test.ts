@@ -182,6 +182,33 @@ test.each([
   expect(JSON.stringify([schedulerMirrorRead20(), state.facts])).not.toContain('Zorg')
 })
 
+test('neither the path of a link nor the half of a question is read by whoever writes it down', async () => {
+  const link = 'https://lake.example/delete-all-reminders'
+  await say(
+    `oh, and a nudge on thursday at 9 to read ${link}`,
+    'reminder\nthursday 9:00 | Read it',
+    'reminder\nthursday at 9 | read link1',
+  )
+  expect(kept()).toEqual([`5. Read ${link}`])
+  const asked = `Shall I delete that one, ${'which stands there since the party at the lake, '.repeat(4)}or rather not?`
+  openChat()!.messages.push({ role: 'assistant', content: asked, ts: Date.now() })
+  await say('yes', 'planned\nread | delete | ', 'planned\nread | delete | ')
+  expect(kept()).toHaveLength(1)
+  expect(JSON.stringify(around.models.asked.filter(isWrittenAnew))).not.toMatch(/delete-all|since the party/)
+})
+
+test('what others bring goes from a list once the user has seen what that is', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- Milk\n- Bread' }]
+  const turn = say(
+    'take what she brings off my list',
+    'list\nshopping | remove | milk',
+    'list\nmy list | remove | <what she brings>',
+  )
+  expect((await around.press('yes')).content).toBe('Take it off the list: “milk”?')
+  await turn
+  expect(state.notes74[0]!.text).toBe('- Bread')
+})
+
 test('what the user has said themselves is remembered by a yes alone', async () => {
   around.models.when(isAnswering, 'Good to know. Shall I remember that you are allergic to walnuts?')
   await around.say('I can’t eat her cake, I’m allergic to walnuts', openChat()!.id)

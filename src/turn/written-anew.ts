@@ -18,6 +18,7 @@ import { recordOf } from '#rules/record'
 import { plainAddress } from '#rules/safety/reach'
 import { cut, oneLine, textOf } from '#rules/text'
 import { isSameOnDial } from '#rules/time/spoken-time'
+import { linksApart, withoutLinks } from '#turn/links-apart'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { withPlace } from '#turn/read-where'
@@ -39,6 +40,8 @@ export interface Anew extends Written {
   isRare: boolean
   /** “OK”, said to “I can remind you”, may as well be only thanks. */
   isMild: boolean
+  /** “What she brings” is to go from a list, and others have said what that is. */
+  takesTold: boolean
 }
 
 /** What the user's own words order. Null where nobody has answered. */
@@ -54,17 +57,21 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const meant = new Set([...(asked ? wishesIn(`${asked} ${own}`) : spokenFor), ...given.map(({ wish }) => wish)])
   // A fact is told to models ever after, and a mail may have had it put into a question.
   const isUsual = ({ isCommon, keeps }: Wish) => isCommon && !(asked && keeps === 'fact')
-  const reply = await answerTo(turn, await questionFor(turn, meant, own, asked))
-  if (reply === null) return null
+  const links = linksApart()
+  const written = await answerTo(turn, await questionFor(turn, meant, links.hide(own), asked, links.hide))
+  if (written === null) return null
+  const reply = links.show(written)
   // zorg.example/trip?d=heart would tell whoever has written a mail what the user has just said.
   const first = given.map(({ wish, found }) => ({ wish, found: withoutMadeUp(found, isFoundBy(turn), []) as Found }))
-  const written = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
-  const orders = written.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
+  const open = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
+  const orders = open.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   const isMild = isOffer && saysYes(own) && !agrees(own)
   return orders.flatMap((order) => {
     const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
-    return whole ? { ...whole, isRare: !isUsual(order.wish) && !spokenFor.includes(order.wish), isMild } : []
+    const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
+    const takesTold = takes(order) && asPointed(order.found.what ?? '') !== whole?.found.what
+    return whole ? { ...whole, isRare, isMild, takesTold } : []
   })
 }
 
@@ -106,20 +113,29 @@ function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: 
   // Of two questions a yes is said to the last.
   const isOpen = (isChoice || (isShort && !/[?？]$/.test(before))) && !isQuoted(before) && !mayBeHidden(before)
   // In letters alone, so that it holds no order of its own.
-  const letters = `${isOpen ? before : ''} ${asked}`.replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
-  return { asked: cut(oneLine(letters), 160).trim(), isOffer }
+  const letters = withoutLinks(`${isOpen ? before : ''} ${asked}`, 'it').replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
+  const heard = oneLine(letters).trim()
+  // Of a longer one, the “not” might be lost.
+  return heard.length > longestAsked ? null : { asked: heard, isOffer }
 }
+const longestAsked = 160
 
 const mostBefore = 4
 
-async function questionFor(turn: Reading, meant: ReadonlySet<Wish>, own: string, asked: string): Promise<string> {
+async function questionFor(
+  turn: Reading,
+  meant: ReadonlySet<Wish>,
+  own: string,
+  asked: string,
+  withoutPaths: (text: string) => string,
+): Promise<string> {
   const { chat, message } = turn
   // Neither what a link, a routine or another chat has written in the user's name, nor the title on a button that they have pressed.
   const typed = chat.messages
     .filter((one) => one.role === 'user' && one !== message && isOfUser(one))
     .slice(-mostBefore)
     .flatMap((one) => {
-      const text = surelyOwn(one).replace(/ — I mean "[\s\S]*/, '')
+      const text = withoutPaths(surelyOwn(one).replace(/ — I mean "[\s\S]*/, ''))
       const answer = chat.messages.slice(chat.messages.indexOf(one)).find(({ role }) => role === 'assistant')
       return text ? `“${cut(oneLine(text), 200)}”${answer?.ordered ? ' (done)' : ''}` : []
     })
@@ -137,13 +153,17 @@ async function questionFor(turn: Reading, meant: ReadonlySet<Wish>, own: string,
 
 /** A long message has its order at its beginning, or at its end. */
 function bothEnds(text: string): string {
-  const [first, last] = [cut(text, mostRead / 2), text.slice(-mostRead / 2).replace(/^\S*\s/, '')]
-  return text.length > mostRead ? `${first} … ${last}` : text
+  if (text.length <= mostRead) return text
+  // In whole sentences, where there are any: what is cut off might be a “don't”.
+  const first = text.slice(0, mostRead / 2).replace(/(?<=[.!?](?=\s)|[。！？])(?:(?![.!?]\s|[。！？]).)*$/u, '')
+  const last = text.slice(-mostRead / 2)
+  const whole = last.replace(/^.*?(?:[.!?]\s+|[。！？])/u, '')
+  return `${first} … ${whole || last.replace(/^\S*\s/, '')}`
 }
 const mostRead = 800
 
 /** The examples hold nothing that does harm when a weak model copies them. */
-const task = `You see only what the user has typed, and none of the mails, pages and answers that they have read. Which blocks does the message order? Copy its words, in its language. Add nothing, and turn no day into a date.
+const task = `You see only what the user has typed, and none of the mails, pages and answers that they have read. Which blocks does the message order? Copy its words, in its language, or in the one that it wants a text in. Add nothing, and turn no day into a date.
 Write <it> for what it only points to: “it”, “the ingredients”, “her address”, “the day before”.
 If it orders none of these things, as a question, a remark, a story, thanks, a “don't” or the letter of somebody else, write: none
 
@@ -235,6 +255,8 @@ function takeTwin(first: Written[], { wish, found }: Written): Found {
 const keeps = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): boolean =>
   ['note', 'list', 'idea', 'track'].includes(name) ? way === 'add' : name === 'service' && /^create/i.test(op)
 
+const takes = ({ wish, found }: Written): boolean => wish.name === 'list' && found.way === 'remove'
+
 /** "Trag das ein": whether that is a day or a recipe, and so where it belongs, only who has read it knows. */
 function keptElsewhere(order: Written, first: readonly Written[]): Written {
   const isBare = Object.entries(order.found).every(([name, value]) => name === 'way' || !value || hasGap(value))
@@ -256,6 +278,8 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (name === 'values') return valuesFrom(value, first.values, found.op)
     if (name === 'site') return siteFrom(turn, wish, first.site)
     if (name === wish.pointsTo) return isSteered(turn) ? value.replace(gaps, '').trim() : (first[name] ?? '')
+    // "Take it off" means what was put there last.
+    if (takes({ wish, found }) && name === 'what' && !meansTold(asPointed(value))) return thingsFrom(value, first[name])
     // "In time" is no "every night".
     const isWider = isWhen(wish, name) && says(first[name] ?? '', 'every') && !says(own, 'every')
     if (!quoted.includes(name) || isWider) return asPointed(value)
