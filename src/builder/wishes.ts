@@ -276,7 +276,7 @@ export const wishes: Wish[] = [
       return {
         intent: isDescription ? 'describe_write' : 'build_request',
         what_user_wants: name || told[0]?.claim || what || clause,
-        requirements: [...own, ...told],
+        requirements: isOfIt ? [...told, ...own] : [...own, ...told],
       }
     },
   },
