@@ -50,13 +50,13 @@ test('answers and questions are heard once, and the keys go on where they were',
     .poll(async () => (await heard()).at(-1))
     .toBe('en: Remove your only reminder: "Call Ann"? Yes, remove. Keep it.')
   await page.getByRole('button', { name: 'Yes, remove' }).press('Enter')
-  await answer(page, 'Removed.')
+  await answer(page, 'Removed “Call Ann”.')
   await expect.poll(() => focus(page)).toBe('Copy')
   await expect.poll(heard).toHaveLength(4)
 
   // What is there already is read at leisure.
   await page.reload()
-  await answer(page, 'Removed.')
+  await answer(page, 'Removed “Call Ann”.')
   await page.locator('.message.assistant').first().getByRole('button', { name: 'Copy', exact: true }).press('Enter')
   await expect.poll(heard).toEqual(['en: Copied.'])
   await expect.poll(() => focus(page)).toBe('Copy')

@@ -73,7 +73,7 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
   if (isNew) return false
-  if (mayOnlyShow(own)) return true
+  if (isSerious(order) && mayOnlyShow(own)) return true
   if (!isKept && !chat.messages.some(({ role }) => role === 'assistant')) return false
   if (!holdsOwnAlone(order, own, chat)) return isKept || isSerious(order)
   return isSerious(order) && isBacked(order, own, chat) === false

@@ -45,7 +45,9 @@ export function mayShowLetter(text: string): boolean {
  */
 export function mayOnlyShow(text: string): boolean {
   const around = withoutLinks(text)
-  return (around !== text || /[?？]/.test(text) || wantsWords(text)) && !ordersDeed(around)
+  // "Could it also show the date?" holds nothing beside the question.
+  const hasMore = around !== text || /[:：“”"„«»「]|[.!?。！？\n]\s*\p{L}/u.test(text)
+  return hasMore && (!/\p{L}/u.test(around) || /[?？]/.test(text) || wantsWords(text)) && !ordersDeed(around)
 }
 
 const eachWord = /\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu
