@@ -13,6 +13,7 @@ import {
   sentBy,
   toldOf,
   wantsDeed,
+  wishIn,
 } from '#browser/task/what-was-seen'
 import { momentOf } from '#core/when'
 import { literal, withoutStrokes } from '#rules/language/literal'
@@ -182,7 +183,7 @@ export const quoted = (lines: readonly string[], says: BrowserSays): string =>
 function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const { to, weight, status, isTaken, isLink, shownAt = to } = one
   const lines = saidTo(one)
-  const price = isTaken ? priceOf(one, lines, words) : ''
+  const price = isTaken ? priceOf(one, lines, task, words) : ''
   // Of an order to which its page says nothing, it is all that is known that it has left.
   const isShown = isLink && (lines.length > 0 || !wantsDeed(task))
   if ((isShown || weight === 'look') && isTaken)
@@ -196,8 +197,8 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
 }
 
 /** Where the site has named none of it in the end. */
-function priceOf({ question, label }: Sent, lines: readonly string[], words: BrowserSays): string {
-  const price = agreedPrice(question, label)
+function priceOf({ question, label }: Sent, lines: readonly string[], task: BrowserTask, words: BrowserSays): string {
+  const price = agreedPrice(question, label, wishIn(task))
   const isNamed = lines.some((line) => sumIn(line) && price.includes(sumIn(line)))
   return price && !isNamed ? words('report.price', { words: quoted([price], words) }) : ''
 }

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { agreedPrice } from '#rules/pages/agreed-price'
 
-test.each<[string, string, string]>([
+test.each<[label: string, rows: string, price: string, order?: string]>([
   [
     'Weiter',
     '2 Raummeter Buche € 196,– | Zustellung € 24,– | Summe, bar bei Lieferung € 220,–',
@@ -18,21 +18,15 @@ test.each<[string, string, string]>([
   ['Pay now', 'Items 52.00 € | Total 50.00 € | Total savings 2.00 €', 'Total 50.00 €'],
   ['Kaufen', 'Gesamtsumme 50,00 € | Gesamtersparnis 2,00 €', 'Gesamtsumme 50,00 €'],
   ['Pagar R$ 62,00', 'F7 e F8 | Qua 30/12', 'Pagar R$ 62,00'],
-  // All that the question had.
-  [
-    'Fertig',
-    'Tag: 31.12 | Bahn 2 · Eine Stunde. Sie kostet 17,50 € am Tresen. Schuhe gibt es dort.',
-    'Sie kostet 17,50 € am Tresen.',
-  ],
-  ['잡아 주세요', '기본 세신 · 현장 결제 25,000원 | 20분 · 25,000원', '현장 결제 25,000원'],
-  ['Listo', '$ 8.400 con el reparto ($ 1.200) · mié 30', '$ 8.400 con el reparto ($ 1.200)'],
-  // That may be the price of one: the report calls it the amount that the question had.
-  ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL', 'Ev halısı, tanesi 390 TL'],
-])('“%s” after “%s” costs “%s”', (label, rows, price) => {
-  expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe(price)
+  // The only one, beside what was ordered.
+  ['Buchen', 'Sauna · Freitag, 8. Januar · 12 €', '12 €', 'Reserviere die Sauna am Freitag'],
+  ['Order', 'Rye flour £2.40', 'Rye flour £2.40', 'Get me rye flour'],
+  ['잡아 주세요', '기본 세신 · 현장 결제 25,000원 | 20분 · 25,000원', '현장 결제 25,000원', '기본 세신 20분 잡아 줘'],
+])('“%s” after “%s” costs “%s”', (label, rows, price, order) => {
+  expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label, order)).toBe(price)
 })
 
-test.each<[string, string]>([
+test.each<[label: string, rows: string, order?: string]>([
   ['Abschicken', 'Deine Frage: Ist das Regal noch zu haben? | VB 80 €'],
   ['Avboka fre 8 jan', 'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.'],
   ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim'],
@@ -55,7 +49,13 @@ test.each<[string, string]>([
   ['Réserver', 'Lundi 9 h | Frais d’annulation tardive : 30 €'],
   ['予約する', '1月5日 9:00 | 当日キャンセル 3,000円'],
   ['Zarezerwuj', 'Poniedziałek 9:00 | Opłata za nieodwołaną wizytę: 50 zł'],
+  ['Bestil tid', 'Dag: onsdag 6. januar | Klokken: 10.20 | Udeblivelse koster 150 kr.', 'Bestil en tid til katten Mis'],
+  ['Bestil tid', 'Onsdag 6. januar | Udeblivelse · 150 kr.', 'Bestil en tid til katten Mis'],
+  // One of several.
+  ['Varaa paikat', 'Paikkoja: 2 | Nimi: Laine | Lippu maksaa 12 €.', 'Varaa 2 paikkaa'],
+  ['Varaa paikat', 'Paikkoja: 2 | Talvisatu · 12 €', 'Varaa 2 paikkaa, Talvisatu'],
+  ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL', 'İki ev halısı'],
   ['Send', ''],
-])('what “%s” costs is not certain after “%s”', (label, rows) => {
-  expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe('')
+])('what “%s” costs is not certain after “%s”', (label, rows, order) => {
+  expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label, order)).toBe('')
 })

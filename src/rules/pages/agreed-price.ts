@@ -2,17 +2,21 @@ import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isSum, isWhole } from '#rules/pages/costs'
 import { amountOf } from '#rules/pages/product-pages'
-import { isIn, partsOf, sentenceEnd } from '#rules/pages/question-before-sending'
-import { plain } from '#rules/pages/site-words'
+import { isIn, rowsOf, sentenceEnd } from '#rules/pages/question-before-sending'
+import { plain, wordsIn } from '#rules/pages/site-words'
 
 /**
- * What an order costs, in the words of the question about it. Of several sums certain is only one that is called so, one that those
- * before it come to, or that of the button itself. Where all stand in one line, that line says it, unless it is about a thing that
- * somebody only asks for, or that is to go.
+ * What an order costs, in the words of the question about it, or nothing. Of several sums certain is only one that is called so, one that those
+ * before it come to, or that of the button itself. A single one counts where it stands beside what was ordered and says nothing else: staying away has
+ * its price, too, and so has one of two seats.
  */
-export function agreedPrice(question: string, label: string): string {
-  const parts = partsOf(question).flatMap((part) => part.split(sentenceEnd))
-  const sums = parts.flatMap((part) => sumsIn(part).map((sum) => ({ part, sum, worth: amountOf(sum) ?? 0 })))
+export function agreedPrice(question: string, label: string, order = ''): string {
+  const parts = rowsOf(question).flatMap((row) =>
+    row.split(' · ').flatMap((part) => part.split(sentenceEnd).map((sentence) => ({ row, part: sentence }))),
+  )
+  const sums = parts.flatMap(({ row, part }) =>
+    sumsIn(part).map((sum) => ({ row, part, sum, worth: amountOf(sum) ?? 0 })),
+  )
   const isReckoned = ({ sum, worth }: (typeof sums)[number], place: number) => {
     let rest = sumIn(sum) ? worth : 0
     for (let before = place - 1; before >= 0 && rest > 0.005; before -= 1) {
@@ -25,21 +29,27 @@ export function agreedPrice(question: string, label: string): string {
   const priced = sums.filter(({ sum }) => sumIn(sum))
   const total = priced.findLast(({ part }) => isSum(part) && !isSaved.test(plain(part))) ?? sums.findLast(isReckoned)
   if (total || sumIn(label)) return total?.part ?? label
-  const isAbout = bindingOf(label) === 'delete' || parts.some((part) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
-  // "25 €" says less than "To pay on the spot 25 €". Two things at 25 € come to 50 €, and a night at 25 € to more than its breakfast.
+  const isAbout =
+    bindingOf(label) === 'delete' || parts.some(({ part }) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
+  if (isAbout || parts.some(({ part }) => isSeveral.test(part))) return ''
+  // "25 €" says less than "Sauna 25 €". Two things at 25 € come to 50 €, and a night at 25 € to more than its breakfast.
   const [longest = '', ...others] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
   const isOne = others.every((other) => isIn(longest, other)) && !priced.some(({ part, sum }) => isRate(part, sum))
-  return isOne && !isAbout && !isCondition(longest) ? longest : ''
+  const ordered = new Set(wordsIn(`${order} ${label}`))
+  const isOrdered = (word: string) => ordered.has(word)
+  const isOfOrder = ({ row, part, sum }: (typeof sums)[number]) => {
+    const beside = wordsIn(part.replace(sum, ' '))
+    return beside.length > 0 ? beside.every(isOrdered) : row === part || wordsIn(row).some(isOrdered)
+  }
+  return isOne && isWhole(longest) && priced.some(isOfOrder) ? longest : ''
 }
 
 /** "Total savings" are no total. */
 const isSaved =
-  /sav(?:ed|ings?)|spar(?:t|nis|en|ing)|ahorr|econom|risparmi|poup|rabat|discount|descuento|desconto|remise|sconto|oszczed|节省|優惠|优惠|割引/
+  /sav(?:ed|ings?)|spar(?:t|nis|en|ing)|ahorr|econom|risparmi|poup|rabat|discount|descuento|desconto|remise|sconto|oszczed|節省|優惠|优惠|割引/
 
-/** What somebody pays only who doesn't come, or cancels. It stands beside things that cost nothing. */
-const isCondition = (part: string) => !isWhole(part) || onlyIf.test(plain(part))
-const onlyIf =
-  /(?<![a-z])(?:if|not|without|don't|no-?shows?|wenn|falls|wer|nicht|kein[a-z]*|ohne|si|sin|pas|sans|se|non|senza|nao|sem|jesli|nie|om|inte|hvis|ikke|niet|geen)(?![a-z])|cancel|storn|annul|absag|ausfall|versaum|penal|avbok|uteb|odwo[lł]|取消|キャンセル|未|취소|위약/
+/** "Seats: 2", or "2 × Adult" */
+const isSeveral = /(?:^|: |[x×] ?)(?:[2-9]|[1-9]\d)(?: ?[x×].*)?$/u
 
 /** What one night or hour costs, or earns. */
 const isRate = (part: string, sum: string) =>
