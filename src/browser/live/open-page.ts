@@ -158,7 +158,9 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   const isFree = (slot: Slot | null) => slot?.profile === profile && !isInUse(slot?.sessionId ?? '', options.task)
   const known = target && isNobody(profile) && !isBeside && lv102.profile !== profile ? [a, b].find(isFree) : null
   if (known) putOnScreen(known)
-  const hasOthers = Boolean(target && profile && lv102.profile && profile !== lv102.profile)
+  // By what nobody has told a site for one question it would know who comes back with the next.
+  const isAnew = isNobody(profile) && normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)
+  const hasOthers = Boolean(target && profile && lv102.profile && (profile !== lv102.profile || isAnew))
   // Its tab stays beside the new one while there is room, unless it was nobody's.
   if (hasOthers && !isBeside && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
   if (lv102.sessionId && !isBeside && !hasOthers) {

@@ -72,8 +72,11 @@ function chooseSignIns(task: BrowserTask, chat: Chat): void {
  */
 export function beginAnew(task: BrowserTask, chat: Chat, guestId: string): void {
   const others = chat.messages.flatMap(({ lvTask }) => (lvTask && lvTask !== task ? lvTask : []))
-  task.readAsGuest = others.findLast(({ sessionId }) => sessionId === guestId)?.found14 ?? []
   const named = addressNamed(task, chat)
+  // What was read there for an earlier question was so in a page of its own.
+  const isRead = ({ sessionId, profile77, url = '' }: BrowserTask) =>
+    sessionId === guestId || (isNobody(profile77) && lvHost102(url) === lvHost102(named))
+  task.readAsGuest = others.findLast(isRead)?.found14 ?? []
   if (task.isHere) Object.assign(task, { url: named, urls170: [named], host: lvHost102(named) })
 }
 
@@ -161,12 +164,17 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   const task = message.lvTask!
   const address = addressOf(message)
   const there = own ? null : idlePageOf(chat.id, message)
-  const kept = there && (there.profile || lvProfile77()) === profileOf(task) ? there : null
+  const isThere = normalizeBrowserUrl20(there?.url ?? '') === normalizeBrowserUrl20(address)
+  // Nobody is a new one at each address, as on screen.
+  const mayGoOn = (page: LiveSession) =>
+    (page.profile || lvProfile77()) === profileOf(task) && (isThere || !isNobody(page.profile))
+  const kept = there && mayGoOn(there) ? there : null
   try {
     const session = own
       ? sessionOf(message, own)
       : (kept ?? (await newSession(address, profileOf(task), chat, mayKnow(task))))
-    if (kept && normalizeBrowserUrl20(kept.url) !== normalizeBrowserUrl20(address)) {
+    if (there && !kept && isNobody(there.profile)) endSession(there.sessionId)
+    if (kept && !isThere) {
       const deed = { action: 'navigate', url: address } as const
       const { state } = await lvAct102({ ...task, sessionId: kept.sessionId }, deed, { ms: patience.page })
       const { url, title, profile = session.profile } = state

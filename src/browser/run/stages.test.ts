@@ -243,6 +243,27 @@ test('what the user’s own page does by itself waits while a slow model still p
   lvEndTask13(message, 'stop')
 })
 
+test.each([
+  ['gone before the next one, at another address', 'https://shop.example/parcel', false],
+  ['gone behind another chat, too', 'https://shop.example/parcel', true],
+  ['still there in the very page', 'https://shop.example/', false],
+])('what a site has told nobody for one question is %s', async (_, address, isBehind) => {
+  looks = ['Lamps']
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  const url = 'https://shop.example/'
+  const page = { sessionId: 'before', targetId: null, engine: '', url, title: '', viewUrl: '', mintedAt: 0 }
+  putOnScreen({ ...page, profile: 'shared:nobody' }, { chatId: chat.id })
+  if (isBehind) createChat()
+  vi.mocked(lvPost5).mockClear()
+  await lvStartTask5(address, message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => message.lvTask!.lines?.some((line) => line.startsWith('Browser open')))
+  const ended = vi.mocked(lvPost5).mock.calls.flatMap(([path, body]) => (path === '/close' ? [body] : []))
+  expect(ended).toEqual(address === url ? [] : [{ sessionId: 'before' }])
+  expect(message.lvTask!.sessionId === 'before').toBe(address === url)
+  lvEndTask13(message, 'stop')
+})
+
 test('a page that opens only after its task was stopped is closed again', async () => {
   looks = ['Lamps']
   const usual = vi.mocked(lvPost5).getMockImplementation()!
