@@ -1,4 +1,4 @@
-import { endOf, placeOf, siteOf } from '#rules/pages/browser-address'
+import { endOf, placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
@@ -6,6 +6,7 @@ import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
+import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import {
   changesIn,

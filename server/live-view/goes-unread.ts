@@ -1,5 +1,5 @@
-import { siteOf } from '#rules/pages/browser-address'
 import type { Sending } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import type { Cause } from './causes'
 
 /**

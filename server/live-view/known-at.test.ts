@@ -14,7 +14,7 @@ const worker = `addEventListener('fetch', (event) => {
 })`
 
 beforeAll(async () => {
-  for (const host of [harbour, `quay.${harbour}`, boathouse] as const) {
+  for (const host of [harbour, `quay.${harbour}`, `mole.${harbour}`, boathouse] as const) {
     app.world.says(host as 'a.example', ({ method, path, text, headers }) => {
       const who = headers.cookie?.includes('user=Ann') ? 'Ann' : 'nobody'
       if (path === '/worker.js') return page(worker, { 'Content-Type': 'text/javascript' })
@@ -89,6 +89,14 @@ test('that holds for an address that leads there at once, and not for another pa
   // They have taken their page there themselves.
   await press(sessionId, 'Boats')
   expect((await read(sessionId)).headings).toEqual(['Ann'])
+  await app.ask('/close', { sessionId })
+})
+
+test('two that lie side by side are two sites, as are those of two shops with one maker', async () => {
+  const knownAt = [`quay.${harbour}`]
+  const { sessionId } = await app.open(`http://quay.${harbour}/`, { ...how, knownAt })
+  const go = async (url: string) => (await app.act(sessionId, 'navigate', { ...byTask, url, knownAt })).state.profile
+  expect([await go(`http://${harbour}/`), await go(`http://mole.${harbour}/`)]).toEqual(['shared', 'shared:nobody'])
   await app.ask('/close', { sessionId })
 })
 

@@ -1,7 +1,7 @@
-import { siteOf } from '#rules/pages/browser-address'
 import { speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'

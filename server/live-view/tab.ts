@@ -1,9 +1,10 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext, ConsoleMessage, Dialog, ElementHandle, FileChooser, Page } from 'playwright-core'
-import { siteOf } from '#rules/pages/browser-address'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf } from '#rules/pages/question-before-sending'
+import { isKnownWith } from '#rules/pages/site-of'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
 import { serverSays } from '../says'
@@ -146,7 +147,7 @@ export async function openTab(
   /** What was shown since then nobody has read for the latest press. */
   let readUpTo = 0
   /** The sites that may know the user, with those at which they were themselves. */
-  let known: ReadonlySet<string> | undefined
+  let known: readonly string[] | undefined
   let beenAt: string[] | undefined
   /** So many pages are just coming up as nobody's, and where the latest of them began. */
   let comingUp = 0
@@ -254,12 +255,12 @@ export async function openTab(
     ...(who.profile && { profile: isNobodys(page) ? asNobody(who.profile) : who.profile }),
     ...(who.asNobody && ledTo && isNobodys(page) && { ledTo }),
   })
-  const mayKnow = (url: string) => !known || known.has(siteOf(url))
+  const mayKnow = (url: string) => !known || known.some((host) => isKnownWith(host, url))
 
   async function keepTo(sites: readonly string[] | undefined): Promise<void> {
     const own = layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
-    beenAt = sites && (beenAt ?? own.map((page) => siteOf(addressOf(page))).filter(Boolean))
-    known = sites && new Set([...sites.map((host) => siteOf(`https://${host}`)), ...beenAt!])
+    beenAt = sites && (beenAt ?? own.map((page) => lvHost102(addressOf(page))).filter(Boolean))
+    known = sites && [...sites, ...beenAt!]
     await Promise.all(own.map((page) => gates.get(page)?.keep(sites !== undefined)))
   }
 

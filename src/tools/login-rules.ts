@@ -1,4 +1,3 @@
-import { siteOf } from '#rules/pages/browser-address'
 import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
 import { type PermissionStore, permsLoad6, permsSave6, type SignIn } from '#tools/permission-store'
 
@@ -8,9 +7,9 @@ export function vaultScopeKey57(site: string): string | null {
   return host ? `vault:${host}` : null
 }
 
-/** The same for whether a site may know who the user is, with all its parts, where a task only reads there. */
+/** The same for whether this very host may know who the user is where a task only reads there. */
 export function accountKey(site: string): string {
-  return `account:${siteOf(`https://${normalizeVaultHost20(site)}`)}`
+  return `account:${normalizeVaultHost20(site)}`
 }
 
 const mostSignIns = 50

@@ -22,9 +22,9 @@ import type { Message } from '#core/records'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { lvHost102, normalizeBrowserUrl20, siteOf } from '#rules/pages/browser-address'
+import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { isNobody, ownProfile } from '#rules/pages/browser-profiles'
-import { staysWithSite } from '#rules/pages/saved-logins'
+import { normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { plainAddress } from '#rules/safety/reach'
@@ -52,7 +52,7 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   // A sign-in may lie elsewhere, and learns it, too. Any other site is the one to which the assistant has found its way.
   const first = ledTo ? [lvHost102(ledTo)] : isOfThese ? sites : []
   const hosts = [
-    ...new Set([...first, ...(wall ? [lvHost102(wall.url)] : [])].map((host) => siteOf(`https://${host}`))),
+    ...new Set([...first, ...(wall ? [lvHost102(wall.url)] : [])].map((host) => normalizeVaultHost20(host))),
   ]
   const isOrdered = isForThemselves(task)
   const isAllowed = !task.knownAt && mayBeKnownAt([...sites, here])

@@ -90,15 +90,3 @@ function wordsOf(text: string, between: RegExp, ending: RegExp): string[] {
     .split(between)
     .map((word) => word.replace(/^["'([]+/, '').replace(ending, ''))
 }
-
-/** All parts of one site have this name in common: “shop.example” for “accounts.shop.example”. */
-export function siteOf(url: string): string {
-  const parts = URL.canParse(url) ? new URL(url).hostname.split('.') : []
-  // An address made of numbers has none.
-  if (/^\d+$/.test(parts.at(-1) ?? '')) return parts.join('.')
-  const isShared = shared.test(parts.slice(-2).join('.'))
-  return parts.slice(isShared ? -3 : -2).join('.')
-}
-/** Below these anybody can have a site: "lamps.co.uk" and "tea.co.uk" have nothing to do with each other. "web.de" is one. */
-const shared =
-  /^(?:(?:com?|org|net|edu|gov|ac|ne|or|go|gob|gouv|mil|info|ltd|plc|sch|nhs|police|asso|firm|gen|ind)\.[a-z]{2}|me\.uk|id\.au|(?:my|web)\.id|web\.(?:tr|za)|(?:github|gitlab)\.io|(?:netlify|vercel|web)\.app|(?:pages|workers|fly)\.dev|glitch\.me|repl\.co|surge\.sh|neocities\.org|(?:azurewebsites|cloudfront)\.net|(?:herokuapp|onrender|blogspot|wordpress|weebly|wixsite|myshopify|tumblr|firebaseapp|amazonaws|appspot)\.com)$/

@@ -1,4 +1,4 @@
-import { endOf, siteOf } from '#rules/pages/browser-address'
+import { endOf } from '#rules/pages/browser-address'
 import { dayIn, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
@@ -16,6 +16,7 @@ import {
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { kindOf, kindOfLink, type Sending, type Value } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** Links are made to be followed, and pages fetch all day long. Which of them do something, and which only show it? */

@@ -1,7 +1,8 @@
-import { endOf, siteOf } from '#rules/pages/browser-address'
+import { endOf } from '#rules/pages/browser-address'
 import { bare, type Facts, has, isLike, isToOne, mayDo, means } from '#rules/pages/deed-facts'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { isMadeUp, isMutation, type Sending, type Value } from '#rules/pages/read-request'
+import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, type Meaning, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { siteOf } from '#rules/pages/browser-address'
 import { judge, type Press } from '#rules/pages/needs-yes'
 import { questionOf, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
@@ -99,19 +98,6 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
 const late = /, two seconds later$/
 
 const nowhere = { url: 'https://a.example/', text: '' }
-
-test.each([
-  ['https://www.lamps.co.uk/a', 'https://api.lamps.co.uk', true],
-  ['https://lamps.co.uk', 'https://tea.co.uk', false],
-  ['https://ann.github.io', 'https://ben.github.io', false],
-  ['https://ann.blogspot.com', 'https://ben.blogspot.com', false],
-  ['https://www.lamps.example', 'https://pay.lamps.example', true],
-  ['https://github.com', 'https://api.github.com', true],
-  ['https://web.de', 'https://login.web.de', true],
-  ['http://93.184.215.14', 'http://10.7.215.14', false],
-])('%s and %s are one site: %s', (one, other, isSame) => {
-  expect(siteOf(one) === siteOf(other)).toBe(isSame)
-})
 
 test.each([
   ...['Telephone', 'Téléphone', 'Nome', 'Familienname', 'E-Mail'].map((field) => [field, true] as const),

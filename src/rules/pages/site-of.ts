@@ -1,0 +1,20 @@
+import { getDomain } from 'tldts'
+import { staysWithSite } from '#rules/pages/saved-logins'
+
+/**
+ * All parts of one site have this name in common: “shop.example” for “accounts.shop.example”. Below “co.uk” or “github.io” anybody can have a site: there
+ * each is one by itself.
+ */
+export function siteOf(url: string): string {
+  const host = URL.canParse(url) ? new URL(url).hostname : ''
+  // An address made of numbers has none, nor has such a name itself.
+  return getDomain(host, asNamed) ?? host
+}
+const asNamed = { allowPrivateDomains: true, extractHostname: false }
+
+/**
+ * Whether a site that may know the user may do so at this address, too: at the very same host, and at those above and below it, where many have their
+ * sign-in. What lies beside it is another site, since no list has all the makers of sites at which two shops may be.
+ */
+export const isKnownWith = (host: string, address: string): boolean =>
+  staysWithSite(host, address) && siteOf(`https://${host}`) === siteOf(address)
