@@ -159,8 +159,10 @@ test('a site that may know the user leads to others, which learn nothing of that
   expect(reply).toContain('The Tern has four seats.')
 })
 
-test('a site whose sign-in lies elsewhere is used with a yes for both, and neither of them tells a third one', async () => {
-  const [host, login] = ['rowing.example', 'one-login.example'] as const
+test.each([
+  ['rowing.example', 'one-login.example'],
+  ['canoes.example', 'account.canoes.example'],
+] as const)('who comes to %s signs in at %s: a yes is for both, and neither tells a third', async (host, login) => {
   const html = { 'Content-Type': 'text/html; charset=utf-8' }
   const lead = (Location: string, more = {}) => ({ status: 302, text: '', headers: { Location, ...more } })
   await addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
