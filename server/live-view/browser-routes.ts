@@ -138,7 +138,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     '/failover',
     route<'/failover'>(async (context, { fromSessionId, url, profile, tongue, knownAt }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
-      const whose = old?.profile ?? textOf(profile)
+      const whose = textOf(profile) || (old?.profile ?? '')
       const told = old?.tongue ?? (textOf(tongue) || undefined)
       const opened = await openSession(context, { url: textOf(url), profile: whose, tongue: told }, knownAt)
       if (old) await worker.end(old)

@@ -31,10 +31,18 @@ export function holdSockets(name: string, isOutside: boolean): void {
   const keep = (form: HTMLFormElement) => {
     if (page.vexoraIsShut && opensWindow(form)) form.target = '_self'
   }
+  const Address = URL
+  const leadsElsewhere = (url: string | URL) => {
+    try {
+      return new Address(url, location.href).host !== location.host
+    } catch {
+      return false
+    }
+  }
   // In a window, a worker that its site has left here would answer before anybody could hold what it tells.
   const keepLink = (event: Event) => {
     const link = event.composedPath().find((one) => one instanceof HTMLAnchorElement)
-    if (page.vexoraIsKept && link && opensWindow(link)) link.target = '_top'
+    if (page.vexoraIsKept && link && opensWindow(link) && leadsElsewhere(link.href)) link.target = '_top'
   }
   addEventListener('click', keepLink, true)
   addEventListener('submit', ({ target }) => keep(target as HTMLFormElement), true)
@@ -46,7 +54,9 @@ export function holdSockets(name: string, isOutside: boolean): void {
   if (!isOutside) return
   const { open } = window
   window.open = (url, target = '_blank', features) =>
-    page.vexoraIsKept && url && opensWindow({ target }) ? open(url, '_top') : open(url, target, features)
+    page.vexoraIsKept && url && opensWindow({ target }) && leadsElsewhere(url)
+      ? open(url, '_top')
+      : open(url, target, features)
 }
 
 export function shutPage(isShut: boolean): void {

@@ -76,6 +76,14 @@ test.each(ways)(
   },
 )
 
+test('from there a task goes back to the site that may know the user, and is themselves there', async () => {
+  const { sessionId } = await app.open(`http://${harbour}/`, how)
+  const go = async (url: string) => (await app.act(sessionId, 'navigate', { url, ...byTask })).state.profile
+  expect([await go(there), await go(`http://${harbour}/`)]).toEqual(['shared:nobody', 'shared'])
+  expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
+  await app.ask('/close', { sessionId })
+})
+
 test('that holds for an address that leads there at once, and not for another part of the site, nor for what the user does', async () => {
   const opened = await app.open(`http://${harbour}/out`, how)
   expect(opened).toMatchObject({ url: there, profile: 'shared:nobody' })

@@ -272,11 +272,24 @@ export async function openTab(
     return page
   }
 
+  /** From a page of nobody's back to a site that may know them: their own lies below it. */
+  function ownBelow(page: Page, url: string): Page {
+    const place = layers.findLastIndex((layer) => !isNobodys(layer.page))
+    const own = layers[place]
+    if (!own || !isNobodys(page) || !known || !mayKnow(url)) return page
+    for (const above of layers.slice(place + 1)) {
+      void closePage(above.page)
+      take(above.page)
+    }
+    return own.page
+  }
+
   async function leadOn(from: Page, next: NextPage): Promise<void> {
     if (layers.length >= mostLayers) return next.out?.fail()
     comingUp += 1
     try {
-      const page = await beginAsNobody(from, next.method === 'GET' ? next.url : '')
+      // What was done by that isn't done a second time as the user.
+      const page = await beginAsNobody(from, next.method === 'GET' && !next.out?.isDeed ? next.url : '')
       if (isOver) return void closePage(page)
       await gates.get(page)!.goFor(next)
       await page.goto(next.url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
@@ -569,7 +582,7 @@ export async function openTab(
       }
     },
     async go(url, milliseconds = 8000) {
-      const there = await responding(await clear())
+      const there = ownBelow(await responding(await clear()), url)
       const isStranger = !isNobodys(there) && !mayKnow(url)
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)

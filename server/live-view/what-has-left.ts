@@ -39,6 +39,8 @@ export interface Answer {
 }
 
 export interface Out {
+  /** The user has said yes to it. */
+  isDeed: boolean
   /**
    * 0 where a site can't answer. The first counts: what follows is where it has led. An answer made of data is heard whole,
    * since it may look like a yes and say no.
@@ -79,6 +81,7 @@ export function openDepartures(): Departures {
     send(waiting, content, told, isStep = false) {
       const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
       const out: Out = {
+        isDeed: told.weight === 'deed',
         hear(status, text = '') {
           if (one.status !== null) return
           const isTaken = status < 400 && !refusal.test(text.slice(0, 5000))

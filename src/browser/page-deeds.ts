@@ -4,6 +4,7 @@ import { type LiveSession, lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import { controlMeant, type PageOrder } from '#browser/page-orders'
+import { mayComeBack } from '#browser/run/as-user'
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/run-action'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/tabs'
@@ -32,6 +33,7 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
   // The server ends pages that nobody has used for a while.
   if (
     result.error?.cause === 'SESSION_GONE' &&
+    (await mayComeBack(page.url, page.profile)) &&
     (await lvOpen102(page.url, { isFromChat: true, profile: page.profile }))
   )
     result = await inPage(order, words)

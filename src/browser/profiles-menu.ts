@@ -1,7 +1,7 @@
 import { lvProfile77 } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
 import { makeProfile } from '#browser/profiles'
-import { openAs } from '#browser/workspace/tabs'
+import { goOnAs } from '#browser/run/as-user'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
@@ -40,5 +40,5 @@ export function chooseProfile(button: HTMLElement): void {
 function take(name: string): void {
   state.browserProfile77 = name
   save()
-  void openAs(name)
+  void goOnAs(name)
 }

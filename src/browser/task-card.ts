@@ -158,7 +158,11 @@ function showLive(state: WorkspaceState, isAtRest: boolean = !state.open): void 
 }
 
 /** What is open goes on where the user has left it. */
-export async function openFromCard(url: string, message: Message): Promise<void> {
+export async function openFromCard(
+  url: string,
+  message: Message,
+  mayOpen: (url: string, profile?: string) => Promise<boolean> = async () => true,
+): Promise<void> {
   const chatId = vexoChatOfMsg70(message) ?? ''
   if (isOpenFor(message) || uncoverPage(chatId, message) || (await takeUpPage(chatId, message))) {
     await lvOpen102()
@@ -168,7 +172,8 @@ export async function openFromCard(url: string, message: Message): Promise<void>
     if (tab) command('switch-session', { which: tab === lv102.sessions77.a ? 'a' : 'b' })
     return
   }
-  if (!(await lvOpen102(url, { profile: message.lvTask?.profile77 })) || !message.lvCard2) return
+  const profile77 = message.lvTask?.profile77
+  if (!(await mayOpen(url, profile77)) || !(await lvOpen102(url, { profile: profile77 })) || !message.lvCard2) return
   lv102.cardMsg = message
   const { sessionId, profile } = lv102
   const news = { state: 'live', note: undefined, profile, sessionId: sessionId ?? undefined } as const

@@ -1,5 +1,6 @@
 import { letGoOfChrome, showTab } from '#browser/chrome/tabs-in-use'
 import { lvFeedAnswer76 } from '#browser/run/answers'
+import { mayComeBack } from '#browser/run/as-user'
 import { lvEndTask13 } from '#browser/run/end-task'
 import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/make-of-result'
 import { continueTask } from '#browser/run/take-over'
@@ -9,7 +10,7 @@ import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
 
 const presses: Record<string, (message: Message, more: string) => unknown> = {
-  open: (message) => openFromCard(message.lvTask?.finalSnapUrl21 || message.lvTask?.url || '', message),
+  open: (message) => openFromCard(message.lvTask?.finalSnapUrl21 || message.lvTask?.url || '', message, mayComeBack),
   continue: continueTask,
   answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice || null, message),
   vault: async (message) => (await import('#browser/logins/fill')).lvVaultLogin5(message),

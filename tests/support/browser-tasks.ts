@@ -35,7 +35,7 @@ export async function startTask(
   at: string | string[],
   says: string,
   more: Partial<Message> = {},
-  how: { browserChoice?: 'mychrome' } = {},
+  how: { browserChoice?: 'mychrome'; fallbackStart?: boolean } = {},
 ): Promise<{ chat: Chat; message: Message }> {
   const chat = state.chats[createChat()]!
   // Nobody looks at it, so all of them can go on at once.

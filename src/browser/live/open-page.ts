@@ -1,4 +1,5 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
+import { byHand } from '#browser/live/leave'
 import { LEFT, navigateOnScreen } from '#browser/live/navigate'
 import { takeUpPage } from '#browser/live/pages-after-reload'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
@@ -33,7 +34,7 @@ import {
   lvNormUrl102,
   normalizeBrowserUrl20,
 } from '#rules/pages/browser-address'
-import { isNobody, ownProfile, profileList107 } from '#rules/pages/browser-profiles'
+import { asNobody, isNobody, ownProfile, profileList107 } from '#rules/pages/browser-profiles'
 import { lvScrub14 } from '#rules/pages/engine-names'
 import { gateOpen20 } from '#tools/may-run'
 
@@ -44,7 +45,7 @@ export interface OpenOptions {
   isFromChat?: boolean
   /** Whose sign-ins a new page has. */
   profile?: string
-  /** It is for this task, which has it from now on. */
+  /** It is for this task, which has it from now on. A new page is nobody's then. */
   task?: Message
   /** For whoever only reads: the sites that may learn there who the user is. */
   knownAt?: readonly string[] | undefined
@@ -204,7 +205,7 @@ const linkMs = 240_000
 
 async function openNew(
   target: string,
-  { profile, knownAt }: OpenOptions,
+  { profile, knownAt, task }: OpenOptions,
   chatId: string | null,
   isWanted: () => boolean,
 ): Promise<Refusal | null> {
@@ -222,7 +223,8 @@ async function openNew(
   setConnectionState('connecting')
   lvSetStatus102(sentences.opening)
   try {
-    const session = await newSession(target, profile?.trim() || lvProfile77(), undefined, knownAt)
+    const whose = profile?.trim() || lvProfile77()
+    const session = await newSession(target, task ? asNobody(whose) : byHand(whose))
     setConnectionState('connected')
     if (!isWanted()) {
       lv102.heading = null

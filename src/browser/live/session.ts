@@ -1,3 +1,4 @@
+import type { Leave } from '#browser/live/leave'
 import {
   type LiveSession,
   lv102,
@@ -19,6 +20,7 @@ import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
 import { latestTongue } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
+import type { Nobodys } from '#rules/pages/browser-profiles'
 
 /**
  * What is on screen, what waits for its chat and what stands in the two tabs change together here. The browser itself
@@ -209,13 +211,8 @@ export function bringBack(chatId: string): boolean {
 }
 
 /** A new page for a chat, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
-export async function newSession(
-  address: string,
-  profile: string,
-  chat = openChat(),
-  /** As the server takes it. */
-  knownAt?: readonly string[],
-): Promise<LiveSession> {
+export async function newSession(address: string, who: Nobodys | Leave, chat = openChat()): Promise<LiveSession> {
+  const { profile, knownAt }: Pick<Leave, 'profile' | 'knownAt'> = typeof who === 'string' ? { profile: who } : who
   const wanted = lvSitePick145(lvHost102(address))
   const tongue = latestTongue(chat?.messages ?? []) ?? undefined
   const wish = {

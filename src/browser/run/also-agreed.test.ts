@@ -34,6 +34,14 @@ test('who agrees to something reads what else belongs to it, however far down th
   expect(await alsoAgreedTo(job, asked)).toEqual(['You join the wine club as well.', '☑ Protection'])
 })
 
+test('who agrees to eight things is told of eight, also where they stand in one long line', async () => {
+  listen()
+  const terms = Array.from({ length: 8 }, (_, place) => `With the tin number ${place} you join another club.`)
+  const more = 'The tea is picked by hand in a garden above the lake. '.repeat(9)
+  expect(await alsoAgreedTo(jobAt(terms.join('\n')), asked)).toEqual(terms)
+  expect(await alsoAgreedTo(jobAt(`${more}${terms.join(' ')}`), asked)).toEqual(terms)
+})
+
 test('after a yes to all of a kind only what the page has never said is read, so nobody waits for what they know', async () => {
   const heard = listen()
   const job = jobAt(

@@ -4,15 +4,15 @@ import { pickLines, piecesOf } from '#browser/run/silent-lines'
 import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
-import { notIn } from '#rules/pages/question-before-sending'
+import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { counted } from '#rules/pages/what-changed'
-import { cut, oneLine, shorten } from '#rules/text'
+import { cut, inPieces, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
-/** So much is read, in letters and pieces, and so many lines are shown, each as long as a page gives them. */
-const most = { letters: 16_000, pieces: 4, lines: 5, line: 400 }
+/** So much is read, in letters and pieces. What stands in the middle of a long line is read, and shown, by itself. */
+const most = { letters: 16_000, pieces: 4, line: 400 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -65,8 +65,8 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
 export const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
 
 /**
- * Those lines of a page that somebody agrees to besides, as the question asks for them, and no more than can be shown to a user: first what costs
- * something. Without a model `inDoubt` tells.
+ * All lines of a page that somebody agrees to besides, as the question asks for them: first what costs something. Whoever says yes to six things has
+ * to be told of six. Where no model answers, and of what is too much for one, `inDoubt` tells.
  */
 export async function bindingAmong(
   job: Pick<Job, 'chat' | 'run'>,
@@ -77,16 +77,18 @@ export async function bindingAmong(
   const found: string[] = []
   // Each piece may take half a minute, and of a long page most are names.
   const isLong = lines.join('').length > most.letters
-  for (const piece of piecesOf(isLong ? lines.filter(mayBind) : lines, most.letters).slice(0, most.pieces)) {
-    const telling = job.run.stopped ? null : await pickLines(job, piece, own, questionOn)
+  const parts = (isLong ? lines.filter(mayBind) : lines).flatMap((line) =>
+    line.length > most.line ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : line,
+  )
+  let isRead = true
+  for (const [place, piece] of piecesOf(parts, most.letters).entries()) {
+    isRead &&= place < most.pieces && !job.run.stopped
+    const telling: Set<string> | null = isRead ? await pickLines(job, piece, own, questionOn) : null
+    isRead = telling !== null
     found.push(...(telling ?? piece.filter(inDoubt)))
-    if (!telling) break
   }
   const isFree = (line: string) => Number(sumIn(line) === '')
-  return found
-    .toSorted((one, other) => isFree(one) - isFree(other))
-    .slice(0, most.lines)
-    .map((line) => shorten(line, most.line))
+  return [...new Set(found)].toSorted((one, other) => isFree(one) - isFree(other))
 }
 
 const mayBind = (line: string) => isSaying.test(line) || sumIn(line) !== '' || line.startsWith('☑')

@@ -2,6 +2,7 @@ import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { lvEndTask13 } from '#browser/run/end-task'
 import type { PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
+import type { BrowserTask } from '#chats/browser-cards'
 import { firstState, session, state } from '#core/state'
 import { load } from '#core/storage'
 import { pause } from '#relay/deadline'
@@ -52,12 +53,15 @@ function read(prompt: string): string {
 }
 
 async function say(
-  host: string,
+  at: string | string[],
   says: string,
   goal: object,
   plan: (page: string) => PlannedStep,
-  choose = (_question: string) => 'allow',
+  choose: (question: string, task: BrowserTask) => string | Promise<string> = () => 'allow',
+  how = {},
 ) {
+  const [host = '', ...others] = [at].flat()
+  const urls = [host, ...others].map((one) => `http://${one}/`)
   models.set(host, (prompt, system) =>
     JSON.stringify(
       system.startsWith('You drive')
@@ -66,12 +70,12 @@ async function say(
     ),
   )
   readers.set(host, read)
-  const { chat, message } = await startTask(`http://${host}/`, `${says} (http://${host}/)`)
+  const { chat, message } = await startTask(urls, `${says} (${urls.join(', ')})`, {}, how)
   const asked: string[] = []
   while (!message.lvTask!.endedAt14 || !replyIn(chat, message)) {
     const card = questionIn(chat)
     if (card) asked.push(card.content)
-    if (card) resolveAsk74(card.confirm74!.id, choose(card.content))
+    if (card) resolveAsk74(card.confirm74!.id, await choose(card.content, message.lvTask!))
     await pause(30)
   }
   lvEndTask13(message)
@@ -119,6 +123,70 @@ test('who orders something hears first what is ordered besides by merely coming 
     expect.stringContaining('Sauna'),
   ])
   expect(books).toEqual(['/ nobody', '/jar.json nobody'])
+})
+
+const press: PlannedStep = { action: 'click', element: 'Sauna' }
+const orders = `<button onclick="fetch('/order.json').then(() => { this.textContent = 'It is yours.' })">Sauna</button>`
+
+test('an order that goes on at another site is nobody’s there, until what is ordered by merely coming was read', async () => {
+  const [upper, lower] = ['upper-mill.example', 'lower-mill.example'] as const
+  await addSite(lower, () => `<h1>Lower Mill</h1><p>Whoever comes in as a member has ordered a loaf.</p>${orders}`)
+  await addSite(upper, () => '<h1>Upper Mill</h1><p>The flour is sold out.</p>')
+  const { asked } = await say(
+    [upper, lower],
+    'I need a kilo of flour',
+    { changes: true },
+    (page) => {
+      if (page.includes('It is yours')) return tell('It is yours.')
+      return page.includes('Lower') ? press : { action: 'navigate', url: `http://${lower}/` }
+    },
+    (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
+  )
+  expect(asked).toEqual([
+    `Shall I go in as you at ${lower}? That alone may order or change something:\n- Whoever comes in as a member has ordered a loaf.`,
+    expect.stringContaining('Sauna'),
+  ])
+  expect(books).toEqual(['/ nobody', '/ Ann', '/ nobody', '/order.json nobody'])
+})
+
+test('a page that ends while the user says no stays closed: merely opening it again might do it', async () => {
+  const host = 'seats.example'
+  await addSite(host, () => `<h1>Seat 14</h1>${orders}`)
+  const { asked, reply } = await say(
+    host,
+    'I need seat 14',
+    { changes: true },
+    () => press,
+    async (_, { sessionId }) => {
+      await app.ask('/close', { sessionId })
+      return 'deny'
+    },
+  )
+  expect([asked.length, books]).toEqual([1, ['/ nobody', '/ Ann']])
+  expect(reply).toContain('You said no to “Sauna”')
+})
+
+test('nobody looks first at a front page that was never seen, and each number counts of what the user was told', async () => {
+  const [start, host] = ['start.example', 'gym.example'] as const
+  await addSite(start, () => `<a href="http://${host}/lockers">Gym</a>`)
+  const told = (months: number) => `Whoever signs in extends by ${months} months.`
+  const later = `<script>setTimeout(() => { w.textContent = '${told(36)}' }, 4000)</script>`
+  await addSite(host, (who) => (who === 'nobody' ? `${form}<p id=w>${told(3)}</p>${later}` : '<p>Your locker: 41</p>'))
+  const { asked } = await say(
+    start,
+    'Which is my locker?',
+    {},
+    (page) =>
+      page.includes('Gym') ? { action: 'click', element: 'Gym' } : { action: 'stuck', why: 'It wants a sign-in.' },
+    async (question) => {
+      if (question.includes('36')) return 'deny'
+      await pause(5000)
+      return 'allow'
+    },
+    { fallbackStart: true },
+  )
+  expect(asked.map((question) => question.split('\n- ')[1])).toEqual([told(3), told(36)])
+  expect(books).toEqual(['/ nobody', '/lockers nobody', '/ nobody'])
 })
 
 const form = `<h1>Sign in</h1><form><label>Name <input name="user"></label>

@@ -1,4 +1,6 @@
-import { lvSetStatus102 } from '#browser/live/panel'
+import { afterReading } from '#browser/live/leave'
+import { lvProfile77 } from '#browser/live/open-page'
+import { lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
 import { endSession, idlePageOf, newSession, taskIn } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
@@ -14,19 +16,24 @@ import { isForThemselves } from '#browser/run/who-may-know'
 import { browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
 import { withoutCodes } from '#browser/task/code-fields'
+import { quoted } from '#browser/task/reply'
 import { lvRt5 } from '#browser/task/runs'
-import { chatOf, type Snapshot } from '#browser/task/task-record'
+import { chatOf, newRun, type Snapshot } from '#browser/task/task-record'
+import { lastTaken } from '#browser/task/what-was-seen'
 import { openAs } from '#browser/workspace/tabs'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
+import { openChat } from '#core/state'
+import { confirmDlg132 } from '#kit/dialogs'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
-import { isNobody, ownProfile } from '#rules/pages/browser-profiles'
+import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
+import { isKnownWith } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
-import { counted } from '#rules/pages/what-changed'
+import { counted, exactly } from '#rules/pages/what-changed'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -35,50 +42,86 @@ import { permsLoad6, setRule } from '#tools/permission-store'
 
 /**
  * Each task begins as nobody. It goes in as the user where they have ordered something or have allowed it, and where nobody gets any further. Then
- * it begins anew, and nothing of what a site has told nobody comes along. No site that it leads to learns of that: `mayKnow`.
+ * it begins anew, and nothing of what a site has told nobody comes along. Each further site, and each page that has ended, begins as nobody's again.
  */
 export async function goInWhereWanted(job: Job): Promise<void> {
   const { message, task, chat, run, wantsAccount: wall } = job
   job.wantsAccount = undefined
   if (!isNobody(task.profile77)) return
-  const here = run.pageState?.url || getSession(task.sessionId ?? '')?.url || ''
-  // A site that knows them has led there.
-  const ledTo = run.pageState?.ledTo
-  const named = addressNamed(task, chat)
-  // A start page is no site that anybody has named.
-  const sites = task.startPage143 ? [] : [named, ...(task.urls170 ?? [])].map(lvHost102)
-  const isOfThese = !wall || sites.some((site) => isCalledSignIn(wall.url) || staysWithSite(site, wall.url))
-  const url = ledTo ?? (isOfThese ? named : new URL('/', wall.url).href)
-  // A sign-in may lie elsewhere, and learns it, too. Any other site is the one to which the assistant has found its way.
-  const first = ledTo ? [lvHost102(ledTo)] : isOfThese ? sites : []
-  const hosts = [
-    ...new Set([...first, ...(wall ? [lvHost102(wall.url)] : [])].map((host) => normalizeVaultHost20(host))),
-  ]
-  const isOrdered = isForThemselves(task)
-  const isAllowed = !task.knownAt && mayBeKnownAt([...sites, here])
-  if (!wall && (job.staysNobody || !(isOrdered || isAllowed))) return
+  const way = wayIn(job, wall)
+  run.goesBackTo = undefined
+  if (!way) return
+  const { url, hosts, isOrdered, isFirst } = way
   const own = ownProfile(profileOf(task))
-  const isThere = (page: LiveSession) =>
-    page.profile === own && normalizeBrowserUrl20(page.url) === normalizeBrowserUrl20(url)
+  const isThere = (page: LiveSession) => page.profile === own && isSamePage(page.url, url)
   // From an earlier order their page may still be open there, and nothing comes of it that this goes on.
-  const known = isOrdered ? idlePageOf(chat.id, message, isThere) : null
-  if (!known && !(await mayGoIn(job, url, isOrdered ? [] : hosts, wall))) return
+  const known = isOrdered && isFirst ? idlePageOf(chat.id, message, isThere) : null
+  if (!known && !(await mayGoIn(job, way, wall))) return
   const { sessionId } = task
-  const knownAt = isOrdered ? undefined : [...(task.knownAt ?? []), ...hosts]
+  const knownAt = [...new Set([...(task.knownAt ?? []), ...hosts])]
   if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return
-  if (knownAt) task.knownAt = knownAt
-  beginAnew(task, chat, sessionId)
+  if (isFirst) beginAnew(task, chat, sessionId)
 }
 
-async function mayGoIn(job: Job, url: string, hosts: readonly string[], wall?: Snapshot): Promise<boolean> {
+interface Way {
+  url: string
+  /** Which sites learn by that who comes. */
+  hosts: string[]
+  isOrdered: boolean
+  isFirst: boolean
+  /** Their own page has ended there. */
+  isBack: boolean
+  /** Its site has taken the order. Who begins that anew gives it twice. */
+  isDone: boolean
+}
+
+/** Null where it goes on as nobody. */
+function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined): Way | null {
+  const { goesBackTo, pageState } = run
+  const here = pageAt({ task, run })
+  const { knownAt } = task
+  const named = addressNamed(task, chat)
+  // A start page is no site that anybody has named, and neither is where nobody has got to.
+  const addresses = task.startPage143 ? [] : [named, ...(task.isHere ? [] : (task.urls170 ?? []))]
+  // A site that knows them has led there.
+  const ledTo = knownAt?.some((host) => isKnownWith(host, here)) ? undefined : pageState?.ledTo
+  const further = goesBackTo ?? ledTo
+  const isOrdered = isForThemselves(task)
+  const ofWall = wall && addresses.find((one) => staysWithSite(lvHost102(one), wall.url))
+  const isOfThese = !wall || ofWall || (addresses.length > 0 && isCalledSignIn(wall.url))
+  const url = further ?? (isOfThese ? (ofWall ?? named) : new URL('/', wall.url).href)
+  const isNamed = addresses.some((one) => isKnownWith(lvHost102(one), url))
+  // The first that was found from there is the one that they mean.
+  const isFound = task.startPage143 && isOrdered && knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
+  const isWanted = ledTo
+    ? (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
+    : !knownAt && (isOrdered || mayBeKnownAt([...addresses, here]))
+  const taken = isOrdered ? lastTaken(task) : undefined
+  const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
+  if (!wall && (isDone || staysNobody?.has(ownHost(url)) || !(goesBackTo || isWanted))) return null
+  // A sign-in may lie elsewhere, and learns it, too.
+  const hosts = [...new Set([url, wall?.url ?? here].map(ownHost).filter(Boolean))]
+  return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined }
+}
+
+const ownHost = (url: string) => normalizeVaultHost20(lvHost102(url))
+const isSamePage = (one = '', other = '') => normalizeBrowserUrl20(one) === normalizeBrowserUrl20(other)
+/** Nowhere yet, while a page is only coming. */
+const pageAt = ({ task, run }: Pick<Job, 'task' | 'run'>) =>
+  run.pageState?.url ?? getSession(task.sessionId ?? '')?.url ?? ''
+
+async function mayGoIn(job: Job, way: Way, wall?: Snapshot): Promise<boolean> {
+  const { url, hosts, isOrdered, isBack, isDone } = way
+  const isRefused = isDone || job.staysNobody?.has(ownHost(url))
   const { rules } = permsLoad6()
-  const open = hosts.filter((host) => rules[accountKey(host)] !== 'always')
+  const open = isOrdered || isBack ? [] : hosts.filter((host) => rules[accountKey(host)] !== 'always')
   // Where nothing could tell who comes, the usual help with a sign-in follows.
   const isSecret = open.length > 0 && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
-  if (await hearUser(job, url, isSecret ? open : [])) return true
+  if (!isRefused && (await hearUser(job, url, isSecret ? open : []))) return true
   if (job.run.stopped) return false
-  job.staysNobody = true
-  if (wall) for (const kind of ['sign-in', 'passkey']) job.passed.add(`${kind} ${wall.url}`)
+  job.staysNobody = new Set([...(job.staysNobody ?? []), ownHost(url)])
+  const walls = wall ? [wall.url, pageAt(job)] : []
+  for (const kind of ['sign-in', 'passkey']) for (const at of walls) job.passed.add(`${kind} ${at}`)
   job.note = 'Nobody is signed in here, and it stays so. Do what can be done without, or be stuck.'
   return false
 }
@@ -94,25 +137,33 @@ const signInsOn = ({ elements }: Snapshot): string[] =>
   elements.flatMap(({ text, href = '' }) => (wants.toSignIn.test(plain(text)) || isCalledSignIn(href) ? href : []))
 
 /** In milliseconds, and so often: some pages say ever new things. */
-const most = { settling: 2000, readings: 3 }
+const most = { loading: 75_000, settling: 2000, readings: 3 }
 
 /**
  * The one way in, whoever has allowed it and when. Whether a site may know them the user is asked once. But whoever merely opens a page as themselves
- * may have ordered something by that: wherever a line says so they are asked with these words each time. What the site says while somebody reads or
- * thinks is read, too.
+ * may have ordered something by that: so nobody looks there first, and wherever a line says so they are asked with these words each time. What the
+ * site says while somebody reads or thinks is read, too. Where that never ends, they read the rest themselves.
  */
 async function hearUser(job: Job, url: string, hosts: readonly string[]): Promise<boolean> {
   const { message, task, run, answers } = job
   const words = browserSays(task.instruction)
   const isNever = hosts.some((host) => permsLoad6().rules[accountKey(host)] === 'never')
+  if (!isNever && !(await seeAsNobody(job, url))) return false
   const read = new Set<string>()
+  // Of what they were told each number counts: three months are no thirty-six.
+  const formOf = (line: string) => {
+    const form = counted(line)
+    return [...(job.boundTo ?? [])].some((told) => form.includes(counted(told))) ? exactly(line) : form
+  }
   let open = hosts
   for (let readings = 0; ; readings += 1) {
     const said = isNever ? [] : saidAt(job, await pageNow(job), url)
-    const isNew = readings < most.readings && said.some((line) => !read.has(counted(line)))
-    if (!isNew && open.length === 0) return !run.stopped
-    const lines = isNew ? await boundBy(job, said, speaksOfEntry) : []
-    for (const line of said) read.add(counted(line))
+    const news = said.filter((line) => !read.has(formOf(line)))
+    if (news.length === 0 && open.length === 0) return !run.stopped
+    // They have read once what no model could, and it says ever more.
+    if (readings > most.readings && news.length > 0) return false
+    const lines = readings === most.readings ? news : news.length > 0 ? await boundBy(job, said, speaksOfEntry) : []
+    for (const line of said) read.add(counted(line)).add(exactly(line))
     if (run.stopped) return false
     if (lines.length === 0 && open.length === 0) continue
     const host = (open.length > 0 ? open : [lvHost102(url)]).join(', ')
@@ -129,6 +180,17 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
     noteBound(job, lines)
     open = []
   }
+}
+
+/** What a page says knows only who has been there. False where it doesn't open for nobody. */
+async function seeAsNobody({ task, run }: Job, url: string): Promise<boolean> {
+  const seen = [pageAt({ task, run }), run.pageState?.ledTo, run.seenAsNobody]
+  if (seen.some((one) => isSamePage(one, url))) return true
+  const going = lvAct102(task, { action: 'navigate', url }, { ms: most.loading, signal: run.stop.signal })
+  return going.then(
+    () => true,
+    () => false,
+  )
 }
 
 /**
@@ -169,13 +231,13 @@ async function pageNow(job: Job): Promise<Snapshot | null> {
 async function openForUser(
   message: Message,
   url: string,
-  knownAt?: readonly string[],
+  knownAt: readonly string[],
   known: LiveSession | null = null,
 ): Promise<boolean> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  const own = ownProfile(profileOf(task))
-  const session = known ?? (await newSession(url, own, chatOf(message), knownAt).catch(() => null))
+  const leave = afterReading(ownProfile(profileOf(task)), knownAt)
+  const session = known ?? (await newSession(url, leave, chatOf(message)).catch(() => null))
   if (!session?.sessionId) return false
   if (task.ended || run?.stopped) {
     endSession(session.sessionId)
@@ -184,18 +246,49 @@ async function openForUser(
   const { sessionId } = task
   // From there it would go on after a reload.
   delete task.finalSnapUrl21
+  task.knownAt = [...knownAt]
   if (run) run.pageState = undefined
   if (sessionId) endSession(sessionId)
   useSession(message, session)
   return true
 }
 
-/** For who does something by hand: the page on screen opens anew, and what they sign in to is kept. */
-export async function goOnAsYourself(): Promise<void> {
-  const { sessionId, profile, url } = lv102
-  if (!isNobody(profile)) return
+/** For who does something by hand: the page on screen opens anew with these sign-ins, and what they sign in to is kept. */
+export async function goOnAs(profile: string): Promise<void> {
+  const { sessionId, profile: before, url } = lv102
   const message = taskIn(sessionId)
-  if (!message) return openAs(ownProfile(profile))
+  const isTheirs = profile === ownProfile(before)
+  if (!isNobody(before) || (message && !isTheirs)) return openAs(profile)
   lvSetStatus102('Opening the page with other sign-ins…')
-  if (await openForUser(message, url)) message.lvTask!.knownAt = [lvHost102(url)]
+  const may = await mayComeByHand(url, sessionId)
+  if (lv102.sessionId !== sessionId) return
+  if (!may) return lvPaintStatus13()
+  if (message) await openForUser(message, url, [...(message.lvTask!.knownAt ?? []), lvHost102(url)])
+  else await openAs(profile)
+}
+
+/** Whether a page that has ended may open again for who wants it back. Where a site has led a task, they haven't chosen to be. */
+export async function mayComeBack(url: string, profile = ''): Promise<boolean> {
+  const chat = openChat()
+  const led = chat?.messages.findLast(({ lvTask }) => isSamePage(lvTask?.finalSnapUrl21, url))?.lvTask
+  if (!chat || !led || isNobody(profile) || isSamePage(addressNamed(led, chat), url)) return true
+  await lvShow102()
+  return mayComeByHand(url)
+}
+
+/** Who goes somewhere by hand is themselves there. What comes of that alone they hear first, where a site has led. */
+async function mayComeByHand(url: string, sessionId: string | null = null): Promise<boolean> {
+  const chat = openChat()
+  if (!chat) return true
+  const there = sessionId ?? (await newSession(url, asNobody(lvProfile77()), chat).catch(() => null))?.sessionId
+  if (!there) return false
+  const isNew = there !== sessionId
+  if (isNew) await lvAct({ sessionId: there, action: 'waitready', timeoutMs: most.settling }).catch(() => undefined)
+  const page = (await lvAct({ sessionId: there, action: 'snapshot' }).catch(() => null))?.snapshot ?? null
+  if (isNew) endSession(there)
+  const run = newRun()
+  const lines = await boundBy({ chat, run }, saidAt({ chat, run, task: {} }, page, url), speaksOfEntry)
+  const words = browserSays(chat)
+  const asked = words('account.binds', { host: lvHost102(url) })
+  return lines.length === 0 || confirmDlg132(asked, quoted(lines, words), words('question.yes'), 'primary')
 }

@@ -50,7 +50,7 @@ export function saidAt(
   const names = page?.elements.flatMap(({ text, placeholder = '' }) => [text, placeholder]) ?? []
   const whole = [...(page?.text.split('\n') ?? []), ...names].map(oneLine).filter(Boolean)
   const here = [...own, ...notIn(own.join('\n'), whole)]
-  const before = [...shownBefore({ task, run }, urls, here, all).keys()].flatMap(thingsIn)
+  const before = [...shownBefore({ task, run, inChat: chat }, urls, here, all).keys()].flatMap(thingsIn)
   const letter = pasted.some((line) => line.includes(site)) ? pasted : []
   return [...new Set([...here, ...notIn(here.join('\n'), before), ...letter])]
 }

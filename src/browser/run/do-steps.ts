@@ -60,8 +60,11 @@ export async function doSteps(job: Job): Promise<Ending | null> {
     const spent = await lvBudgetSpent82(task)
     if (spent) return { failReason: 'browser budget spent', line: `Couldn't finish: ${spent}` }
     await goInWhereWanted(job)
+    const { profile77: whose } = task
     const page = await look(job)
     if (run.stopped || job.isOver) return null
+    // Only now it has come to another site, where they may have to go in first.
+    if (page && whose !== task.profile77 && isNobody(task.profile77)) continue
     const next = page ? await goOn(job, page, tries) : await findPage(job, tries)
     if (run.stopped) return null
     if (next !== 'again') return next
@@ -82,6 +85,8 @@ async function findPage(job: Job, tries: Tries): Promise<Next> {
     waitForUser(job, own.wall, own.line)
     return 'again'
   }
+  // Merely opening it again may do what they have said no to.
+  if (!isCutOff(job.trouble) && task.declined?.length) return null
   if (!(await reopen(job))) return { failReason: 'no session', line: "Couldn't finish: the page is gone." }
   tries.failures += 1
   return 'again'

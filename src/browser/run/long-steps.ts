@@ -15,6 +15,7 @@ import { connectorCall } from '#connectors/ask-service'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 
@@ -51,7 +52,7 @@ async function onServer({ url }: LongJob, sessionId: string | null): Promise<Bro
     if (!getSession(sessionId)) trackSession({ id: sessionId, url: isThere.state.url })
     return known
   }
-  const session = await newSession(url, lvProfile77())
+  const session = await newSession(url, asNobody(lvProfile77()))
   if (!session.sessionId) return null
   trackSession({ id: session.sessionId, url: session.url })
   return { sessionId: session.sessionId, url }

@@ -3,6 +3,7 @@ import { lvRt5, runOf } from '#browser/task/runs'
 import { chatOf, type Run } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { withoutSecrets } from '#chats/secrets.soon'
+import type { Chat } from '#core/records'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
@@ -61,9 +62,9 @@ const most = {
 }
 const notebooks = new Map<unknown, Notebook>()
 
-export function notebookOf(task: BrowserTask): Notebook {
+export function notebookOf(task: BrowserTask, of?: Chat): Notebook {
   const message = [...lvRt5.keys()].find(({ lvTask }) => lvTask === task)
-  const chat = message && chatOf(message)
+  const chat = of ?? (message && chatOf(message))
   const whose = chat?.id ?? task
   const notebook = notebooks.get(whose) ?? { pages: new Map(), readings: [], done: [], upTo: new Map() }
   // After a reload the tasks of the chat still know what matters most.
@@ -180,12 +181,12 @@ const isAddress = (page: string, opened: string) =>
  * first, and of all others the latest, each with its address.
  */
 export function shownBefore(
-  { task, run }: Pick<Job, 'task' | 'run'>,
+  { task, run, inChat }: Pick<Job, 'task' | 'run'> & { inChat?: Chat },
   urls: readonly string[],
   here: readonly string[],
   letters: Readonly<typeof most.letters> = most.letters,
 ): Map<string, string> {
-  const { pages, readings } = notebookOf(task)
+  const { pages, readings } = notebookOf(task, inChat)
   const sites = urls.map(siteOf).filter(Boolean)
   const page = pageOf(urls[0] ?? '')
   const now = new Set(here.map(wordsIn))

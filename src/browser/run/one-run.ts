@@ -54,8 +54,8 @@ export interface Job {
   knowsOfTracking?: boolean
   /** Nobody is signed in there, and only who is gets any further than this page. */
   wantsAccount?: Snapshot | undefined
-  /** The user wants it so, or nobody was there to be asked. */
-  staysNobody?: true
+  /** The sites at which the user wants it so, or nobody was there to be asked. */
+  staysNobody?: ReadonlySet<string>
   /** Lines that the user has read and said yes to: they agree to that by merely going in. */
   boundTo?: ReadonlySet<string>
   /** Why it has stayed so, for the user. */

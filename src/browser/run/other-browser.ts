@@ -1,13 +1,14 @@
 import { endSession, forgetSession, newSession } from '#browser/live/session'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { profileOf, useSession } from '#browser/run/page-for-task'
-import { mayKnow } from '#browser/run/who-may-know'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, type Run } from '#browser/task/task-record'
+import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
 import { toldTongue } from '#rules/language/languages'
+import { asNobody, isNobody } from '#rules/pages/browser-profiles'
 import { messageOf } from '#rules/text'
 
 /** What keeps a task going when its browser fails under it. */
@@ -22,8 +23,7 @@ export function isOver(error: unknown): boolean {
 }
 
 /**
- * Moves the task to another browser, once in each run: the sign-ins of its profile come along. The address from which it
- * goes on, or null where the error is none for it.
+ * Moves the task to another browser, once in each run. The address from which it goes on, or null where the error is none for it.
  */
 export async function lvMaybeFailover5(
   message: Message,
@@ -35,13 +35,13 @@ export async function lvMaybeFailover5(
   if (!task || task.mcMode19 || run.failoverTried || !isOver(error)) return null
   run.failoverTried = true
   lvLine5(message, 'The browser stopped — continuing in a backup browser, same task.')
-  const profile = profileOf(task)
+  const profile = asNobody(profileOf(task))
+  const wasTheirs = comeBack(task, run, lastUrl)
   const body = {
     fromSessionId: task.sessionId ?? '',
     url: lastUrl,
     profile,
     tongue: toldTongue(task.instruction ?? '') ?? undefined,
-    knownAt: mayKnow(task),
   }
   try {
     const opened = await lvPost5('/failover', body, patience.failover, run.stop.signal)
@@ -53,7 +53,7 @@ export async function lvMaybeFailover5(
     useSession(message, { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile: whose })
     const carried = 'Your place (and sign-in, where the site allows it) was carried over.'
     const moved = 'Moved over — if the site asks you to sign in again there, that part needs you.'
-    lvLine5(message, opened.stateRestored ? carried : moved)
+    lvLine5(message, opened.stateRestored && !wasTheirs ? carried : moved)
     return lastUrl
   } catch (error) {
     if (!run.stopped) lvLine5(message, `The backup browser couldn't open either (${whyOf(error)}).`)
@@ -61,12 +61,22 @@ export async function lvMaybeFailover5(
   }
 }
 
+/** Whatever has ended is opened again as nobody: “don't open this page a second time” holds for whoever does so as themselves. */
+function comeBack(task: BrowserTask, run: Run, lastUrl: string): boolean {
+  const wasTheirs = !isNobody(profileOf(task))
+  run.seenAsNobody = lastUrl
+  run.pageState = undefined
+  if (wasTheirs) run.goesBackTo = lastUrl
+  return wasTheirs
+}
+
 /** A fresh page in place of one that has ended, twice in each run. Where it is, or null. */
 export async function lvRemintChatSession76(message: Message, run: Run, lastUrl: string): Promise<string | null> {
   const task = message.lvTask
   run.remints76 = (run.remints76 ?? 0) + 1
   if (!task || task.mcMode19 || run.remints76 > most.remints) return null
-  const open = () => newSession(lastUrl, profileOf(task), chatOf(message), mayKnow(task))
+  comeBack(task, run, lastUrl)
+  const open = () => newSession(lastUrl, asNobody(profileOf(task)), chatOf(message))
   const session = await open()
     .catch(open)
     .catch(() => null)

@@ -43,13 +43,23 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   if (task.browserChoice19 === 'mychrome') return openInOwnChrome(message, chat)
   if (!task.profile77) chooseSignIns(task, chat)
   const alive = isLive(task) ? await lvAct102(task, { action: 'ping' }, { ms: patience.ping }).catch(() => null) : null
-  const before = pageOf(chat.id)?.sessionId
+  const page = pageOf(chat.id)
+  const before = page?.sessionId
+  const wasTheirs = !isNobody(task.profile77)
+  const isThere = alive || normalizeBrowserUrl20(page?.url ?? '') === normalizeBrowserUrl20(addressOf(message))
+  if (!isThere) task.profile77 = asNobody(profileOf(task))
   const given = await (state.currentChatId === chat.id ? onScreen : behind)(message, chat, alive?.state)
   if (typeof given === 'string') return given
   // Stopped while it opened: nobody would ever close it.
   if (task.ended) {
     if (given.sessionId !== before) endSession(given.sessionId)
     return ''
+  }
+  const run = lvRt5.get(message)
+  // Their own page has ended: nobody is there again, until `as-user.ts` lets them in.
+  if (run && isNobody(given.profile)) {
+    run.seenAsNobody = addressOf(message)
+    if (wasTheirs) run.goesBackTo = run.seenAsNobody
   }
   useSession(message, given)
   if (alive) void guard('Taking up the other tab', () => takeUpTabs(chat.id), undefined)
@@ -172,7 +182,7 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   try {
     const session = own
       ? sessionOf(message, own)
-      : (kept ?? (await newSession(address, profileOf(task), chat, mayKnow(task))))
+      : (kept ?? (await newSession(address, asNobody(profileOf(task)), chat)))
     if (there && !kept && isNobody(there.profile)) endSession(there.sessionId)
     if (kept && !isThere) {
       const deed = { action: 'navigate', url: address } as const

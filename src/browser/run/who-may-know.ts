@@ -9,6 +9,5 @@ export function isForThemselves(task: BrowserTask): boolean {
   return Boolean(isForUser || profile107) || wantsChange(whole) || (plansDeed(whole) && isErrand(instruction))
 }
 
-/** The sites that may learn there who the user is. Where they lead elsewhere, the server goes on as nobody. Without a list all may. */
-export const mayKnow = (task: BrowserTask): string[] | undefined =>
-  isForThemselves(task) ? undefined : (task.knownAt ?? [])
+/** The sites that may learn there who the user is, also in an order. Where they lead elsewhere, the server goes on as nobody. */
+export const mayKnow = ({ knownAt = [] }: BrowserTask): string[] => knownAt

@@ -48,7 +48,7 @@ declare module '#chats/browser-cards' {
     profile77?: string
     /** The user's own words order something there, or want them signed in. */
     isForUser?: true
-    /** While it only reads, these sites may know who the user is, with those that they have allowed for good. */
+    /** These sites may know who the user is: what coming in there means was read. */
     knownAt?: string[]
     /** It began in the page that was open: no address was named for it. */
     isHere?: true
@@ -280,6 +280,10 @@ export interface Run {
   question?: string
   /** The user has just given the page back. */
   isBack?: boolean
+  /** Where it began as nobody: what stands there was seen. */
+  seenAsNobody?: string
+  /** Where a page has ended in which the user was themselves. Nobody is there again, and may let them in. */
+  goesBackTo?: string | undefined
   /** What the worker said of the page last. */
   pageState?: PageState
   /** What had left the page when the run began, by its numbers: in the user's own Chrome a later one may be lower. */

@@ -9,7 +9,7 @@ import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
 import { lvAct, tabOnScreen, whyOf } from '#browser/live/worker'
 import { mostTyped } from '#browser/run/act'
-import { goOnAsYourself } from '#browser/run/as-user'
+import { goOnAs, mayComeBack } from '#browser/run/as-user'
 import { followPicture, lvMarkCursor13 } from '#browser/run/picture'
 import { lvToggleDrive5 } from '#browser/run/take-over'
 import { isSessionLocked } from '#browser/sessions'
@@ -33,6 +33,7 @@ import { copyText } from '#kit/clipboard'
 import { byId } from '#kit/page'
 import { matches, widths } from '#kit/screen-size'
 import { handOn } from '#kit/share-sheet'
+import { ownProfile } from '#rules/pages/browser-profiles'
 import { inPieces } from '#rules/text'
 import type { Typed } from '#rules/wire/live-view-routes'
 
@@ -108,7 +109,7 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'stop-task': () => (hasTask() ? askToStop(lv102.taskMsg) : lvStopTask13()),
   'take-control': lvToggleDrive5,
   'return-control': lvToggleDrive5,
-  'go-on-as-yourself': goOnAsYourself,
+  'go-on-as-yourself': () => goOnAs(ownProfile(lv102.profile)),
   navigate: ({ url }) => {
     const field = byId<HTMLInputElement>('bwAddress')
     if (url) field.value = url
@@ -166,13 +167,20 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'keep-back': () => answerStayed('no'),
   'page-text': openPageText,
   'let-go': letGoOfChrome,
-  'new-session': lvNewSession77,
+  'new-session': async () => {
+    if (await mayComeBack(lv102.url, lv102.profile)) await lvNewSession77()
+  },
   'switch-session': ({ which }) => lvSwitchSession77(which),
   'close-session': ({ which }) => lvCloseSession77(which),
   'bring-back': async () => {
     if (lv102.gone) lv102.gone.isComing = true
+    const { url, profile } = lv102
+    if (!(await mayComeBack(url, profile))) {
+      if (lv102.gone) lv102.gone.isComing = false
+      return bwPublish27()
+    }
     // What was typed there is gone.
-    if (await lvOpen102(lv102.url, { profile: lv102.profile })) lvSetStatus102('The page had ended, and is open again.')
+    if (await lvOpen102(url, { profile })) lvSetStatus102('The page had ended, and is open again.')
   },
   compare: lvCompare77,
   'compare-end': () => {

@@ -1,3 +1,4 @@
+import { byHand } from '#browser/live/leave'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
@@ -30,7 +31,7 @@ export async function lvNewSession77(): Promise<void> {
   if (strip.a && strip.b) return lvSetStatus102('Two sessions is the most a task holds — close one first.')
   lvSetStatus102('Opening a second tab…')
   try {
-    const session = await newSession(url, profile)
+    const session = await newSession(url, byHand(profile))
     // Meanwhile another chat's page may have come on screen.
     if (lv102.chatId !== chatId) return endSession(session.sessionId)
     putOnScreen({ ...session, url: session.url || url })
@@ -52,7 +53,7 @@ export async function openAs(profile: string): Promise<void> {
   if (isInUse(old)) return lvSetStatus102('A task is at work in this page. The next one opens as you want.')
   lvSetStatus102('Opening the page with other sign-ins…')
   try {
-    const session = await newSession(url, profile)
+    const session = await newSession(url, byHand(profile))
     if (lv102.sessionId !== old) return endSession(session.sessionId)
     // It takes the place of the old one, whose card stays.
     strip[strip.active] = null

@@ -35,7 +35,8 @@ const nobody = ':nobody'
  * A page without anybody's sign-ins, which leaves nothing behind. It lies in the browser of that profile, so that no second one has to start. No
  * name that users can give ends so.
  */
-export const asNobody = (profile: string): string => `${ownProfile(profile)}${nobody}`
+export const asNobody = (profile: string): Nobodys => `${ownProfile(profile)}${nobody}`
+export type Nobodys = `${string}${typeof nobody}`
 export const isNobody = (profile = ''): boolean => profile.endsWith(nobody)
 /** Whose page it would be, were somebody signed in there. */
 export const ownProfile = (profile: string): string => profile.replace(nobody, '')

@@ -99,7 +99,7 @@ export interface SessionOpened {
 export interface SessionToReplace {
   fromSessionId: string
   url: string
-  /** Whose sign-ins the fresh one has, and their language, where the old session is not known any more. */
+  /** Whose sign-ins the fresh one has: those of the old one without. */
   profile?: string
   tongue?: string
   knownAt?: readonly string[]
