@@ -72,7 +72,10 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     editable: editable
       .filter(({ id }) => id)
       .map(({ label = '', value = '', multiline = false, ...field }) => ({
-        ...{ ...field, label, value: asSeen(value), multiline },
+        ...field,
+        label,
+        value: asSeen(value),
+        multiline,
       })),
   }
   const post = async () => chat && postAssistant20(chat, text, { confirm74: card, ...(outsideText && { outsideText }) })

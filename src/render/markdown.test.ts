@@ -29,6 +29,8 @@ test.each([
   ['| a |\n|---|\n| 1<br>2 |', '<table><tr><th>a</th></tr><tr><td>1<br>2</td></tr></table>'],
   // Tables
   ['| a | b |\n|---|\n| 1 | 2 |', '<table><tr><th>a</th><th>b</th></tr><tr><td>1</td><td>2</td></tr></table>'],
+  ['| a |\n|---|---|\n| 1 | |', '<table><tr><th>a</th></tr><tr><td>1</td></tr></table>'],
+  ['| a |\n|---|\n| 1 | 2 |', '<table><tr><th>a</th><th></th></tr><tr><td>1</td><td>2</td></tr></table>'],
   ['| a | b |\n| 1 | 2 |', '<p>a b<br>1 2</p>'],
   ['ls | grep a\ncat b | wc -l\na || b', '<p>ls | grep a<br>cat b | wc -l<br>a || b</p>'],
   ['either | or', '<p>either | or</p>'],

@@ -42,12 +42,15 @@ function repairRows(rows: string[], words: Words): string[] {
     return rows.map((row) => row.replace(everyBar, ' ').replace(/ {2,}/g, ' ').trim())
   }
   // The parser drops what stands beyond the head, and nobody would see it.
-  const widest = largestOf(rows.map((row) => cellsOf(row).length))
+  const widest = largestOf(
+    rows.slice(2).map((row) => cellsOf(row).findLastIndex(Boolean) + 1),
+    width,
+  )
   if (widest > width) {
     rows[0] = quoteMarks(rows[0]!) + tableRow([...cellsOf(rows[0]!), ...Array(widest - width).fill('')])
   }
   if (under.length !== widest) {
-    rows[1] = quoteMarks(rows[1]!) + tableRow([...under.slice(0, width), ...Array(widest).fill('---')].slice(0, widest))
+    rows[1] = quoteMarks(rows[1]!) + tableRow([...under, ...Array(widest).fill('---')].slice(0, widest))
   }
   return rows.map((row) => showInRow(row, words))
 }

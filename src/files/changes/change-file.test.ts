@@ -310,6 +310,12 @@ test('of a long line nothing that has changed is cut off', async () => {
   expect(content).toContain('; ill since 2024\n')
 })
 
+test('of a file that is a single line without blanks, only what has changed is shown', async () => {
+  const people = Array.from({ length: 500 }, (_, place) => `{"id":${place},"name":"Ann${place}"}`)
+  const { content } = await edit('Ann250 is Bea', [text('people.json', `[${people}]`)], 'all| Ann250 => Bea')
+  expect(content).toMatch(/- ….{0,80}Ann250".{0,80}…\n\+ ….{0,80}Bea".{0,80}…\n/)
+})
+
 test('an answer that can’t be used is asked for once more', async () => {
   const replies = ['I changed the second line for you.', '2| zwei']
   vi.mocked(adapters.relay).mockImplementation(async () => ({ text: replies.shift()! }))

@@ -3,6 +3,7 @@ import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
 import type { FilesSays } from '#files/says'
 import { largestOf } from '#rules/largest'
+import { shorten } from '#rules/text'
 import { stretchesBetween } from '#rules/text-changes'
 
 /** So many lines are shown as they were and as they are. Of more, those that somebody relies on. */
@@ -229,20 +230,27 @@ function cellsOf(shown: string): Map<string, string> {
 
 /** Words beside a change, by which its place is known. */
 const beside = 10
+/** A whole page may stand in a single line, with its pictures, and all that is told here is kept in the chat. */
+const longestLine = 10_000
+
+/** Words, and where none are parted by blanks for long, as in data or in Chinese, what stands between two marks. */
+const piecesOf = (line: string) =>
+  line.split(/(?<= )/).flatMap((word) => (word.length <= widest ? word : word.split(/(?<=[\p{P}\p{S}])/u)))
 
 /** Of a long paragraph all the places where it differs from the other: nothing of a change is cut off. */
 function around(line: string, other: string): string {
-  if (line.length <= widest || !other) return line
-  const words = line.split(' ')
+  if (line.length <= widest || !other) return shorten(line, longestLine)
+  const pieces = piecesOf(line)
   const places: [from: number, to: number][] = []
-  for (const { old } of stretchesBetween(words, other.split(' '))) {
-    const [from, to] = [Math.max(0, old[0] - beside), Math.min(words.length, old[1] + beside)]
+  for (const { old } of stretchesBetween(pieces, piecesOf(other))) {
+    const [from, to] = [Math.max(0, old[0] - beside), Math.min(pieces.length, old[1] + beside)]
     const last = places.at(-1)
     if (last && from <= last[1]) last[1] = to
     else places.push([from, to])
   }
-  const shown = places.map(([from, to]) => words.slice(from, to).join(' ')).join(' … ')
-  return `${places[0]?.[0] ? '…' : ''}${shown}${(places.at(-1)?.[1] ?? 0) < words.length ? '…' : ''}`
+  const shown = places.map(([from, to]) => pieces.slice(from, to).join('').trimEnd()).join(' … ')
+  const isCut = (places.at(-1)?.[1] ?? 0) < pieces.length
+  return shorten(`${places[0]?.[0] ? '…' : ''}${shown}${isCut ? '…' : ''}`, longestLine)
 }
 
 /** With a fence that is longer than any in it. */
