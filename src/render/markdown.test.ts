@@ -48,6 +48,9 @@ test.each([
   // In French, the mark would stand alone in the next line.
   ['« Oui » **ou** ? `a ? b`', '<p>«&nbsp;Oui&nbsp;» <strong>ou</strong>&nbsp;? <code>a ? b</code></p>'],
   ['Voici : find . ! -name a ; ls', '<p>Voici&nbsp;: find . ! -name a ; ls</p>'],
+  // Who says it
+  ['[Ann]: Coming?\n\n[Ben]: Yes.', '<p>[Ann]: Coming?</p><p>[Ben]: Yes.</p>'],
+  ['It rains.\n\n[1]: https://a.example', '<p>It rains.</p>'],
   // Comma lines
   [
     'name,score\nAnn,12\nSo.',

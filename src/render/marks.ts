@@ -1,4 +1,4 @@
-import type { TokenizerExtension, Tokens } from 'marked'
+import type { MarkedExtension, TokenizerExtension, Tokens } from 'marked'
 
 // What people mean by the marks of Markdown, on the screen and in the files that are made of it.
 
@@ -25,6 +25,14 @@ export const lonelyTilde: TokenizerExtension = {
   name: 'text',
   level: 'inline',
   tokenizer: (source) => (/^~(?!~)/.test(source) ? asText('~') : undefined),
+}
+
+const address =
+  /^ {0,3}\[(?!\^)(?:\\.|[^\]\\]){1,999}\]:\s*<?(?:#|\.{0,2}\/|https?(?::|$)|[a-z][a-z\d+.-]*:\S|\S*[\p{L}\d]\.\p{L}{2})/iu
+
+/** "[1]: https://a.example" says where "[1]" leads, and isn't shown. "[Ann]: Yes." is said by somebody, and "[^1]: …" is a note. */
+export const addressesBelow: MarkedExtension = {
+  tokenizer: { def: (source) => (address.test(source) ? false : undefined) },
 }
 
 export function asText(sign: string): Tokens.Text {

@@ -1,7 +1,7 @@
 import { Marked, Renderer, type Token, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
 import { destinationOf, hostOf, isHere, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
-import { asText, lonelyTilde, wideBold } from '#render/marks'
+import { addressesBelow, asText, lonelyTilde, wideBold } from '#render/marks'
 import { inTextOnly, outsideCode } from '#render/outside-code'
 
 export interface ParseOptions extends KnownAddresses {
@@ -66,6 +66,7 @@ const numberAlone: TokenizerExtension = {
 const markdown = new Marked(
   { gfm: true, breaks: true },
   { extensions: [hugeTable, numberAlone, wideBold, lonelyTilde, endlessMarks] },
+  addressesBelow,
 )
 
 /** Fifty lists or quotes in one another: nobody writes that, and the parser takes seconds until it gives up. */

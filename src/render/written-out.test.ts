@@ -10,10 +10,10 @@ test.each([
   ['a remark', 'Soup.\n\n[//]: # (allergic to nuts)', 'Soup.\n\n'],
   [
     'one in a quote, and one in a list',
-    '> Soup.\n>\n> [x]: y "ill"\n\n- Leeks\n\n  [z]: y (ill)\n- Bread',
+    '> Soup.\n>\n> [x]: /y "ill"\n\n- Leeks\n\n  [z]: /y (ill)\n- Bread',
     '> Soup.\n>\n> \n\n- Leeks\n\n  \n- Bread',
   ],
-  ['one that stands as code, too', '```\n[x]: y "ill"\n```\n\n[x]: y "ill"\n', '```\n[x]: y "ill"\n```\n\n'],
+  ['one that stands as code, too', '```\n[x]: /y "ill"\n```\n\n[x]: /y "ill"\n', '```\n[x]: /y "ill"\n```\n\n'],
   [
     'the title of a link, and a link without words',
     '[Plan](https://a.example "ill") [](https://a.example/?ill)',
@@ -29,6 +29,8 @@ test.each([
   'See [Bern](https://en.wikipedia.org/wiki/Bern), https://a.example/x_y and <https://a.example>.',
   'As told.[^1] [2]\n\n[^1]: In the book\n',
   'Sources:\n[1]: https://a.example',
+  'It rains.[^1]\n\n[^1]: https://a.example',
+  '[Ann]: Coming?\n\n[Ben]: Yes.\n[Ann]: 12:30',
   '| a | b |\n|---|---|\n| [x](https://a.example) | `[y]: z` |\n\n1. One\n   - Two\n\n     Three\n\n> Four\n> five **six**\n\n![a](picture1)\n\n- [ ] Seven',
 ])('what is in view stays as it was written', (text) => {
   expect(writtenOut(text)).toBe(text)

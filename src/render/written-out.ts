@@ -39,7 +39,7 @@ function placeOf(raw: string, source: string): { at: number; text: string } | nu
 }
 
 function one(token: Token, source: string, mayHide: MayHide): string {
-  if (token.type === 'def') return isNote.test(token.raw) ? source : ''
+  if (token.type === 'def') return ''
   if (token.type === 'link') return linkOf(token as Tokens.Link, source, mayHide)
   if (token.type === 'image') {
     const { text, href, title } = token as Tokens.Image
@@ -55,9 +55,6 @@ function one(token: Token, source: string, mayHide: MayHide): string {
   if (within) return inside(within, source, mayHide)
   return token.type === 'text' ? source.replace(byName, (name) => (hasNoLook(name) ? '' : name)) : source
 }
-
-/** It stands below the text, and is seen there. */
-const isNote = /^\[\^[\w-]{1,20}\]:/
 
 /** "&zwj;" and "&#8203;" */
 const byName = /&(?:#\d{1,7}|#x[\da-f]{1,6}|\w{2,30});/gi

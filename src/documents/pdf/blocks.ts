@@ -2,7 +2,7 @@ import { Marked, type Tokens } from 'marked'
 import type { Face } from '#documents/pdf/letters'
 import { pageBreak } from '#files/pdf/layout'
 import { extractFootnotes68 } from '#render/callouts-and-footnotes'
-import { lonelyTilde, wideBold } from '#render/marks'
+import { addressesBelow, lonelyTilde, wideBold } from '#render/marks'
 import { plainFormulas } from '#render/maths'
 import { outsideCode } from '#render/outside-code'
 import { largestOf } from '#rules/largest'
@@ -37,7 +37,7 @@ export function tidy(text: string): string {
     .normalize('NFC')
 }
 
-const markdown = new Marked({ gfm: true }, { extensions: [wideBold, lonelyTilde] })
+const markdown = new Marked({ gfm: true }, { extensions: [wideBold, lonelyTilde] }, addressesBelow)
 
 export function markdownBlocks(text: string): Block[] {
   return blocksOf(markdown.lexer(withRules(withNotes(outsideCode(tidy(text), plainFormulas)))), { indent: 0 })
