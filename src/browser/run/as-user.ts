@@ -182,11 +182,12 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
   }
 }
 
-/** What a page says knows only who has been there. False where it doesn't open for nobody. */
+/** What a page says knows only who has been there. A look of nobody's needs no yes. False where it doesn't open for them. */
 async function seeAsNobody({ task, run }: Job, url: string): Promise<boolean> {
   const seen = [pageAt({ task, run }), run.pageState?.ledTo, run.seenAsNobody]
   if (seen.some((one) => isSamePage(one, url))) return true
-  const going = lvAct102(task, { action: 'navigate', url }, { ms: most.loading, signal: run.stop.signal })
+  const deed = { sessionId: task.sessionId ?? '', action: 'navigate', url } as const
+  const going = lvAct(deed, { ms: most.loading, signal: run.stop.signal })
   return going.then(
     () => true,
     () => false,
