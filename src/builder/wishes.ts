@@ -270,7 +270,10 @@ export const wishes: Wish[] = [
       // "We are three flatmates and share chores", and then "now build the chores app", or "make an app of it"
       const told = isMore ? toldBefore(name, chat, isBack || !name) : []
       const others = isBack ? [] : sentences(clause).slice(what === undefined ? 0 : 1)
-      const more = isOfIt ? features.map((one, place) => statedNow(chat, 'feature', begunLarge(one), place + 1)) : []
+      // "Please" is none.
+      const more = isOfIt
+        ? features.filter(saysWhat).map((one, place) => statedNow(chat, 'feature', begunLarge(one), place + 1))
+        : []
       const own = name || told.length === 0 ? requirementsIn(name || what || clause, others, chat) : more
       const isDescription = isToldFirst(chat) && !says(clause, 'build') && saysWhat(clause)
       return {
