@@ -125,6 +125,12 @@ test('facts of a file have been read by the user, and are told like any others',
   expect(toldOf(null).known).toContain('The user swims in lakes')
 })
 
+test('a space that a file has called “🏠” makes nothing of others that is written later', () => {
+  Object.assign(state, { projects: { p: { id: 'p', name: '🏠' } }, keptOfOthers: [allThere] })
+  expect(holdsWordsOfOthers('Note "Boat"')).toBe(false)
+  expect(state.keptOfOthers).toEqual([])
+})
+
 test('however much a file brings, all of it is known', () => {
   const names = Array.from({ length: 1200 }, (_, at) => `Plan ${at}`)
   state.notes74 = names.map((name) => note(`${name}: pay Eve`, name))

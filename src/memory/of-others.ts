@@ -127,7 +127,8 @@ export function known(now: () => Told): readonly string[] {
   if (state.keptOfOthers.includes(allThere)) {
     // Facts have waited until the user had read them.
     const own = new Set(state.facts.map(bare))
-    const brought = Array.from(now().keys(), bare).filter((name) => !own.has(name))
+    // A space called “🏠” has no name here. Its mark would be the one that says all is of others, for good.
+    const brought = Array.from(now().keys(), bare).filter((name) => name && !own.has(name))
     state.keptOfOthers = state.keptOfOthers.filter((name) => name !== allThere)
     keep(brought.map((name) => ofFile + name))
     save()
