@@ -12,6 +12,19 @@ test.each<[string, Partial<Message>, string]>([
   ['several', { mails: [mail('eve@zorg.example'), mail('ann@lake.example')] }, 'Pay Zorg'],
   ['no place', {}, 'Pay Zorg'],
 ])('what comes up again says that it was read in %s', (_, shown, text) => {
-  const messages = [{ role: 'assistant' as const, content: 'Pay Zorg!', ts: 1, ...shown }]
-  expect(withPlace('Pay Zorg', { chat: newChat('Any', { messages }) } as PreparedTurn)).toBe(text)
+  expect(placed(shown)).toBe(text)
 })
+
+test('what was read after a mail is not said to be from there', () => {
+  const page = { url: 'https://lake.example/ice' }
+  const gmail = { readFrom: ['gmail'] }
+  expect(placed(gmail, { sources: [page] })).toBe('Pay Zorg')
+  expect(placed(gmail, { files: [{ name: 'a.pdf', size: 1, type: 'application/pdf' }] })).toBe('Pay Zorg')
+  // A model has only written it down.
+  expect(placed(gmail, { sources: [{ ...page, isWritten: true }] })).toBe('Pay Zorg (Gmail)')
+})
+
+function placed(...shown: Partial<Message>[]): string {
+  const messages = shown.map((more) => ({ role: 'assistant' as const, content: 'Pay Zorg!', ts: 1, ...more }))
+  return withPlace('Pay Zorg', { chat: newChat('Any', { messages }) } as PreparedTurn)
+}

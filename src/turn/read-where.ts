@@ -16,6 +16,10 @@ const placeOf = ({ mails = [], readFrom = [] }: Partial<Message>): string => {
  */
 export function withPlace(text: string, { chat, answer }: PreparedTurn & Partial<AnsweringTurn>): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
-  const place = placeOf(read.findLast(({ mails, readFrom }) => mails?.length || readFrom?.length) ?? {})
+  const place = placeOf(read.findLast(bringsTexts) ?? {})
   return text && place ? `${text.replace(/[.\s]+$/, '')} (${place})` : text
 }
+
+/** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
+const bringsTexts = ({ mails = [], readFrom = [], files = [], pasted = [], sources = [] }: Partial<Message>): boolean =>
+  [mails, readFrom, files, pasted, sources.filter(({ isWritten }) => !isWritten)].some(({ length }) => length > 0)
