@@ -393,6 +393,15 @@ test('whoever wants no reminder of something any more says so in plain words', a
   await say('Erinnere mich jeden Montag um 7:30 an den Müll')
   await say('Remind me tomorrow at 5 pm to call the dentist')
   expect(await say('Pausiere die Erinnerung an den Müll')).toMatch(/^Pausiert/)
+  // Where none is named, those are offered to which it can be done.
+  for (const [wants, offered] of [
+    ['resume', /Müll/],
+    ['pause', /dentist/],
+  ] as const) {
+    await say('', { intent: 'schedule_action', reminderOrder: { wants, task: '' } })
+    const labels = chat.messages.at(-1)!.options104!.options.map(({ label }) => label)
+    expect(labels).toEqual([expect.stringMatching(offered)])
+  }
   expect(await say('Reaktiviere die Erinnerung an den Müll')).toBe('„Müll“ kommt wieder zu seinen Zeiten.')
   expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('„Müll“ ist gestrichen.')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')

@@ -97,7 +97,13 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     })
     return offer(chat, question, ways)
   }
-  if (!reference) return offerAmong(tell('whichTask'), (await openTasks()).tasks.slice(0, mostOffered))
+  if (!reference) {
+    // What is paused can't be paused, and nothing else be resumed.
+    const isChoice = ({ isPaused }: Task) => (wants === 'resume' ? isPaused : wants !== 'pause' || !isPaused)
+    const choices = (await openTasks()).tasks.filter(isChoice)
+    if (wants === 'resume' && choices.length === 0) return say(chat, tell('nonePaused'))
+    return offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
+  }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
   const { named, near } = await find(reference, wants, chat)
   const found = againAhead(withPutOff(named, order))
