@@ -116,7 +116,10 @@ test('what was deleted since is told to be gone, also where it was ordered in an
   openChat()!.updated = Date.now()
   noteBrought(letter)
   await around.say(`What do they want?\n\n${letter}`)
-  expect((await ask('is the rent reminder still on?')).byRecord).toMatch(/Pay the rent\. It isn’t there any more\.$/)
+  const gone = /Pay the rent\. It isn’t there any more\.$/
+  expect((await ask('is the rent reminder still on?')).byRecord).toMatch(gone)
+  const claimed = await ask('how tall is the lighthouse?', 'It is 62 m tall. I’ll remind you of the rent.')
+  expect(claimed.byRecord).toMatch(gone)
 })
 
 test.each([

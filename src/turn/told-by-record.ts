@@ -43,7 +43,7 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): null {
   const apps = own && says(own, 'anyone', 'up', 'publish', 'pass') ? appsIn(own) : []
   const asked = apps.length === 0 && asksOfDeed(own) ? deedsAbout(own, turn) : []
   const claims = hasActed(turn) ? [] : claimsBeside(reply)
-  const deeds = asked.length > 0 || claims.length === 0 ? asked : closest(claims.join(' '), deedsIn(chat))
+  const deeds = asked.length > 0 || claims.length === 0 ? asked : deedsClaimed(claims.join(' '), chat)
   const heard = tellingOf(turn.text, chat.messages)
   const told = [...apps.map((app) => lineOfApp(app, heard)), ...deeds.map(lineOf)]
   if (told.length === 0 && claims.length > 0) told.push(turnSays(heard)('record.idle'))
@@ -113,11 +113,21 @@ function deedsAbout(own: string, { chat, message }: AnsweringTurn): Deed[] {
   if (named.length > 0) return named
   const latest = here.at(-1)
   if (latest && wordsIn(own).length < 2 && chat.messages.slice(-lately).includes(latest.line)) return [latest]
+  return deedsElsewhere(own, chat)
+}
+
+/** "I'll remind you on Thursday" may be true of what was ordered in another chat. */
+function deedsClaimed(claims: string, chat: Chat): Deed[] {
+  const here = closest(claims, deedsIn(chat))
+  return here.length > 0 ? here : deedsElsewhere(claims, chat)
+}
+
+function deedsElsewhere(about: string, chat: Chat): Deed[] {
   const since = Date.now() - week
   const others = savedChats().filter((one) => one !== chat && (one.updated ?? 0) > since && !cameFromOthers(one))
   const elsewhere = others.flatMap((one) => deedsIn(one)).filter(({ line }) => line.ts > since)
   return closest(
-    own,
+    about,
     elsewhere.sort((one, other) => one.line.ts - other.line.ts),
   )
 }
@@ -181,7 +191,9 @@ function cameOf({ messages }: Chat, line: Message): string {
   const { confirm74: card } = line
   if (card) return literal(card.buttons.find(({ id }) => id === card.resolved)?.label ?? '')
   const report = messages.findLast(({ ofTask }) => ofTask === messageKey(line))
-  return sentencesOf((report ?? line).content.trim().split('\n')[0]!)[0]!.trim()
+  const [first = ''] = sentencesOf((report ?? line).content.trim().split('\n')[0]!)
+  // "Sent to Ben:" has the mail below it.
+  return first.trim().replace(/\s*[:：]$/, '.')
 }
 
 /** Put online with a button, it stands in no chat. */
