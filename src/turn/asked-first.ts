@@ -100,7 +100,10 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // "Isn't the tent 420 cm long?" changes no note that says 240.
   const isAsked = wish.pointsTo !== undefined && isQuestion(own)
   if (isFree({ wish, found }) || (isPlain ?? !(isMild || isAsked || (isRare && isAct)))) return true
-  const all = wish.ends?.(found) ? '' : Object.values(found).filter(Boolean).join(', ')
+  // “Move the reminder” says the way already, and in the user's language.
+  const { way = '', ...told } = found
+  const shown = typeof wish.offer === 'function' ? told : { way, ...told }
+  const all = wish.ends?.(found) ? '' : Object.values(shown).filter(Boolean).join(', ')
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.
   const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))

@@ -169,6 +169,15 @@ test('who only finds an offer good is shown what would be done', async () => {
   expect(kept()).toEqual(['5. Answer her'])
 })
 
+test('how it is done, the question says in the user’s words alone', async () => {
+  await around.say('remind me on friday at 9 to call mum', openChat()!.id)
+  openChat()!.messages.push({ role: 'assistant', content: 'I can move “Call mum” to Saturday.', ts: Date.now() })
+  const turn = say('va bene', 'planned\ncall mum | move | saturday', 'planned\ncall mum | move | saturday')
+  expect((await around.press('yes')).content).toBe('Sposta il promemoria: “call mum, saturday”?')
+  await turn
+  expect(kept()).toEqual(['7. Call mum'])
+})
+
 test.each([
   ['Shall I tell you every day at 7 what Zorg has new?', 'routine\nevery day 7:00 | what Zorg has new'],
   ['Shall I remember that Eve Zorg is your accountant now?', 'remember\nEve Zorg is the accountant'],
