@@ -60,6 +60,19 @@ test('what is wanted behind the name of a link is done as well, also where the p
   expect(start).toHaveBeenCalledWith([url], expect.anything(), text, expect.anything())
 })
 
+test('a link that stands in a letter is left to its task, which first reads there what opening it does', async () => {
+  vi.mocked(lvPost5).mockClear()
+  const start = vi.fn(async () => undefined)
+  Object.assign(late, { lvStartTask5: start })
+  const chat = state.chats[createChat()]!
+  const link = 'https://weir.example/t/K7QX2M'
+  const text = 'Open the link in it and tell me the hour'
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 }, 'typed').pasted = [`Your visit: ${link}`]
+  await lvBranch2({ action: 'open', url: link, question: '', rest: text }, chat)
+  expect(start).toHaveBeenCalledWith([link], expect.anything(), text, expect.anything())
+  expect(lvPost5).not.toHaveBeenCalled()
+})
+
 test('where no page is open, an order for one says so, and what brings one', async () => {
   const chat = state.chats[createChat()]!
   const switchTab = async () => {

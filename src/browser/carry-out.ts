@@ -24,6 +24,7 @@ import { tellingOf } from '#rules/language/languages'
 import { lvCommaDomain143, lvHost102, lvNormUrl102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { asNobody } from '#rules/pages/browser-profiles'
+import { plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -174,6 +175,9 @@ async function open(
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
+  // A link in a letter may do something as soon as it's opened. So the task reads the letter first, and opens it by itself.
+  const isInLetter = chat.messages.some(({ pasted = [] }) => pasted.some((text) => text.includes(plainAddress(url))))
+  if (rest && url && isInLetter) return { content: '', errandAt: [url, ...urls.slice(1)] }
   // Whoever wants it open is themselves there. A task begins as nobody.
   const own = savedProfile(named)
   const profile = rest ? asNobody(own ?? lvProfile77()) : own
