@@ -52,14 +52,18 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   run.goesBackTo = undefined
   if (!way) return
   const { url, hosts, isOrdered, isFirst } = way
+  // Some sign-ins lead away from the user each time.
+  const times = (job.entries?.get(ownHost(url)) ?? 0) + 1
+  job.entries = new Map([...(job.entries ?? []), [ownHost(url), times]])
+  if (times > most.entries) return stayNobody(job, url, wall)
   const own = ownProfile(profileOf(task))
   const isThere = (page: LiveSession) => page.profile === own && isSamePage(page.url, url)
   // From an earlier order their page may still be open there, and nothing comes of it that this goes on.
   const known = isOrdered && isFirst ? idlePageOf(chat.id, message, isThere) : null
-  if (!known && !(await mayGoIn(job, way, wall))) return
+  if (!known && !(await mayGoIn(job, way, wall))) return stayNobody(job, url, wall)
   const { sessionId } = task
   const knownAt = [...new Set([...(task.knownAt ?? []), ...hosts])]
-  if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return
+  if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return stayNobody(job, url, wall)
   if (isFirst) beginAnew(task, chat, sessionId)
 }
 
@@ -117,13 +121,15 @@ async function mayGoIn(job: Job, way: Way, wall?: Snapshot): Promise<boolean> {
   const open = isOrdered || isBack ? [] : hosts.filter((host) => rules[accountKey(host)] !== 'always')
   // Where nothing could tell who comes, the usual help with a sign-in follows.
   const isSecret = open.length > 0 && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
-  if (!isRefused && (await hearUser(job, url, isSecret ? open : []))) return true
-  if (job.run.stopped) return false
+  return !isRefused && hearUser(job, url, isSecret ? open : [])
+}
+
+/** Otherwise the same page would ask for them again and again. */
+function stayNobody(job: Job, url: string, wall?: Snapshot): void {
   job.staysNobody = new Set([...(job.staysNobody ?? []), ownHost(url)])
   const walls = wall ? [wall.url, pageAt(job)] : []
   for (const kind of ['sign-in', 'passkey']) for (const at of walls) job.passed.add(`${kind} ${at}`)
   job.note = 'Nobody is signed in here, and it stays so. Do what can be done without, or be stuck.'
-  return false
 }
 
 const isKnownAt = ({ task }: Job, urls: readonly string[]): Promise<boolean> =>
@@ -137,7 +143,7 @@ const signInsOn = ({ elements }: Snapshot): string[] =>
   elements.flatMap(({ text, href = '' }) => (wants.toSignIn.test(plain(text)) || isCalledSignIn(href) ? href : []))
 
 /** In milliseconds, and so often: some pages say ever new things. */
-const most = { loading: 75_000, settling: 2000, readings: 3 }
+const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
 
 /**
  * The one way in, whoever has allowed it and when. Whether a site may know them the user is asked once. But whoever merely opens a page as themselves

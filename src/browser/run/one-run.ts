@@ -54,8 +54,10 @@ export interface Job {
   knowsOfTracking?: boolean
   /** Nobody is signed in there, and only who is gets any further than this page. */
   wantsAccount?: Snapshot | undefined
-  /** The sites at which the user wants it so, or nobody was there to be asked. */
+  /** The sites at which the user wants it so, nobody was there to be asked, or no page opens for them. */
   staysNobody?: ReadonlySet<string>
+  /** How often it has tried to go in as the user, by site. */
+  entries?: ReadonlyMap<string, number>
   /** Lines that the user has read and said yes to: they agree to that by merely going in. */
   boundTo?: ReadonlySet<string>
   /** Why it has stayed so, for the user. */

@@ -21,6 +21,8 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import type { Asked, HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import { accountKey } from '#tools/login-rules'
+import { setRule } from '#tools/permission-store'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -262,6 +264,24 @@ test.each([
   expect(ended).toEqual(address === url ? [] : [{ sessionId: 'before' }])
   expect(message.lvTask!.sessionId === 'before').toBe(address === url)
   lvEndTask13(message, 'stop')
+})
+
+test.each([
+  ['doesn’t open', null, 1],
+  ['leads away from them each time', { profile: 'shared:nobody' }, 5],
+])('where a page that wants the user %s, the task ends and says what is missing', async (_, answer, times) => {
+  looks = ['Lamps']
+  setRule(accountKey('shop.example'), 'always')
+  const usual = vi.mocked(lvPost5).getMockImplementation()! as (...given: unknown[]) => Promise<object>
+  let opened = 0
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { profile?: string }) => {
+    if (path !== '/session' || body?.profile !== 'shared') return usual(path, body)
+    opened += 1
+    if (!answer) throw new Error('There is no room.')
+    return { ...(await usual(path, body)), ...answer }
+  }) as never)
+  const task = await run([{ action: 'signin', why: 'Which lamp?' }])
+  expect([task.failReason, opened]).toEqual(['Which lamp?', times])
 })
 
 test('a page that opens only after its task was stopped is closed again', async () => {

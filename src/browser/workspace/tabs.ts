@@ -23,6 +23,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
+import { isNobody } from '#rules/pages/browser-profiles'
 
 /** Two pages may be open beside each other. They share their sign-ins. */
 export async function lvNewSession77(): Promise<void> {
@@ -40,7 +41,7 @@ export async function lvNewSession77(): Promise<void> {
     if (beside) beside.tabBeside = { sessionId: session.sessionId, profile }
     if (beside) save(state.chats[chatId ?? ''])
     showPage()
-    lvSetStatus102('Second tab open — the two tabs share your sign-in.')
+    lvSetStatus102(isNobody(profile) ? 'Second tab open.' : 'Second tab open — the two tabs share your sign-in.')
   } catch (error) {
     lvSetStatus102(`The second tab did not open (${whyOf(error)}).`)
   }

@@ -20,6 +20,8 @@ test.each([
   ['www.shop.example', 'https://account.shop.example/sign-in', true],
   ['account.shop.example', 'https://shop.example/', true],
   ['lamps.co.uk', 'https://login.lamps.co.uk/', true],
+  ['gov.uk', 'https://www.gov.uk/sign-in', true],
+  ['gov.uk', 'https://lamps.gov.uk/', false],
   ['lamps.maker.example', 'https://kites.maker.example/', false],
   ['github.io', 'https://ann.github.io/', false],
   ['ann.github.io', 'https://github.io/', false],

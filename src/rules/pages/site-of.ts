@@ -17,4 +17,6 @@ const asNamed = { allowPrivateDomains: true, extractHostname: false }
  * sign-in. What lies beside it is another site, since no list has all the makers of sites at which two shops may be.
  */
 export const isKnownWith = (host: string, address: string): boolean =>
-  staysWithSite(host, address) && siteOf(`https://${host}`) === siteOf(address)
+  staysWithSite(host, address) && siteOf(bare(`https://${host}`)) === siteOf(bare(address))
+/** “gov.uk” is a site as well as the end of others. */
+const bare = (url: string) => url.replace(/^(https?:\/\/)www\./i, '$1')
