@@ -34,7 +34,7 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   }
   const sessionId = task.sessionId ?? ''
   // What the page then wants to send waits for the user's yes.
-  const knownAt = task.jobId107 ? mayKnow(task, deed.action === 'navigate') : undefined
+  const knownAt = task.jobId107 ? mayKnow(task) : undefined
   const whose = run && {
     task: {
       ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },

@@ -162,7 +162,7 @@ const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url
 async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   if (own) return sessionOf(message, own)
   const profile = profileOf(message.lvTask!)
-  const options = { isFromChat: true, profile, task: message, knownAt: mayKnow(message.lvTask!, true) }
+  const options = { isFromChat: true, profile, task: message, knownAt: mayKnow(message.lvTask!) }
   const isOpen = await lvOpen102(addressOf(message), options)
   if (!isOpen) return lv102.lastOpenError42 || 'The browser could not open just now.'
   // The user may have gone to another chat meanwhile.

@@ -9,9 +9,5 @@ export function isForThemselves(task: BrowserTask): boolean {
   return Boolean(isForUser || profile107) || wantsChange(whole) || (plansDeed(whole) && isErrand(instruction))
 }
 
-/**
- * The sites that may learn there who the user is. Where they lead elsewhere, the server goes on as nobody. Without a list all may: where something is
- * ordered, a page leads on to whoever is paid, whose window has to know the one below it. Only what the assistant opens by itself stays apart there.
- */
-export const mayKnow = (task: BrowserTask, opens: boolean): readonly string[] | undefined =>
-  opens || !isForThemselves(task) ? (task.knownAt ?? []) : undefined
+/** The sites that may learn there who the user is, also in an order. Where they lead elsewhere, the server goes on as nobody. */
+export const mayKnow = ({ knownAt = [] }: BrowserTask): string[] => knownAt
