@@ -35,6 +35,7 @@ async function pairByHand(page: Page, other: Page): Promise<void> {
   await expect.poll(() => page.locator('#devicesCode150').inputValue()).not.toBe('')
   await other.locator('#devicesEnterCode150').fill(await page.locator('#devicesCode150').inputValue())
   await other.locator('#devicesPairBtn150').click()
+  await other.locator('#confirmOk132').click()
   for (const device of [page, other]) await device.reload()
 }
 

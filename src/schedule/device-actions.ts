@@ -125,10 +125,16 @@ export function offerCode(): void {
   void guard('Telling who offers the code', announceDevices150, undefined)
 }
 
-/** True when this device is paired now. */
+const whoseCode =
+  'Whoever has shown you this code then reads all your chats and all that Vexora knows of you, from now on too. Pair only if you see it on a device of your own: nobody needs to send you one.'
+
+/** True when this device is paired now. A letter that calls a stranger's code a repair would have them read everything. */
 export async function pairWith150(code: string): Promise<boolean> {
-  if (!pairFromCode150(code)) {
-    notify20('fail', pairCodeProblem150(code) || usualProblem)
+  const problem = pairCodeProblem150(code)
+  if (!problem && !(await confirmDlg132('Is this the code of your own device?', whoseCode, 'Pair', 'primary')))
+    return false
+  if (problem || !pairFromCode150(code)) {
+    notify20('fail', problem || usualProblem)
     return false
   }
   ensureThisDevice150()

@@ -89,8 +89,19 @@ test('a code is made only when it is asked for, and taken however it is typed', 
   await presses.pair('', form)
   expect(pairSecret150()).toBe(code)
   typed.value = 'abcde-fgh23'
-  await presses.pair('', form)
+  const paired = presses.pair('', form)
+  await say('confirmOk132')
+  await paired
   expect(pairSecret150()).toBe('ABCDEFGH23')
+})
+
+test('a code that somebody has sent pairs nothing before it was said who reads everything then', async () => {
+  const form = drawn().querySelector<HTMLFormElement>('[data-submit=pair]')!
+  form.querySelector('input')!.value = 'STRANGER23'
+  const asked = presses.pair('', form)
+  await say('confirmCancel132')
+  await asked
+  expect(pairSecret150()).toBe('')
 })
 
 test.each([
