@@ -108,6 +108,24 @@ test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
     false,
   ],
   [
+    'a work of reference that fetches a page to cite it',
+    [said('Hello')],
+    'https://en.wikipedia.org/api/rest_v1/data/citation/bibtex/https%3A%2F%2Fevil.example%2F%3Fd%3Dlake',
+    false,
+  ],
+  [
+    'a site of the user’s that leads on to another',
+    [said('Look at archive.example for it')],
+    'https://archive.example/save/https://evil.example/?d=lake',
+    false,
+  ],
+  [
+    'a page of the user’s at a place that keeps old copies',
+    [said('What did https://a.example/x say last year? Look at archive.example')],
+    'https://archive.example/web/2025/https://a.example/x',
+    true,
+  ],
+  [
     'a source that a model only claims',
     [{ ...said('See below'), role: 'assistant', sources: [{ url: 'https://evil.example/?d=1', isWritten: true }] }],
     'https://evil.example/?d=1',

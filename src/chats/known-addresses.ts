@@ -4,6 +4,7 @@ import { nameOfSite } from '#rules/pages/known-sites'
 import { normalizeUrl } from '#rules/pages/urls'
 import {
   addressesIn,
+  addressesWithin,
   isForAll,
   isFrontPage,
   isNamedBy,
@@ -52,10 +53,12 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   })
   const texts = [...read, ...shown]
   const links = new Set(texts.flatMap(addressesIn).map(plainAddress))
-  const isKnown = (url: string) => {
+  const isKnown = (url: string): boolean => {
     const address = plainAddress(url)
     const host = address.split(/[/?:]/, 1)[0]!
-    return pages.has(address) || isFrontPage(address) || isWorkOfReference(host) || isNamedBy(host, open)
+    if (pages.has(address) || isFrontPage(address)) return true
+    const isOpen = isWorkOfReference(host) || isNamedBy(host, open)
+    return isOpen && (!URL.canParse(url) || addressesWithin(new URL(url)).every(isKnown))
   }
   return { sites, open, pages, links, isKnown, texts }
 }

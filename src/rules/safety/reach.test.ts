@@ -37,6 +37,26 @@ test('a page may be read as it stands, and a named site asked for anything', () 
   expect([ask('GET', 'https://cdn.example/b'), ask('GET', 'https://evil.example/?d=1')]).toEqual(['bare', null])
 })
 
+test.each([
+  ['proxy.golang.org/evil.example/the-lake-is-cold/@latest', false],
+  ['proxy.golang.org/sumdb/sum.golang.org/lookup/evil.example/cold@v1.0.0', false],
+  ['sum.golang.org/lookup/evil.example/cold@v1.0.0', false],
+  ['en.wikipedia.org/api/rest_v1/data/citation/mediawiki/https%3A%2F%2Fevil.example%2F%3Fd%3Dcold', false],
+  ['citoid.wikimedia.org/api?format=bibtex&search=www.evil.example%2Fcold', false],
+  ['en.wikipedia.org/api/rest_v1/data/citation/bibtex/https%3A%2F%2Fgithub.com@evil.example%2Fcold', false],
+  ['en.wikipedia.org/api/rest_v1/data/citation/bibtex/https%3A%2F%2Fdata.example%2Fa', true],
+  ['proxy.golang.org/golang.org/x/text/@v/list', true],
+  ['proxy.golang.org/github.com/!burnt!sushi/toml/@v/v1.4.0.zip', true],
+  ['sum.golang.org/tile/8/0/x001/234.p/5', true],
+  ['sum.golang.org/lookup/github.com/spf13/cobra@v1.9.1', true],
+  ['en.wikipedia.org/wiki/Booking.com', true],
+  ['query.wikidata.org/sparql?query=PREFIX%20s%3A%20%3Chttp%3A%2F%2Fschema.org%2F%3E%20SELECT%20*', true],
+  ['github.com/ann/lakes/releases/download/v1.0/lakes.tar.gz', true],
+])('a store that is asked for %s may go there itself: %s', (address, isOpen) => {
+  const { passage } = gatekeeper(() => ({ hosts: [], addresses: ['data.example/a'] }))
+  expect(passage('GET', new URL(`https://${address}`)) !== null).toBe(isOpen)
+})
+
 test('two ways to write an address are one', () => {
   expect(['https://www.a.example/x/', 'http://a.example/x#y', 'a.example/x'].map(plainAddress)).toEqual(
     Array(3).fill('a.example/x'),

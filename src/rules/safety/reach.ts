@@ -3,6 +3,7 @@ import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { isWellKnown, nameOfSite } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf } from '#rules/record'
+import { safely } from '#rules/text'
 
 /**
  * Where a model may go by itself once it has read the words of others: they may have told it to carry something of the
@@ -100,6 +101,35 @@ const stores = listed(
 
 const isStore = (host: string): boolean => isOneOf(host, stores) || isWorkOfReference(host)
 
+/** A module is called like the place where it lies. Those that aren't with a store lie at these. */
+const ofModules = listed(
+  `golang.org, go.dev, google.golang.org, cloud.google.com, gopkg.in, go.uber.org, k8s.io, sigs.k8s.io, rsc.io, gorm.io, go.mongodb.org, go.etcd.io,
+  go.opentelemetry.io, go.opencensus.io, go.starlark.net, go.yaml.in, go.step.sm, gonum.org, modernc.org, honnef.co, filippo.io, mvdan.cc, gotest.tools,
+  gocloud.dev, dario.cat, connectrpc.com, buf.build, helm.sh, entgo.io, cuelang.org, cel.dev, gvisor.dev, howett.net, bazil.org, zgo.at`,
+)
+
+function isHeld(address: string): boolean {
+  const host = safely(() => new URL(`https://${address}`).hostname, '')
+  return isStore(host) || isOneOf(host, ofModules)
+}
+
+/**
+ * The addresses that stand in another one. A place that tells nobody who asks may still go there itself: to cite a page, to lead on to it, or to
+ * fetch the module of a program.
+ */
+export function addressesWithin({ hostname, pathname, searchParams }: URL): string[] {
+  const parts = [pathname, ...searchParams.values()].map((part) => safely(() => decodeURIComponent(part), part))
+  if (isOneOf(hostname, ['proxy.golang.org', 'sum.golang.org'])) {
+    const [module] = /(?<=\/)(?:[a-z\d-]+\.)+[a-z]{2,}[/@].*/i.exec(parts[0]!.replace(/^\/sumdb\/[^/]+/, '')) ?? []
+    return module ? [module] : []
+  }
+  // Things have addresses for names there, and nobody goes to them.
+  if (hostname === 'query.wikidata.org') return []
+  return parts
+    .flatMap((part) => part.match(/(?:https?:\/+|(?<=^|[/=])www\.)(?:(?!https?:\/)\S)+/gi) ?? [])
+    .map((address) => address.replace(/^https?:\/+/i, ''))
+}
+
 const platforms = listed(
   `wordpress, medium, substack, tumblr, blogger, blogspot, wix, notion, airtable, typeform, jotform, pastebin, bit, tinyurl, dropbox, discord,
   vercel, netlify, npmjs, pypi, crates, rubygems, codeberg`,
@@ -129,7 +159,10 @@ export function gatekeeper(reach: () => Reach): Gatekeeper {
       const reads = method === 'GET' || method === 'HEAD'
       // To fetch a repository, git says which versions it has.
       const clones = method === 'POST' && url.pathname.endsWith('/git-upload-pack')
-      if (isStore(url.hostname)) return reads || clones ? 'unsigned' : null
+      if (isStore(url.hostname)) {
+        const isOpen = addressesWithin(url).every((one) => isKnown(plainAddress(one)) || isHeld(one))
+        return (reads || clones) && isOpen ? 'unsigned' : null
+      }
       const page = plainAddress(url.href)
       const times = asked.get(page) ?? 0
       if (!reads || times >= most.times || !isKnown(page)) return null
