@@ -204,6 +204,18 @@ test('what the clock has begun reads nothing that is not to be used in the backg
   expect(sent).toHaveBeenCalledTimes(1)
 })
 
+test('a service that searches the web gets no words that no other search would get', async () => {
+  changeConnector('firecrawl', { state: 'connected' })
+  const maySearch = (words: string) => !words.includes('664')
+  const ask = (query: string, more = {}) =>
+    readFromService({ service: 'firecrawl', op: 'searchWeb', params: { query } }, { ...run, maySearch, ...more })
+  await ask('lighthouse of Bari, for +43 664 1')
+  await ask('lighthouse of Bari', { noWeb: 'Not run: no web.' })
+  expect(sent).not.toHaveBeenCalled()
+  await ask('lighthouse of Bari')
+  expect(lastBody()).toMatchObject({ params: { query: 'lighthouse of Bari' } })
+})
+
 test('whoever always wants to be asked is, before anything is read', async () => {
   const answers = [false, true]
   const permAsk6 = vi.fn(async () => answers.shift()!)

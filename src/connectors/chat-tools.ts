@@ -293,6 +293,11 @@ function heldBack(tile: Tile, service: string, params: Record<string, unknown>, 
   if (chat?.fileTainted && !isWanted(service, run.question, chat)) {
     return 'Not read: in a chat with files, only what the user asks for in their own words is looked up there.'
   }
+  // That one is the web itself.
+  if (service === 'firecrawl' && run.noWeb) return run.noWeb
+  if (service === 'firecrawl' && !run.maySearch(textOf(params.query))) {
+    return 'Not read: these words hold something of the user that is not to go to a search service.'
+  }
   // Some services open a page for whoever asks.
   const addresses = Object.entries(params).flatMap(([input, value]) =>
     /url|link/i.test(input) ? typedAddress(textOf(value)) : extractUrls(textOf(value)),
