@@ -4,7 +4,29 @@ import { readDeviceText, writeDeviceText } from '#core/device-store'
 /** Large, and made anew from what the page holds. */
 const notHeld: readonly string[] = ['vexora_v6', 'vexora_v6.bak', 'vexora_sync76']
 
+/** What the device is known by elsewhere. Nothing in the app takes these away. */
+const names = [
+  'vexora_nodekey76',
+  'vexora_pair150',
+  'vexora_install_id',
+  'vexora_install_secret',
+  'vexora_vault_id_v1',
+] as const satisfies readonly DeviceKey[]
+
 let held = new Map<DeviceKey, string>()
+
+/**
+ * Whoever finds no name makes a new one, under which nothing lies. So one that the browser has just cleared is put back
+ * before anybody misses it.
+ */
+export function readName(name: (typeof names)[number]): string | null {
+  if (isCleared()) putBack(held)
+  const text = readDeviceText(name)
+  if (text !== null) held.set(name, text)
+  return text
+}
+
+const isCleared = () => names.some((name) => held.has(name) && readDeviceText(name) === null)
 
 /**
  * A browser may clear the data of a site whose page is open. What the page holds is then the only copy, and without its
@@ -17,6 +39,12 @@ export function holdDeviceValues(): void {
   )
 }
 
+/** The browser may have cleared this store and not yet the other, which has just taken a write. */
+export function followDeviceValues(): void {
+  if (isCleared()) putBack(held)
+  holdDeviceValues()
+}
+
 /** In milliseconds: the browser clears one store after the other, so what was put back at once may go as well. */
 const looksAgain = [100, 500, 2000, 5000]
 
@@ -24,8 +52,8 @@ export function putBackDeviceValues(): void {
   const values = held
   putBack(values)
   const lasting = Array.from(values.keys()).filter(staysAtReset)
-  const isCleared = () => lasting.length > 0 && lasting.every((key) => readDeviceText(key) === null)
-  for (const wait of looksAgain) setTimeout(() => isCleared() && putBack(values), wait)
+  const isAllGone = () => lasting.length > 0 && lasting.every((key) => readDeviceText(key) === null)
+  for (const wait of looksAgain) setTimeout(() => (isCleared() || isAllGone()) && putBack(values), wait)
 }
 
 function putBack(values: ReadonlyMap<DeviceKey, string>): void {

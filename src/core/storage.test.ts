@@ -270,6 +270,25 @@ test('what the browser clears under open pages is put back, by all of them toget
   await vi.waitFor(() => expect(localStorage.getItem('vexora_nodekey76')).toBe('mine'))
 })
 
+test('a device is known by the same names, whoever asks for them first after the browser has cleared them', async () => {
+  const tab = await openTab()
+  const { userKey76 } = await import('#core/sync-key')
+  const { installCreds } = await import('#relay/device-secret')
+  const names = () => [userKey76(), installCreds().secret]
+  const before = names()
+  localStorage.setItem('vexora_theme', 'dark')
+  tab.state.chats = { a: savedChat('a', ['Hello']) }
+  await tab.stored()
+  localStorage.clear()
+  expect(names()).toEqual(before)
+  // What is saved before the other store is cleared, too, must not pass for all that there was.
+  localStorage.clear()
+  await tab.stored()
+  await clearStore()
+  await tab.stored()
+  expect([localStorage.getItem('vexora_theme'), ...names()]).toEqual(['dark', ...before])
+})
+
 test('whoever is about to say “Saved” hears what the store refuses, once for each change', async () => {
   const tab = await openTab()
   tab.state.chats = { a: savedChat('a', ['Hello']) }

@@ -9,7 +9,7 @@ import { joinChat } from '#core/join-chat'
 import { late } from '#core/late'
 import { putBackWrites } from '#core/late-writes'
 import { nextTurn } from '#core/next-turn'
-import { holdDeviceValues, putBackDeviceValues } from '#core/outlive-clearing'
+import { followDeviceValues, holdDeviceValues, putBackDeviceValues } from '#core/outlive-clearing'
 import {
   type About,
   addLate,
@@ -225,7 +225,7 @@ function afterWrite(saved: boolean): boolean {
   lastWriteHeld = saved
   if (saved) {
     refused.clear()
-    holdDeviceValues()
+    followDeviceValues()
     late.hideStorageFull54?.()
     askToPersist()
   } else {

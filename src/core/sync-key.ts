@@ -1,5 +1,5 @@
-import { readDeviceText } from '#core/device-store'
 import { writeLasting } from '#core/late-writes'
+import { readName } from '#core/outlive-clearing'
 import { sha256hex20 } from '#rules/hash'
 import { randomDigits } from '#rules/ids'
 
@@ -21,7 +21,7 @@ export function deviceId150(): string {
 }
 
 export function pairSecret150(): string {
-  return readDeviceText(PAIR_CODE) ?? ''
+  return readName(PAIR_CODE) ?? ''
 }
 
 export function isPaired150(): boolean {
@@ -44,7 +44,7 @@ function keyFrom(secret: string): string {
 }
 
 function deviceKey(): string {
-  return readDeviceText(deviceKeyName) || unstored
+  return readName(deviceKeyName) || unstored
 }
 
 function mintDeviceKey(): string {

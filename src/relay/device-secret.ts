@@ -1,7 +1,7 @@
-import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { writeLasting } from '#core/late-writes'
+import { readName } from '#core/outlive-clearing'
 import { relayHeaders65 } from '#relay/headers'
 import { pubApiUserKey162 } from '#relay/public-keys'
 
@@ -16,7 +16,7 @@ let unstored: InstallCreds | null = null
 
 /** Made when they are first needed. Fails where the browser has no secure random numbers: there is no other source. */
 export function installCreds(): InstallCreds {
-  const [id, secret] = [readDeviceText('vexora_install_id'), readDeviceText('vexora_install_secret')]
+  const [id, secret] = [readName('vexora_install_id'), readName('vexora_install_secret')]
   if (id && secret) return { id, secret }
   if (unstored) return unstored
   if (!globalThis.crypto?.getRandomValues) throw new Error('no secure random source')

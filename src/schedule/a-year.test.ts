@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { holdDeviceValues } from '#core/outlive-clearing'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { instantIn, type WallTime } from '#rules/time/calendar'
@@ -65,6 +66,7 @@ function device(name: string) {
   const inUse = async <Result>(work: (chat: Chat) => Promise<Result>): Promise<Result> => {
     localStorage.clear()
     for (const [key, value] of kept) localStorage.setItem(key, value)
+    holdDeviceValues()
     state.chats = { [name]: chat }
     state.currentChatId = name
     const result = await work(chat)

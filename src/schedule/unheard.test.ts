@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { holdDeviceValues } from '#core/outlive-clearing'
 import { openChat, state } from '#core/state'
 import { inLine } from '#rules/in-line'
 import { setPerm105 } from '#rules/records/item-rules'
@@ -226,6 +227,7 @@ test('what one of two paired devices has set is changed, heard of and deleted on
     for (const [name] of here) localStorage.removeItem(name)
     for (const [name, value] of device.filter(isOwn)) localStorage.setItem(name, value)
     device = here
+    holdDeviceValues()
     await schedulerPoll20(chat)
   }
   await keepReminder({ text: 'Roses', rule: daily, chatId: 'kitchen' })

@@ -1,5 +1,5 @@
-import { readDeviceText } from '#core/device-store'
 import { writeLasting } from '#core/late-writes'
+import { readName } from '#core/outlive-clearing'
 import { type LiveViewFailure, lvPost5 } from '#relay/live-view'
 import { isSameSite } from '#rules/pages/saved-logins'
 import { listOf, recordOf } from '#rules/record'
@@ -19,7 +19,7 @@ let proof: boolean | null = null
 
 /** By this the key vault knows the device. It opens the vault, so it belongs into no export, prompt or log. */
 export function lvVaultId5(): string {
-  const known = readDeviceText(stored) ?? ''
+  const known = readName(stored) ?? ''
   if (/^[\w-]{16,64}$/.test(known)) return known
   // Where nothing can be stored it lasts as long as the page: what is saved has to be found again.
   madeHere ||= `qv${hexDigits(32).slice(0, 41)}`
