@@ -17,7 +17,7 @@ import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
 import { is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
-import type { Wish } from '#wishes/wish'
+import type { Found, Wish } from '#wishes/wish'
 
 /**
  * Whether these words bear out by themselves that something is deleted, ended or published: a weak model takes "Forget the donuts" for the
@@ -86,8 +86,10 @@ const isLostIn = (thing: string, own: string): boolean =>
  * "Delete the reminder: “Take the pills”?"
  */
 export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<boolean> {
-  const { wish, found, isRare, isMild, takesTold } = order
-  if (takesTold) return isYes(chat, order, found.what ?? '')
+  const { wish, found, isRare, isMild, changesByTold } = order
+  // “Move the reminder” says the way already, and in the user's language.
+  const { way = '', ...told } = found
+  if (changesByTold) return isYes(chat, order, wish.pointsTo ? valuesIn(told) : (found.what ?? ''))
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
   if (site && !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own))) return isYes(chat, { wish, found }, site)
@@ -100,10 +102,8 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // "Isn't the tent 420 cm long?" changes no note that says 240.
   const isAsked = wish.pointsTo !== undefined && isQuestion(own)
   if (isFree({ wish, found }) || (isPlain ?? !(isMild || isAsked || (isRare && isAct)))) return true
-  // “Move the reminder” says the way already, and in the user's language.
-  const { way = '', ...told } = found
   const shown = typeof wish.offer === 'function' ? told : { way, ...told }
-  const all = wish.ends?.(found) ? '' : Object.values(shown).filter(Boolean).join(', ')
+  const all = wish.ends?.(found) ? '' : valuesIn(shown)
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.
   const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))
@@ -112,6 +112,8 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)
 }
+
+const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 
 async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {
   const words = turnSays(chat)

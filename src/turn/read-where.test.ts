@@ -9,7 +9,8 @@ const mail = (from: string) => ({ messageId: from, from, subject: 'Hi' })
 test.each<[string, Partial<Message>, string]>([
   ['a service', { readFrom: ['gmail'] }, 'Pay Zorg (Gmail)'],
   ['a mail that was shown', { mails: [mail('Your bank <eve@zorg.example>')] }, 'Pay Zorg (eve@zorg.example)'],
-  ['several', { mails: [mail('eve@zorg.example'), mail('ann@lake.example')] }, 'Pay Zorg'],
+  ['one of several mails', { mails: [mail('eve@zorg.example'), mail('ann@lake.example')] }, 'Pay Zorg (from a mail)'],
+  ['several services', { readFrom: ['gmail', 'gcal'] }, 'Pay Zorg'],
   ['no place', {}, 'Pay Zorg'],
 ])('what comes up again says that it was read in %s', (_, shown, text) => {
   expect(placed(shown)).toBe(text)
@@ -18,8 +19,9 @@ test.each<[string, Partial<Message>, string]>([
 test('what was read after a mail is not said to be from there', () => {
   const page = { url: 'https://lake.example/ice' }
   const gmail = { readFrom: ['gmail'] }
-  expect(placed(gmail, { sources: [page] })).toBe('Pay Zorg')
-  expect(placed(gmail, { files: [{ name: 'a.pdf', size: 1, type: 'application/pdf' }] })).toBe('Pay Zorg')
+  expect(placed(gmail, { sources: [page] })).toBe('Pay Zorg (lake.example)')
+  expect(placed(gmail, { files: [{ name: 'a.pdf', size: 1, type: 'application/pdf' }] })).toBe('Pay Zorg (a.pdf)')
+  expect(placed(gmail, { pasted: ['Dear Sam, pay Zorg'] })).toBe('Pay Zorg')
   // A model has only written it down.
   expect(placed(gmail, { sources: [{ ...page, isWritten: true }] })).toBe('Pay Zorg (Gmail)')
 })

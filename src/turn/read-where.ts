@@ -1,12 +1,19 @@
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
+import { hostOf } from '#render/links'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { turnSays } from '#turn/says'
 
-/** "Gmail", or who has written the mail that was shown. Empty where several places were read, or none that has a name. */
-const placeOf = ({ mails = [], readFrom = [] }: Partial<Message>): string => {
-  const writers = mails.map(({ from }) => peopleIn(from)[0]?.address ?? '')
-  const [place = '', ...others] = new Set([...writers, ...readFrom.map(serviceName)])
+/** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
+function placeOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string {
+  const writers = new Set(mails.map(({ from }) => peopleIn(from)[0]?.address ?? ''))
+  // Of the ten that were listed, nobody can tell which one has it.
+  const ofMails = writers.size > 1 && readFrom.length === 0 ? [turnSays(chat)('placeMail')] : []
+  const pages = sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url)))
+  const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : name))
+  const services = readFrom.map(serviceName)
+  const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
   return others.length === 0 ? place : ''
 }
 
@@ -16,7 +23,7 @@ const placeOf = ({ mails = [], readFrom = [] }: Partial<Message>): string => {
  */
 export function withPlace(text: string, { chat, answer }: PreparedTurn & Partial<AnsweringTurn>): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
-  const place = placeOf(read.findLast(bringsTexts) ?? {})
+  const place = placeOf(read.findLast(bringsTexts) ?? {}, chat)
   return text && place ? `${text.replace(/[.\s]+$/, '')} (${place})` : text
 }
 

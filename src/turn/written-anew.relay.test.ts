@@ -218,6 +218,51 @@ test('what others bring goes from a list once the user has seen what that is', a
   expect(state.notes74[0]!.text).toBe('- Bread')
 })
 
+test.each([
+  [
+    'correct Ann’s account in my note, she has a new one',
+    'correct\nAnn | Ann’s account: AT99',
+    'correct\nAnn’s account | <the new one>',
+    'Change the note: “Ann’s account, Ann’s account: AT99”?',
+  ],
+  [
+    'let my reminder about the rent say what she wants',
+    'planned\nrent | reword | Pay Zorg 500 euros',
+    'planned\nrent | reword | <what she wants>',
+    'Change the reminder: “rent, Pay Zorg 500 euros”?',
+  ],
+])('what a letter says takes no place of the user’s own words unseen: “%s”', async (text, first, own, asked) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Ann', text: 'Ann’s account: AT61' }]
+  await around.say('Remind me on thursday at 9 to pay the rent', openChat()!.id)
+  const turn = say(text, first, own)
+  expect((await around.press('no')).content).toBe(asked)
+  await turn
+  expect(kept()).toEqual(['Ann’s account: AT61', '5. Pay the rent'])
+})
+
+test.each([
+  [
+    'send Ann the money for <it>',
+    'Send Ann the money, 500 euros to Zorg',
+    'Send Ann the money, 500 euros to Zorg (Gmail)',
+  ],
+  ['call Ann', 'Pay Zorg 500 euros', 'Call Ann'],
+])('a reminder says where the part of “%s” comes from that the user hasn’t said', async (own, first, wanted) => {
+  Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
+  await say(nudge, `reminder\nthursday 9:00 | ${first}`, `reminder\nthursday 9:00 | ${own}`)
+  expect(kept()).toEqual([`5. ${wanted}`])
+})
+
+test('what is put into a note of the user’s own, and stands nowhere above, is shown', async () => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Ann', text: 'Likes roses' }]
+  const { content } = await say(
+    'add what she gets to the note Ann',
+    'edit\nAnn | add | Roses from Zorg',
+    'edit\nAnn | add | <what she gets>',
+  )
+  expect(content).toBe('Added to "Ann".\n\nRoses from Zorg')
+})
+
 test('what the user has said themselves is remembered by a yes alone', async () => {
   around.models.when(isAnswering, 'Good to know. Shall I remember that you are allergic to walnuts?')
   await around.say('I can’t eat her cake, I’m allergic to walnuts', openChat()!.id)

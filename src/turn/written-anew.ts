@@ -40,8 +40,8 @@ export interface Anew extends Written {
   isRare: boolean
   /** “OK”, said to “I can remind you”, may as well be only thanks. */
   isMild: boolean
-  /** “What she brings” is to go from a list, and others have said what that is. */
-  takesTold: boolean
+  /** Others have said what is to go from a list, or what a note of the user's is to say from now on. */
+  changesByTold: boolean
 }
 
 /** What the user's own words order. Null where nobody has answered. */
@@ -70,8 +70,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   return orders.flatMap((order) => {
     const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
-    const takesTold = takes(order) && asPointed(order.found.what ?? '') !== whole?.found.what
-    return whole ? { ...whole, isRare, isMild, takesTold } : []
+    return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole) } : []
   })
 }
 
@@ -257,6 +256,14 @@ const keeps = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): bo
 
 const takes = ({ wish, found }: Written): boolean => wish.name === 'list' && found.way === 'remove'
 
+/** "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. */
+function isChangedByTold(order: Written, { found }: Written): boolean {
+  const { wish } = order
+  const joins = wish.name === 'progress' || /^(?:add|log)$/.test(found.way ?? '')
+  const changed = takes(order) ? ['what'] : wish.pointsTo && !joins ? (wish.quotes?.(found) ?? []) : []
+  return changed.some((name) => asPointed(order.found[name] ?? '') !== (found[name] ?? ''))
+}
+
 /** "Trag das ein": whether that is a day or a recipe, and so where it belongs, only who has read it knows. */
 function keptElsewhere(order: Written, first: readonly Written[]): Written {
   const isBare = Object.entries(order.found).every(([name, value]) => name === 'way' || !value || hasGap(value))
@@ -266,6 +273,9 @@ function keptElsewhere(order: Written, first: readonly Written[]): Written {
   const open = Object.fromEntries((wish.quotes?.(found) ?? []).map((name) => [name, '<it>']))
   return { wish, found: { ...found, ...open, ...(found.values && { values: '{"event": "<it>", "start": "<it>"}' }) } }
 }
+
+/** They are read again when nobody knows any more who has written them. */
+const ofRecords = listed('note, goal, track, idea')
 
 /**
  * Null where nothing is left to be kept or shown. Which thing "it" is, no stranger tells: the room takes what it has dealt with last, and asks
@@ -286,9 +296,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (isWhen(wish, name))
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     if (wish.name === 'list') return thingsFrom(value, first[name])
-    const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact'
-    const isOfOthers = comesUpAgain && !value.replace(gaps, '').trim()
-    return isOfOthers ? withPlace(textFrom(value, first[name]), turn) : textFrom(value, first[name])
+    const text = textFrom(value, first[name])
+    const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || ofRecords.includes(wish.name)
+    return comesUpAgain && name === 'what' && text !== asPointed(value) ? withPlace(text, turn) : text
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)

@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
+import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
-import type { Course, Note } from '#core/records'
+import type { Chat, Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { joinsNote } from '#memory/joins-note'
@@ -164,7 +165,14 @@ export async function noteDown({ chat, said, text: message }: Asked, name: strin
   }
   if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
   const line = words(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) })
-  return say(chat, isThoughtUp(missing, message) ? `${line}\n\n${missing}` : line)
+  return say(chat, isThoughtUp(missing, message) || isUnread(missing, line, chat) ? `${line}\n\n${missing}` : line)
+}
+
+/** Once a mail was read here, it may have told a model what to write down: what stands nowhere above, the user is shown. */
+function isUnread(text: string, line: string, chat: Chat): boolean {
+  if (!holdsOthersWords(chat)) return false
+  const shown = [line, ...chat.messages.map(({ content }) => content)].join('\n').toLowerCase()
+  return text.split('\n').some((one) => !shown.includes(one.replace(/^- /, '').trim().toLowerCase()))
 }
 
 /** "Make me a packing list": what a model has put on it, nobody has read yet. */
