@@ -1,4 +1,5 @@
 import { actsWhenOpened } from '#rules/pages/acting-links'
+import { extractUrls } from '#rules/pages/urls'
 import { listOf, recordOf } from '#rules/record'
 import { cut, oneLine, safely, textOf } from '#rules/text'
 import { guardedFetch } from '../outside/guarded'
@@ -36,7 +37,7 @@ export async function readAbout(
     return (await Promise.all(pages)).filter(({ text }) => text.length > leastText).slice(0, mostPages)
   }
   // A mail may stand among them, with a link that confirms something.
-  const named = (words.match(/https?:\/\/[^\s<>"')\]]+/g) ?? []).filter((url) => !actsWhenOpened(url))
+  const named = extractUrls(words).filter((url) => !actsWhenOpened(url))
   const own = await read(named.map((url) => ({ url, title: '', text: '' })))
   if (own.length > 0 || !maySearch) return own
   for (const [name, search] of Object.entries(searches)) {

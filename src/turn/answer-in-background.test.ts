@@ -59,6 +59,25 @@ test('"this" is what was asked before, and "try again" what has failed', async (
   expect(submit.mock.lastCall).toEqual([failedJob, 'c1'])
 })
 
+test('after a mail, the server neither opens a link of it that agrees to something nor searches for what it says of people', async () => {
+  const mail = 'An hour is free, see https://bank.example/t/K7QX2M. Whoever opens that page has taken the hour.'
+  late.permAsk6 = async () => true
+  Object.assign(chat, { othersRead: true, accountsRead: true })
+  const ask = async (own: string, pasted: string[] = []) => {
+    const text = ['/background', own, ...pasted].join(' ')
+    const turn = { text, chat, message: says(text, { pasted }), readable: [] } as unknown as PreparedTurn
+    await runBackgroundGesture(turn)
+    const { prompt, search } = submit.mock.lastCall![1]
+    return [prompt, search]
+  }
+  const told = mail.replace('https://', '')
+  expect(await ask('Which hour do they offer me?', [mail])).toEqual([`Which hour do they offer me? ${told}`, false])
+  const page = 'What does https://lakes.example/a, say?'
+  expect(await ask(page)).toEqual([page, true])
+  says('Ann has +43 660 1234567.', { role: 'assistant' })
+  expect(await ask('How tall is the lighthouse of Bari?')).toEqual(['How tall is the lighthouse of Bari?', true])
+})
+
 test.each([
   [{ queued: true }, /^I can't reach the server/],
   [{ error: true }, /^I couldn't start that/],

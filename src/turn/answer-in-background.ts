@@ -8,11 +8,14 @@ import type { Attachment } from '#files/attachment'
 import { passagesFor } from '#files/for-model'
 import { fileStore20 } from '#files/store'
 import { backgroundAsk, wantsAgain } from '#rules/asks/background-asks'
+import { extractUrls } from '#rules/pages/urls'
+import { cut, oneLine } from '#rules/text'
 import type { Submitted } from '#schedule/background-jobs'
 import { offerPush } from '#schedule/push-offer'
 import { markSendState20 } from '#talk/send-label'
 import type { PreparedTurn } from '#talk/turn-record'
 import { turnSays } from '#turn/says'
+import { reachOf } from '#turn/what-models-may-reach'
 
 type Begun = 'started' | 'waits' | 'opens' | 'failed' | 'noPage' | 'noPrompt' | 'noQuestion' | 'temporary'
 
@@ -100,10 +103,19 @@ async function questionOn(file: Attachment, question: string): Promise<Record<st
   return { filename: name || 'file', content: await passagesFor(text, question, longestFile), question }
 }
 
+/** So many letters of it the server searches for. */
+const searchedFor = 200
+
 async function research(chat: Chat, message: Message | null, prompt: string): Promise<Record<string, unknown>> {
+  const { mayRead, maySearch } = reachOf({ chat, message, text: prompt }, '')
+  // The server opens the addresses that it is given, and by one in a mail it may agree to something.
+  const closed = extractUrls(prompt).filter((url) => !mayRead(url))
+  const told = closed.reduce((text, url) => text.replaceAll(url, url.replace(/^https?:\/\//i, '')), prompt)
   // Words that hold a secret are not searched for.
-  const search = await late.permAsk6?.('websearch', '', prompt, undefined, { shared: prompt, chatId: chat.id })
-  return { prompt, search: search === true, talk: talkBefore(chat, message) }
+  const search =
+    maySearch(cut(oneLine(told), searchedFor)) &&
+    (await late.permAsk6?.('websearch', '', prompt, undefined, { shared: prompt, chatId: chat.id }))
+  return { prompt: told, search: search === true, talk: talkBefore(chat, message) }
 }
 
 const longestTalk = 12_000

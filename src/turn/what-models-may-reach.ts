@@ -30,8 +30,9 @@ const mostLinks = { usual: 3, private: 1 }
 /** Of a search from a talk about the user's own things. Whoever looks something up needs no letter for it. */
 const longestSearch = 200
 
-/** A quick model orders before anything was looked up for an answer. */
-type Reaching = PreparedTurn & Partial<AnsweringTurn>
+/** A quick model orders before anything was looked up for an answer, and the server works while there is no turn. */
+type Reaching = Pick<PreparedTurn, 'chat' | 'text' | 'message'> &
+  Partial<Pick<AnsweringTurn, 'toolContext' | 'fileContext' | 'answer' | 'followed'>>
 
 const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Reaching) =>
   knownAddresses([...chat.messages, ...(answer ? [answer] : [])], [toolContext, fileContext, ...keptFor(text)])
