@@ -109,6 +109,20 @@ test.each<[string, Change, string, boolean]>([
   }
 })
 
+test.each<[string, Partial<Message>]>([
+  ['answer', { role: 'assistant', answerVersions71: ['b', 'Corrected'] }],
+  ['question', { variants58: [{ content: 'b' }, { content: 'Corrected' }] as never }],
+])('a corrected %s of a restored chat outlives the pairing with a device that has the former one', (_, versions) => {
+  const correct = ({ messages }: Chat) => void Object.assign(messages[1]!, { content: 'Corrected', ...versions })
+  for (const isFirst of [true, false]) {
+    const [own, back] = [savedChat('a', begin), restored(correct)]
+    const [mine, theirs] = isFirst ? [own, back] : [back, own]
+    joinChat(mine, structuredClone(theirs))
+    expect([said(mine), holdsOthersWords(mine)]).toEqual(['a Corrected c', true])
+    expect(mine.messages[1]).toMatchObject({ content: 'Corrected', brought: true })
+  }
+})
+
 test('a former state of this device brings back what is lost, and undoes no change', () => {
   const mine = savedChat('a', ['Hello', 'Short'], { title: 'Named' })
   joinChat(mine, savedChat('a', ['Hello', 'Long before', 'Lakes?']), true)

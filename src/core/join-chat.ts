@@ -140,12 +140,22 @@ function inOrder(mine: readonly Message[], theirs: readonly Message[], choose: t
   return rows
 }
 
+/** What a message has said up to now, where that was changed. */
+const versionsIn = ({ variants58, answerVersions71 }: Message): string[] =>
+  variants58?.map(({ content }) => content) ?? answerVersions71 ?? []
+
+/** The other one is known there, and something else was said since. No clock tells that as surely. */
+const isLaterThan = (one: Message, other: Message): boolean =>
+  versionsIn(one).length > versionsIn(other).length && versionsIn(one).includes(other.content)
+
 /**
  * What came in a file takes the place of nothing that one of the user's own devices has said all along, whatever it says
- * there. So who restores their backup on a new phone and pairs it later has all of it back as their own.
+ * there. So who restores their backup on a new phone and pairs it later has all of it back as their own. Only what was
+ * corrected since stands, with the former version behind it, and stays marked.
  */
 function vouchedFor(mine: Message, theirs: Message, isFormer: boolean): Message | null {
   if (Boolean(mine.brought) === Boolean(theirs.brought)) return null
+  if (!isFormer && (mine.brought ? isLaterThan(mine, theirs) : isLaterThan(theirs, mine))) return null
   if (theirs.brought || (isFormer && mine.content !== theirs.content)) return mine
   for (const name of Object.keys(mine) as (keyof Message)[]) if (!Object.hasOwn(theirs, name)) delete mine[name]
   return Object.assign(mine, theirs)
@@ -159,7 +169,7 @@ function fuller(mine: Message, theirs: Message): Message {
   const marks = mine.content === theirs.content ? saidByOthers : []
   for (const mark of marks) if (theirs[mark] && !mine[mark]) Object.assign(mine, { [mark]: theirs[mark] })
   const [own, other] = [mine, theirs].map((message) => [
-    message.variants58?.length ?? message.answerVersions71?.length ?? 0,
+    versionsIn(message).length,
     message.sendState20 ? 0 : 1,
     progress(message),
     recordOf(message.confirm74).resolved ? 1 : 0,
