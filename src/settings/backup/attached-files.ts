@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { fileIdOf, filesOf } from '#settings/backup/merge-chats'
+import { fileIdOf, filesOf, textsNamedIn } from '#settings/backup/merge-chats'
 
 /** In characters. */
 const most = { text: 20_000_000, all: 40_000_000 }
@@ -18,7 +18,7 @@ interface Restored {
   undo(): Promise<void>
 }
 
-/** How many messages refer to each attached file. What is named besides stays whatever becomes of them. */
+/** How many messages refer to each attached file. What was made here, or is named besides, stays whatever becomes of them. */
 function referencesIn(chats: Iterable<Chat>, besides: readonly string[]): Map<string, number> {
   const references = new Map(besides.map((id) => [id, 0]))
   for (const { messages } of chats) {
@@ -26,6 +26,7 @@ function referencesIn(chats: Iterable<Chat>, besides: readonly string[]): Map<st
       for (const id of new Set(filesOf(message).map(fileIdOf)))
         if (id) references.set(id, (references.get(id) ?? 0) + 1)
     }
+    for (const id of textsNamedIn(messages)) if (!references.has(id)) references.set(id, 0)
   }
   return references
 }
@@ -39,20 +40,25 @@ function picturesIn(chats: Iterable<Chat>): string[] {
     .flatMap(({ originalId: id, attachmentId20 }) => (typeof id === 'string' && id !== attachmentId20 ? [id] : []))
 }
 
-/** What was read from the attached files. `isWhole` is false when some of it was too large or couldn't be had. */
+/**
+ * What was read from the attached files, and the PDFs that were made here, as far as there is room after these. `isWhole` is
+ * false when some of it was too large or couldn't be had.
+ */
 export async function collectFiles(
   chats: Iterable<Chat>,
   besides: readonly string[] = [],
+  room: number = Number.POSITIVE_INFINITY,
 ): Promise<{ records: Record<string, unknown>; isWhole: boolean }> {
   const records: Record<string, unknown> = {}
   const wanted = referencesIn(chats, besides)
   let [length, isWhole] = [0, true]
   const collect = async () => {
-    for (const row of (await late.fileStore20?.listAll?.()) ?? []) {
-      if (!wanted.has(row.id)) continue
+    const rows = ((await late.fileStore20?.listAll?.()) ?? []).filter(({ id }) => wanted.has(id))
+    for (const row of rows.sort((one, other) => wanted.get(other.id)! - wanted.get(one.id)!)) {
       const record = recordOf(await late.fileStore20?.get(row.id))
       const { text } = record
-      if (typeof text !== 'string' || text.length > most.text || length + text.length > most.all) isWhole = false
+      if (typeof text !== 'string' || text.length > most.text || length + text.length > Math.min(most.all, room))
+        isWhole = false
       else {
         length += text.length
         records[row.id] = { text, ...describe({ ...row, ...record }) }
@@ -100,7 +106,8 @@ export async function restoreFiles(
       // One that had no room in the file may still be here.
       if (!fits && !present) return false
       const isOther = fits && present && present.text !== text
-      const target = isOther ? newId('imp_', 9).replaceAll('-', '_') : id
+      const kind = id.startsWith('pdf76:') ? 'pdf76:' : ''
+      const target = isOther ? `${kind}${newId('imp_', 9).replaceAll('-', '_')}` : id
       ids.set(id, target)
       const isNew = target !== id || !present
       if (isNew && !(await store.put(target, { text: textOf(text), ...describe(record) }))) return false

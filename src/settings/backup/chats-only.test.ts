@@ -6,6 +6,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import type { FileNote } from '#files/attachment'
 import { byId } from '#kit/page'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
 import { exportChats76, importChats76, importTransferFile } from '#settings/backup/chats-only'
@@ -120,6 +121,31 @@ test('another device takes over chats, memory and attached texts, but none of th
   const id = chat.messages[0]!.files![0]!.attachmentId20!
   expect([id.startsWith('imp_'), texts.get(id)?.text]).toEqual([true, 'Timetable'])
   expect([state.longTerm.notes, state.facts]).toEqual(['Likes ferries', ['The user is a vegetarian']])
+})
+
+test('PDFs that were made in a chat, changed files and those of earlier versions come along with it', async () => {
+  withOneChat()
+  const ids = ['pdf76:a:1', 'att_changed', 'att_former', 'pdf76:a:0']
+  for (const id of ids) texts.set(id, { text: `In ${id}`, refs: 1 })
+  const changedFile = { name: 'b.txt', attachmentId20: 'att_changed' } as FileNote
+  const former = { content: 'Hi', files: [{ name: 'c.txt', attachmentId20: 'att_former' }], tail: [], buildJob: null }
+  Object.assign(state.chats.a!.messages[0]!, { variants58: [former] })
+  const made = { pdfStoreId76: 'pdf76:a:1', answerParts71: [{ pdfStoreId76: 'pdf76:a:0' }, {}] }
+  state.chats.a!.messages.push(says('assistant', 'Here', made), says('assistant', 'Changed', { changedFile }))
+  await exportChats76()
+  newDevice()
+  // Another document has the same name there.
+  texts.set('pdf76:a:1', { text: 'Another', refs: 1 })
+  await importing(JSON.parse(handed.text))
+  const [asked, answer, changed] = state.chats.a!.messages
+  const named = [
+    answer!.pdfStoreId76,
+    changed!.changedFile!.attachmentId20,
+    asked!.variants58![0]!.files[0]!.attachmentId20,
+    answer!.answerParts71![0]!.pdfStoreId76,
+  ]
+  expect(named.map((id) => texts.get(id!)?.text)).toEqual(ids.map((id) => `In ${id}`))
+  expect([texts.get('pdf76:a:1')!.text, answer!.pdfStoreId76]).toEqual(['Another', expect.stringMatching(/^pdf76:/)])
 })
 
 test('what a file would have remembered waits until the user has read it', async () => {

@@ -23,6 +23,12 @@ export async function exportChats76(): Promise<void> {
   notify20(type, text)
 }
 
+/** In bytes: what stands beside the text of each file. */
+const roomForNames = 500_000
+
+/** The other device counts bytes, and a letter may have three. */
+const bytesIn = (text: string): number => new Blob([text]).size
+
 type Said = [type: 'done' | 'fail', text: string]
 
 async function writeFile(): Promise<Said> {
@@ -30,7 +36,6 @@ async function writeFile(): Promise<Said> {
   await allChats()
   const { voice76, tone20: tone, translationLanguage76, translationGlossary76 } = state
   const chats = Object.fromEntries(savedChats().map((chat) => [chat.id, chat]))
-  const { records, isWhole } = await collectFiles(Object.values(chats))
   const file = {
     format,
     version: 1,
@@ -38,14 +43,13 @@ async function writeFile(): Promise<Said> {
     chats,
     memory: { longTerm, facts, factMeta72, formerFacts85, pendingFacts87 },
     preferences: { voice76, tone, translationLanguage76, translationGlossary76 },
-    attachments: records,
-    ...(!isWhole && {
-      attachmentsNote: 'Some attachment text was too large or could not be read for this export.',
-    }),
   }
-  const text = JSON.stringify(file, null, 2)
-  // The other device counts bytes, and a letter may have three.
-  if (new Blob([text]).size > limits.file) {
+  const room = limits.file - bytesIn(JSON.stringify(file, null, 2)) - roomForNames
+  const { records, isWhole } = await collectFiles(Object.values(chats), [], room)
+  const attachmentsNote = 'Some attachment text was too large or could not be read for this export.'
+  const whole = { ...file, attachments: records, ...(!isWhole && { attachmentsNote }) }
+  const text = JSON.stringify(whole, null, 2)
+  if (bytesIn(text) > limits.file) {
     return ['fail', 'This transfer is over 50 MB. Remove older chats or attachments, then export again.']
   }
   downloadText129(text, 'vexora-device-transfer.json')

@@ -1,4 +1,4 @@
-import type { Chat, Goal } from '#core/records'
+import type { Goal } from '#core/records'
 import { fields, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { savedChats } from '#core/temporary'
@@ -15,17 +15,14 @@ import { systemOwned105 } from '#settings/status/tasks'
  */
 export async function withLists(text: string): Promise<string> {
   const chats = savedChats()
-  const { records: files } = await collectFiles(chats, filesBeside(chats, state.goals104.list))
+  const { records: files } = await collectFiles(chats, filesOfGoals(state.goals104.list))
   const lists = JSON.stringify({ lifeLog: lifeLog98List(), reminders: schedulerMirrorRead20(), files })
   const rest = text.trimEnd().slice(0, -1)
   return `${rest}${rest.trim() === '{' ? '' : ','}${lists.slice(1)}`
 }
 
-/** What no message has been sent with: files of goals, and PDFs that were made here. */
-function filesBeside(chats: readonly Chat[], goals: readonly Pick<Goal, 'files'>[]): string[] {
-  const made = chats.flatMap(({ messages }) => messages.flatMap(({ pdfStoreId76 }) => pdfStoreId76 ?? []))
-  return [...goals.flatMap(({ files }) => files.map(({ attachmentId20 }) => attachmentId20)), ...made]
-}
+const filesOfGoals = (goals: readonly Pick<Goal, 'files'>[]): string[] =>
+  goals.flatMap(({ files }) => files.map(({ attachmentId20 }) => attachmentId20))
 
 /**
  * Of the chats and goals that the same backup holds. What is missing is missed only by questions about these files. Gives what
@@ -34,7 +31,7 @@ function filesBeside(chats: readonly Chat[], goals: readonly Pick<Goal, 'files'>
 export async function takeFiles(files: unknown, chats: unknown, goals: unknown): Promise<() => Promise<void>> {
   const all = Object.values(readChats(chats) ?? {})
   const { list } = fields.goals104.read(goals) ?? { list: [] }
-  const { undo } = await restoreFiles(all, files, filesBeside(all, list))
+  const { undo } = await restoreFiles(all, files, filesOfGoals(list))
   return undo
 }
 

@@ -85,12 +85,8 @@ export function mergeTransfer(
     if (added.shareLinks76) added.shareLinks76 = added.shareLinks76.filter((link) => !online.has(link.id))
     for (const message of chat.messages) {
       if (typeof message.content === 'string') message.content = cut(message.content, limits.message)
-      for (const item of filesOf(message)) {
-        for (const name of ['attachmentId20', 'attachmentId', 'originalId']) {
-          if (item[name]) item[name] = fileIds.get(String(item[name])) ?? item[name]
-        }
-      }
     }
+    renameFiles(chat.messages, fileIds)
     merged.added += 1
     if (isHere) merged.copies += 1
   }
@@ -119,6 +115,24 @@ function renameApps(part: unknown, online: ReadonlySet<unknown>, names: Map<unkn
       Object.assign(part, { [name]: names.get(value) })
     }
   }
+}
+
+/** By these the messages name what lies in the file store: what was sent or made, also with a former version of them. */
+const textNames: readonly string[] = ['attachmentId20', 'attachmentId', 'pdfStoreId76']
+
+function renameFiles(part: unknown, ids: ReadonlyMap<string, string>): void {
+  if (typeof part !== 'object' || part === null) return
+  for (const [name, value] of Object.entries(part)) {
+    if (typeof value !== 'string') renameFiles(value, ids)
+    else if (name === 'originalId' || textNames.includes(name)) Object.assign(part, { [name]: ids.get(value) ?? value })
+  }
+}
+
+export function textsNamedIn(part: unknown): string[] {
+  if (typeof part !== 'object' || part === null) return []
+  return Object.entries(part).flatMap(([name, value]) =>
+    typeof value === 'string' ? (value && textNames.includes(name) ? [value] : []) : textsNamedIn(value),
+  )
 }
 
 /** Those that don't stand here already, word for word: a file may be taken twice, or come home. */
