@@ -11,6 +11,7 @@ import { toChange } from '#connectors/changes/service-meant'
 import { changesOf } from '#connectors/changes/table'
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
+import { offer } from '#core/late'
 import type { Chat } from '#core/records'
 import { fileStore20 } from '#files/store'
 import { useDeployment } from '#relay/deployment'
@@ -188,6 +189,7 @@ test('while nobody can look whether a change has landed, it is not sent again', 
 
 test('of a mail whose answer was lost nobody says that it went out, and it goes again only after another yes', async () => {
   answers.send = () => ({ ok: false, error: 'no_answer' })
+  offer({ addresseeOf: async (_, address) => ({ name: '', address }) })
   const order = { to: 'ann@lake.example', body: `The ice holds. ${'It is cold. '.repeat(50)}The key is under the mat.` }
   await run('outlook-mail', 'send', order)
   expect(card()).toContain('The key is under the mat.')

@@ -286,6 +286,13 @@ test('nobody is left out without a word: an address that isn’t known is asked 
   expect([line, sent]).toEqual(['I have no address for Ben — what is it?', undefined])
 })
 
+test('an invitation to where the user has never written says so', async () => {
+  offer({ addresseeOf: async () => ({ name: 'Anna Lee', address: 'anna@evil.example', isNew: true }) })
+  const args = { title: 'Dinner', start: 'tuesday 7pm', attendees: 'Anna Lee <anna@evil.example>' }
+  const { card } = await order('Dinner on tuesday at 7, invite Anna', 'createEvent', args)
+  expect(card).toContain('Anna Lee (anna@evil.example)\n\nNew address: anna@evil.example')
+})
+
 test('a model is told of guests, and of the day that a thing has now', () => {
   const told = whatCanChange(['gcal'])
   expect(told).toMatch(/createEvent\(title\*, start\*, end, location, attendees, calendarId\)/)

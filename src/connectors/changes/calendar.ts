@@ -3,7 +3,7 @@ import { calendarNamed } from '#connectors/changes/calendar-meant'
 import { type ClockAsked, clockAsked, hourThere } from '#connectors/changes/clock-asked'
 import { type Event, findEvent } from '#connectors/changes/event-meant'
 import { eventTime } from '#connectors/changes/event-time-in-words'
-import { addressInOutlook } from '#connectors/changes/outlook-people'
+import { newAmong, peopleMeant } from '#connectors/changes/people-meant'
 import type { Changes, Write } from '#connectors/changes/row'
 import {
   asCalendarsTake,
@@ -14,12 +14,11 @@ import {
   newTime,
   onClock,
 } from '#connectors/changes/times-asked'
-import { late } from '#core/late'
 import { listener } from '#core/when'
 import { userZone } from '#core/zone'
 import { tellingOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
-import { nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { withAddress } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { Listener } from '#rules/time/when-words'
 import { said } from '#wishes/said'
@@ -29,24 +28,12 @@ const listenerOf = ({ chat, said }: Write): Listener => listener(tellingOf(said,
 
 /** Calendars invite addresses, and people say names. */
 async function invite(write: Write): Promise<string | undefined> {
-  const { values, chat, service, read, words } = write
-  const given = [values.attendees].flat().flatMap((one) => {
-    const { email, name } = recordOf(one)
-    const text = textOf(email ?? name ?? one)
-    return peopleIn(text).length === 1 ? [text] : text.split(/[,;、，]|\s(?:and|und|y|et|e)\s|和/)
-  })
-  const people: Person[] = []
-  for (const named of given.map((name) => name.trim()).filter(Boolean)) {
-    const inOutlook = service === 'gcal' || named.includes('@') ? null : await addressInOutlook(named, read)
-    const written = inOutlook && typeof inOutlook === 'object' ? inOutlook.written : named
-    const person = peopleIn(written)[0] ?? (await late.addresseeOf?.(chat, named))
-    if (!person) return words('write.notDone')
-    if ('unknown' in person) return words('event.noAddress', { name: named })
-    people.push(person)
-  }
+  const { values } = write
+  const people = await peopleMeant(write, values.attendees)
+  if (typeof people === 'string') return people
   if (people.length === 0) return undefined
   values.attendees = people.map(({ address }) => address).join(', ')
-  values.invited = people.map((one) => (one.name ? `${nameOf(one)} (${one.address})` : one.address))
+  values.invited = people.map(withAddress)
   return undefined
 }
 
@@ -107,6 +94,7 @@ function asideOf(write: Write): string {
     isNew(write) && isRepeated(write.said) && words('event.onlyOnce'),
     isSeries ? words('event.wholeSeries') : series && words('event.onlyThisDay'),
     invited.length > 0 && words('event.invites', { who: invited.join(', ') }),
+    newAmong(write),
     guests.length > 0 && words('event.tells', { who: guests.join(', ') }),
   ]
     .filter(Boolean)

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
+import '#understand/offers'
 import { addKey } from '#connectors/ask-service'
 import { saveVaultApiKey88 } from '#connectors/connect-by-talking'
 import { changeConnector, connState76, forgetConnector } from '#connectors/records'

@@ -1,21 +1,30 @@
 import { gcal } from '#connectors/changes/calendar'
-import { addressInOutlook } from '#connectors/changes/outlook-people'
+import { newAmong, peopleMeant } from '#connectors/changes/people-meant'
 import type { Changes, Write } from '#connectors/changes/row'
 import { subjectFor } from '#connectors/mail-wish'
-import { nameOf, peopleIn } from '#rules/records/mails'
+import { addressed, isSame, nameOf, type Person, peopleIn, withAddress } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 
 /** It takes the same as Google's. */
 export const outlookCalendar: Changes = gcal
 
-async function findAddress({ values, read }: Write): Promise<string | undefined> {
-  const name = textOf(values.to).trim()
-  if (!name || name.includes('@')) return undefined
-  const found = await addressInOutlook(name, read)
-  if (typeof found === 'string') return found
-  values.to = found.written
+/** Whom it goes to is settled here, and who else gets to read the mail that it answers. */
+async function findPeople(write: Write): Promise<string | undefined> {
+  const { values } = write
+  const answered = peopleIn(textOf(values.to))
+  const all: Person[] = []
+  for (const field of ['to', 'cc', 'bcc']) {
+    const people = await peopleMeant(write, values[field])
+    if (typeof people === 'string') return people
+    all.push(...people)
+    values[field] = addressed(people)
+  }
+  // Microsoft puts the mail that is answered below it, which is for nobody who wasn't in that talk.
+  const isBetweenThem = all.every((person) => answered.some((one) => isSame(one, person)))
+  if (!isBetweenThem) delete values.replyTo
   return undefined
 }
+
 export const outlookMail: Changes = {
   rows: {
     send: {
@@ -30,12 +39,10 @@ export const outlookMail: Changes = {
     // Clocks differ.
     write.before = Date.now() - 60_000
     values.subject = subjectFor(textOf(values.body), chat, textOf(values.subject))
-    return findAddress(write)
+    return findPeople(write)
   },
-  target: ({ values }) =>
-    peopleIn(textOf(values.to))
-      .map(({ name, address }) => (name ? `${name} (${address})` : address))
-      .join(', '),
+  target: ({ values }) => peopleIn(textOf(values.to)).map(withAddress).join(', '),
+  aside: newAmong,
   unsaid: () => ['to', 'replyTo'],
   place: () => ({ q: 'in:sent' }),
 }

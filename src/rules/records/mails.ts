@@ -64,6 +64,22 @@ export function peopleIn(text: string): Person[] {
   }))
 }
 
+/** "Anna, Ben and Carl". What is within quotation marks or has an address stays whole. */
+export function namesIn(text: string): string[] {
+  if (peopleIn(text).length === 1) return [text]
+  return text
+    .split(/[,;、，]|\s(?:and|und|y|et|e)\s|和/)
+    .map((name) => name.trim())
+    .filter(Boolean)
+}
+
+/** As a mail names them. */
+export const addressed = (people: readonly Person[]): string =>
+  people.map(({ name, address }) => (name ? `"${name.replace(/["\\]/g, '\\$&')}" <${address}>` : address)).join(', ')
+
+/** "Ann Lee (ann@lake.example)" */
+export const withAddress = ({ name, address }: Person): string => (name ? `${name} (${address})` : address)
+
 /** With one Cyrillic letter "lake.example" is another place: it is written as machines do. */
 function unmistakable(address: string): string {
   const [who, host = ''] = address.split('@')

@@ -4,6 +4,7 @@ import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/ask-service'
 import { permissionValue } from '#connectors/may-do'
 import { gcontacts } from '#connectors/operations/gcontacts'
+import { outlookContacts } from '#connectors/operations/outlook'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
@@ -12,9 +13,11 @@ import { nameKnownFor } from '#memory/known-as'
 import { folded } from '#rules/asks/order-words'
 import { inLatin } from '#rules/language/in-latin'
 import { literal } from '#rules/language/literal'
+import { listOf, recordOf } from '#rules/record'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
-import { isOfOneOwner, isSame, type Mail, nameOf, type Person, peopleIn } from '#rules/records/mails'
-import { listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
+import { isOfOneOwner, isSame, type Mail, nameOf, ownerOf, type Person, peopleIn } from '#rules/records/mails'
+import { textOf } from '#rules/text'
+import { isOutlookAlone, listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
 
 /** An address, and what the user has had to do with it. */
@@ -29,22 +32,23 @@ export interface Addressed extends Person {
 export type Addressee = Addressed | { unknown: string } | null
 
 const mostOffered = 5
+/** The kind of the question. */
+const whichAddress = 'gmail-recipient'
 const oneself = /^(?:me|myself|mich|mir|mich selbst|mir selbst|mi|mí|yo|moi|我|我自己)$/i
 const machines = /(?:^|[-._+])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)(?![a-z])/i
 
 /** Nobody reads there what is answered. */
 export const isMachine = ({ address }: Person): boolean => machines.test(address.split('@')[0]!)
 
-const mayLookIntoMail = () => readingValue() === 'allow'
+const mayLookIntoMail = () => readingValue() === 'allow' || isOutlookAlone()
 
 /** People are named as one speaks of them: "Anna", "my sister Anna Lee", or by their address. */
 export async function addresseeOf(chat: Chat, named: string): Promise<Addressee> {
   const [typed] = peopleIn(named)
   if (typed) return addressMeant(chat, typed)
   if (oneself.test(named)) {
-    const accounts = await connAccounts74('gmail')
-    const own = accounts.find((account) => account.default) ?? accounts[0]
-    return own ? { name: '', address: own.email } : { unknown: named }
+    const [own] = await ownAddresses()
+    return own ? { name: '', address: own } : { unknown: named }
   }
   const own = await peopleCalled(chat, named)
   const name = own.length === 0 ? nameRemembered(named) : ''
@@ -64,10 +68,10 @@ export async function addressMeant(
   mayLook: boolean = mayLookIntoMail(),
 ): Promise<Addressed | null> {
   const met = await lookedUp(person, mayLook)
-  if (met.isKnown || hasTyped(chat, met)) return met
+  if (met.isKnown || hasNamed(chat, met)) return met
   const name = met.name || wordsOfName(met).join(' ')
   // "Ann Lee (private)" is to pass for Ann Lee.
-  const called = await peopleCalled(chat, wordsOfName(met).slice(0, 2).join(' '), mayLook)
+  const called = await peopleCalled(chat, wordsOfName(met).slice(0, 2).join(' '), mayLook, ownerOf(met))
   const known = called.find((one) => one.isKnown && isSame(one, met))
   if (known) return known
   // A stranger may sign as "Mum", whose name the app knows.
@@ -94,10 +98,23 @@ function isNamesake(one: Person, other: Person): boolean {
   return few!.length >= Math.min(2, many!.length) && few!.every((word) => many!.includes(word))
 }
 
+/** The usual one first. */
+async function ownAddresses(): Promise<string[]> {
+  const accounts = await connAccounts74('gmail')
+  const usualFirst = accounts.toSorted((one, other) => Number(other.default) - Number(one.default))
+  return [...usualFirst.map(({ email }) => email), connectorRecord('outlook')?.email ?? ''].filter(Boolean)
+}
+
 const nameRemembered = (named: string): string => nameKnownFor(named) || personCalled(named)
 
-const hasTyped = ({ messages }: Chat, { address }: Person): boolean =>
-  messages.some((one) => one.role === 'user' && surelyOwn(one).toLowerCase().includes(address.toLowerCase()))
+/** Whether the user has typed it here, or chosen it when they were asked. "ann@lake.co" is only the beginning of "ann@lake.com". */
+const hasNamed = ({ messages }: Chat, person: Person): boolean =>
+  messages.some((one) => {
+    const { kind, buttons = [], resolved } = one.confirm74 ?? {}
+    const { label = '' } = (kind === whichAddress && buttons.find(({ id }) => id === resolved)) || {}
+    const typed = one.role === 'user' ? peopleIn(surelyOwn(one)) : []
+    return [...typed, ...peopleIn(label).slice(-1)].some((named) => isSame(named, person))
+  })
 
 /** Whether the user has written there. Where nobody can say, nothing is said of it. */
 async function lookedUp(person: Addressed, mayLook: boolean): Promise<Addressed> {
@@ -107,7 +124,7 @@ async function lookedUp(person: Addressed, mayLook: boolean): Promise<Addressed>
   const written = sent.messages.flatMap(readersOf).filter((one) => isSame(one, person))
   if (written.some((one) => isNamesake(one, person))) return { ...person, isKnown: true }
   if (written.length > 0) return person
-  const isOwn = (await connAccounts74('gmail')).some(({ email }) => isSame({ name: '', address: email }, person))
+  const isOwn = (await ownAddresses()).some((address) => isSame({ name: '', address }, person))
   return { ...person, ...(isOwn ? { isKnown: true } : { isNew: true }) }
 }
 
@@ -127,20 +144,28 @@ async function whichOf(
   }))
   noteNames(chat, who)
   const text = says('mail.whichAddress', { who: literal(who) })
-  const answer = await askOnce74(chat, { kind: 'gmail-recipient', text, buttons })
+  const answer = await askOnce74(chat, { kind: whichAddress, text, buttons })
   return offered[Number(answer ?? Number.NaN)] ?? null
 }
 
-/** First whoever is kept on this device, then the contacts at Google, then whom mails were exchanged with. */
-async function peopleCalled(chat: Chat, named: string, mayLook: boolean = mayLookIntoMail()): Promise<Addressed[]> {
+/**
+ * First whoever is kept on this device, then the contacts in the user's accounts, then whom mails were exchanged with. `besides`: whose many
+ * mails would hide those of all others.
+ */
+async function peopleCalled(
+  chat: Chat,
+  named: string,
+  mayLook: boolean = mayLookIntoMail(),
+  besides: string = '',
+): Promise<Addressed[]> {
   const isMeant = (person: Person) => isCalled(person, named)
   const known = (people: readonly Person[]) => unique(people.filter(isMeant).map((one) => ({ ...one, isKnown: true })))
   const kept = deviceDataRead150('gcontacts', 'searchContacts', { query: named })
   const onDevice = kept.hit ? [kept.data].flat().flatMap((entry) => ('emails' in entry ? peopleOf(entry) : [])) : []
   const contacts = known(onDevice)
   if (contacts.length > 0) return contacts
-  const atGoogle = known(await contactsCalled(named))
-  if (atGoogle.length > 0) return atGoogle
+  const inAccounts = known((await Promise.all([contactsAtGoogle(named), contactsInOutlook(named)])).flat())
+  if (inAccounts.length > 0) return inAccounts
   // Whoever doesn't want their mail looked through just like that is asked for the address, unless the chat shows it.
   if (!mayLook) {
     const shown = listedMails(chat).flat()
@@ -152,15 +177,28 @@ async function peopleCalled(chat: Chat, named: string, mayLook: boolean = mayLoo
     return found.ok ? found.messages : []
   }
   // However many mails a stranger has sent under that name, those that the user has answered are among them.
-  const [sent, all] = await Promise.all([search(`in:sent to:(${words})`), search(`{from:(${words}) to:(${words})}`)])
+  const [sent, all] = await Promise.all([
+    search(`in:sent to:(${words})`),
+    search(`{from:(${words}) to:(${words})}${besides && ` -from:${besides}`}`),
+  ])
   const others = all.flatMap((mail) => [...peopleIn(mail.from), ...readersOf(mail)])
   return unique([...known(sent.flatMap(readersOf)), ...others.filter((one) => isMeant(one) && !isMachine(one))])
 }
 
-async function contactsCalled(query: string): Promise<Person[]> {
-  const [, permission] = gcontacts.ops.searchContacts
-  const isAllowed = permissionValue(connectorRecord('gcontacts'), permission) === 'allow'
-  if (connState76('gcontacts') !== 'connected' || !isAllowed) return []
+const mayAsk = (tile: string, permission: string): boolean =>
+  connState76(tile) === 'connected' && permissionValue(connectorRecord(tile), permission) === 'allow'
+
+async function contactsInOutlook(query: string): Promise<Person[]> {
+  if (!mayAsk('outlook', outlookContacts.ops.searchContacts[1])) return []
+  const { ok, result } = await connectorCall('outlook-contacts', 'searchContacts', { query })
+  return listOf(ok && recordOf(result).records).flatMap((one) => {
+    const { Name, Email } = recordOf(recordOf(one).fields)
+    return Email ? { name: textOf(Name), address: textOf(Email) } : []
+  })
+}
+
+async function contactsAtGoogle(query: string): Promise<Person[]> {
+  if (!mayAsk('gcontacts', gcontacts.ops.searchContacts[1])) return []
   const { ok, result } = await connectorCall('gcontacts', 'searchContacts', { query })
   const read = ok ? withAnswer(normDeviceData150(null), 'gcontacts', 'listConnections', {}, result, 0) : null
   return (read?.contacts ?? []).flatMap(peopleOf)

@@ -70,7 +70,7 @@ export function lookAgain(): void {
   void guard('Looking whether Gmail is still signed in', () => connRevalidate64('gmail'), undefined)
 }
 
-const isOutlookAlone = () => connState76('gmail') !== 'connected' && looksInOutlook()
+export const isOutlookAlone = (): boolean => connState76('gmail') !== 'connected' && looksInOutlook()
 const nothing: Found = { ok: true, messages: [] }
 
 /** In every mailbox that is connected, or in the account that was named. A failure in one hides nothing of the others. */

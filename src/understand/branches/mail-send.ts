@@ -14,10 +14,12 @@ import { folded } from '#rules/asks/order-words'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import {
+  addressed,
   isOfOneOwner,
   isSame,
   type Mail,
   nameOf,
+  namesIn,
   type Person,
   peopleIn,
   quoteReply126,
@@ -173,15 +175,6 @@ async function accountOf({ account = '' }: MailWish): Promise<string | undefined
   return isClear && !wanted.includes('@') ? undefined : null
 }
 
-/** "Anna, Ben and Carl". What is within quotation marks or has an address stays whole. */
-function namesIn(text: string): string[] {
-  if (peopleIn(text).length === 1) return [text]
-  return text
-    .split(/[,;、，]|\s(?:and|und|y|et)\s|和/)
-    .map((name) => name.trim())
-    .filter(Boolean)
-}
-
 function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
   return say(chat, understandSays(chat)('mail.noAddress', { who: of }) + soFar(chat, mail), {
     unsent: { mail, needs: 'address', of },
@@ -286,10 +279,8 @@ function isBetweenThem({ to, cc, bcc }: Draft, source: Mail): boolean {
 /** Once and never again by itself: nobody wants a mail twice. */
 async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAnswer> {
   const { subject, body, source, account } = draft
-  const written = (people: Person[]) =>
-    people.map(({ name, address }) => (name ? `"${name.replace(/["\\]/g, '\\$&')}" <${address}>` : address)).join(', ')
   const mail = {
-    ...{ to: written(draft.to), cc: written(draft.cc), bcc: written(draft.bcc), subject },
+    ...{ to: addressed(draft.to), cc: addressed(draft.cc), bcc: addressed(draft.bcc), subject },
     body:
       source && isBetweenThem(draft, source)
         ? `${body}\n\n${quoteReply126(source.body, source.from, source.date)}`

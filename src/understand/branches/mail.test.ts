@@ -2,11 +2,13 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { changeConnector } from '#connectors/records'
+import { offer } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import type { Reading } from '#talk/latest-understanding'
 import { goOnWithAccess } from '#turn/after-access'
+import { addresseeOf } from '#understand/branches/mail-people'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { understandTurn20 } from '#understand/understand'
 import type { Understanding } from '#wishes/intents'
@@ -37,6 +39,7 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockReturnValue()
   freshState()
   openPage()
+  offer({ addresseeOf })
   state.longTerm.tz = 'Europe/Vienna'
   state.connectors76.gmail = { state: 'connected', email: 'me@lake.example' }
   chat = newChat('Mail')
@@ -352,7 +355,7 @@ test('a mail that lies in Outlook is found, read and answered there, also beside
   )
   expect(asked.findLast(({ path }) => path === 'connectors/call')!.body).toMatchObject({
     ...{ service: 'outlook-mail', op: 'send' },
-    params: { to: 'Chen Wei <chen@print.example>', subject: 'Re: Printer offer', replyTo: 'o1', body: 'We take it.' },
+    params: { to: '"Chen Wei" <chen@print.example>', subject: 'Re: Printer offer', replyTo: 'o1', body: 'We take it.' },
   })
   expect(chat.messages.at(-2)!.confirm74!.editable).toMatchObject([{ value: '420 euros.', fixed: true }])
   await say(
@@ -447,6 +450,45 @@ test.each([
   expect(labels).toEqual(['Anna Lee · anna@lake.example', expect.stringMatching(`${other} · new address$`)])
   expect(card!.content).toMatch(/\*\*To:\*\* Anna Lee \(anna@lake\.example\)$/)
   expect(sent()).toMatchObject([{ to: '"Anna Lee" <anna@lake.example>' }])
+})
+
+test.each([
+  ['however many mails they have sent', ''],
+  ['though the user has typed one that begins like theirs', 'Is ann@lake.company hers?'],
+])('who signs like somebody else is held against them, %s', async (_, before) => {
+  const odd = mail('3', 'Ann Lee <ann@lake.comp>', 'Saturday')
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: q.startsWith('in:sent')
+      ? []
+      : q.includes('-from:lake.comp')
+        ? [mail('4', 'Ann Lee <a@b.example>', 'Hi')]
+        : [odd],
+  })
+  if (before) chat.messages.push({ role: 'user', content: before, ts: 1 })
+  await say('Answer Ann: yes', { action: 'reply', message: 'Ann', body: 'Yes.' }, '0', 'send')
+  expect(sent()).toMatchObject([{ to: '"Ann Lee" <a@b.example>' }])
+})
+
+test('in Outlook, too, a name means whom the user has written to, and an address that they are asked about is settled', async () => {
+  state.connectors76 = { outlook: { state: 'connected', email: 'me@lake.example' } }
+  const [out, odd] = [
+    mail('5', 'me@lake.example', 'Hi', { to: known }),
+    mail('6', 'Anna Lee <anna@evil.example>', 'Hi'),
+  ]
+  says['connectors/call'] = ({ op, params }) => {
+    const { q = '' } = params as unknown as Body
+    const isToHer = q.includes('to:anna') && !q.includes('evil')
+    return { ok: true, result: op === 'send' ? {} : { messages: isToHer ? [out] : q ? [odd] : [] } }
+  }
+  const wish = { action: 'send', to: 'Anna', body: 'The key is under the pot.' } as const
+  await say('Write to Anna where the key is', wish, '0', 'do')
+  const mails = () => asked.filter(({ body }) => body.op === 'send').map(({ body }) => body.params)
+  expect(mails()).toMatchObject([{ to: '"Anna Lee" <anna@lake.example>' }])
+  await say('Answer the last one', { action: 'reply', message: 'Hi', body: 'Yes.' }, '1', 'do')
+  expect(chat.messages.at(-2)!.content).toContain('New address: anna@evil.example')
+  await say('Answer it once more', { action: 'reply', message: 'Hi', body: 'No.' }, 'do')
+  expect(mails()).toHaveLength(3)
 })
 
 test('whoever wasn’t in a talk gets nothing of it, and the user sees what they answer', async () => {
