@@ -1,7 +1,8 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
 import { inQuiet } from '#core/in-quiet'
 import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
-import { auxCall79, auxLastError79, writeCall } from '#models/small-calls'
+import { askAfterTalk, auxCall79, auxLastError79, writeCall } from '#models/small-calls'
 import { scripted } from '#models/try-ways.fixture'
 import type { Adapters } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
@@ -48,6 +49,19 @@ test('services that the relay does not have are left alone, and its own model st
   expect([await some.answer, some.legs()]).toEqual(['Blue', ['zai']])
   const none = without('pollinations', 'tokenharbor', 'zai', 'gemini')
   expect([await none.answer, none.legs()]).toEqual(['Green', ['unified']])
+})
+
+test.each([
+  [{}, 'pollinations'],
+  [{ accountsRead: true }, 'unified-stream'],
+  [{ fileTainted: true }, 'unified-stream'],
+] as const)('of a chat with %o, a small question about it goes to %s', async (read, leg) => {
+  const { asked, ...services } = scripted({}, 'Soap')
+  const chat = newChat('Mail', read)
+  const stop = new AbortController().signal
+  const question = 'You have said: “Ann is ill”. Which things are meant?'
+  expect(await askAfterTalk(chat, question, 'Names alone.', 40, stop, services as Adapters)).toBe('Soap')
+  expect(asked.map((one) => one.leg)).toEqual([leg])
 })
 
 test('when nobody answers, the latest reason stays', async () => {

@@ -160,10 +160,11 @@ export async function askAfterTalk(
 ): Promise<string> {
   const talk = chat && talks.get(chat)
   // “1” and “是” are answers.
-  if (!talk) return auxCall79(prompt, system, timeoutMs, 1, undefined, stop, services)
+  if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, timeoutMs, 1, undefined, stop, services)
   const question = `[This is no message of the user, but a task of the app. ${system}]\n${prompt}`
-  const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
   try {
+    if (!talk) return await askOwnModel(chat, prompt, system, 'chat', stop, services)
+    const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
     return await askWithin(PATIENCE.page.answer, stop, (own) =>
       services.relay({ payload, signal: own.genSignal?.() }, { ...talk.options, standsBack: isQuietWork(stop) }, own),
     )
