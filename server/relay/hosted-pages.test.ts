@@ -129,3 +129,26 @@ test('a page that is too large is refused by the name that the app knows', async
   const answer = await ask(base, { body: { ...page, html: 'x'.repeat(26 * 1024 * 1024) }, headers: ann })
   expect(await answer.json()).toEqual({ ok: false, error: 'too_large_for_worker' })
 })
+
+test('a page that others may have had a say in speaks with nobody whom the user has not named', async () => {
+  const { ask, request } = localApp()
+  const reach = { hosts: ['beans.example', 'evil.example; script-src *'], addresses: ['https://a.example/b?c=(1)'] }
+  const { id } = await (await ask(base, { body: { ...page, reach }, headers: ann })).json()
+  const { headers } = await request(`http://localhost/relay/pages/${id}`)
+  const policy = headers.get('Content-Security-Policy')!
+  expect(policy).toMatch(
+    /^sandbox .*; frame-ancestors 'self'; default-src [^;]* beans\.example \*\.beans\.example [^;]*; form-action/,
+  )
+  expect(policy).not.toMatch(/evil|default-src[^;]*'self'/)
+  const connections = headers.get('Connection-Allowlist')!
+  expect(connections).toContain('"http{s}?://{*.}?beans.example"')
+  // The pages of this site, and nothing else of the server.
+  expect(connections).toContain(`"http{s}?://localhost/*/pages/${id}"`)
+  expect(connections).toContain(String.raw`"https://a.example/b\\?c=\\(1\\)"`)
+  await ask(`${base}/${id}`, { method: 'PUT', body: page, headers: ann })
+  const free = await request(`http://localhost/relay/pages/${id}`)
+  expect([free.headers.get('Connection-Allowlist'), free.headers.get('Content-Security-Policy')]).toEqual([
+    null,
+    expect.not.stringContaining('default-src'),
+  ])
+})

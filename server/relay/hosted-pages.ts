@@ -8,6 +8,7 @@ import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import pageEntered from './page-entered.js?raw'
+import { rulesOfReach } from './page-reach'
 import pageStorage from './page-storage.js?raw'
 import { readJson } from './read-json'
 import type { Capability, Ground } from './routes'
@@ -20,6 +21,8 @@ interface HostedPage {
   /** Others of the same site, as JSON by their names. */
   pages: string
   jobId: string
+  /** As JSON; empty for one that may go anywhere. */
+  reach: string
 }
 
 type Owner = ReturnType<typeof askerOf>
@@ -45,19 +48,20 @@ function openPages({ store }: Ground) {
       changedAt integer not null
     ) without rowid`,
     "alter table hostedPages add column pages text not null default '{}'",
+    "alter table hostedPages add column reach text not null default ''",
   ])
   const isMine = "id = @id and (install = @install or (user <> '' and user = @user))"
   const put = store.prepare(
-    `insert into hostedPages (id, install, user, name, title, jobId, html, pages, changedAt)
-     values (@id, @install, @user, @name, @title, @jobId, @html, @pages, @at)`,
+    `insert into hostedPages (id, install, user, name, title, jobId, html, pages, reach, changedAt)
+     values (@id, @install, @user, @name, @title, @jobId, @html, @pages, @reach, @at)`,
   )
   const change = store.prepare(
-    `update hostedPages set name = @name, title = @title, jobId = @jobId, html = @html, pages = @pages, changedAt = @at where ${isMine}`,
+    `update hostedPages set name = @name, title = @title, jobId = @jobId, html = @html, pages = @pages, reach = @reach, changedAt = @at where ${isMine}`,
   )
   const rename = store.prepare(`update hostedPages set name = @name, title = @name where ${isMine}`)
   const remove = store.prepare(`delete from hostedPages where ${isMine}`)
-  const get = store.prepare<[string], { html: string; pages: string }>(
-    'select html, pages from hostedPages where id = ?',
+  const get = store.prepare<[string], { html: string; pages: string; reach: string }>(
+    'select html, pages, reach from hostedPages where id = ?',
   )
   const size = store.prepare<[string, string], { bytes: number }>(
     'select coalesce(sum(octet_length(html) + octet_length(pages)), 0) as bytes from hostedPages where install = ? and id <> ?',
@@ -75,10 +79,11 @@ function openPages({ store }: Ground) {
     rename: (owner: Owner, id: string, name: string) => rename.run({ ...owner, id, name }).changes > 0,
     remove: (owner: Owner, id: string) => remove.run({ ...owner, id }).changes > 0,
     /** One of them by its name, or else the first. */
-    get(id: string, name: string): string | null {
+    get(id: string, name: string): Pick<HostedPage, 'html' | 'reach'> | null {
       const found = get.get(id)
-      const others = stored(found?.pages, membersOf(text)) ?? {}
-      return Object.hasOwn(others, name) ? others[name]! : (found?.html ?? null)
+      if (!found) return null
+      const others = stored(found.pages, membersOf(text)) ?? {}
+      return { html: Object.hasOwn(others, name) ? others[name]! : found.html, reach: found.reach }
     },
   }
 }
@@ -131,7 +136,7 @@ export const pageHosting: Capability = (relay, ground) => {
 }
 
 function readPage(body: unknown): HostedPage {
-  const { name, title, html, jobId, pages } = recordOf(body)
+  const { name, title, html, jobId, pages, reach } = recordOf(body)
   const called = cut(textOf(name), 200) || 'project'
   const others = Object.entries(recordOf(pages)).filter(([, text]) => typeof text === 'string')
   return {
@@ -140,6 +145,7 @@ function readPage(body: unknown): HostedPage {
     html: textOf(html),
     pages: JSON.stringify(Object.fromEntries(others)),
     jobId: cut(textOf(jobId), 80),
+    reach: reach ? JSON.stringify(reach) : '',
   }
 }
 
@@ -174,19 +180,28 @@ export const hostedPages: Capability = (relay, ground) => {
     const id = context.req.param('id')
     const apart = apartAddress(context, ground.settings, id)
     if (apart) return context.redirect(context.req.header('Sec-Fetch-Site') === 'same-origin' ? fromApp(apart) : apart)
-    const html = pages.get(id, context.req.query('page') ?? '')
+    const page = pages.get(id, context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
     const isApart = isOwnHost(context, ground.settings, id)
+    const { policy, connections } = rulesOfReach(page?.reach ?? '', placesOf(context, ground, id))
     context.header(
       'Content-Security-Policy',
-      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'`,
+      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'${policy}`,
     )
+    if (connections) context.header('Connection-Allowlist', connections)
     context.header('X-Robots-Tag', 'noindex')
-    if (html === null) return context.text('This page is no longer online.', 404)
+    if (!page) return context.text('This page is no longer online.', 404)
+    const { html } = page
     if (!isApart) return context.html(withScript(html, pageStorage))
     const isPressed = pressed.delete(context.req.query('pressed') ?? '')
     return context.html(isPressed && isPageHere(context) ? withScript(html, pageEntered) : html)
   })
+}
+
+/** All pages of this site, under each name by which a browser may know the server: a proxy often sends another one. */
+function placesOf({ req }: Context, { settings }: Ground, id: string): string[] {
+  const addresses = [req.url, settings.origin, addressOfPage(settings, id)].filter((address) => URL.canParse(address))
+  return [...new Set(addresses.map((address) => `${new URL(address).host}/*/pages/${id}`))]
 }
 
 /** In front of all that the page runs itself. */

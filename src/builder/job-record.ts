@@ -362,6 +362,10 @@ interface Delivered {
   /** The latest change has changed nothing, and nobody has wanted to undo it yet. */
   cameToNothing?: boolean
   hosted75?: HostedOutcome | null
+  /** Sites that its page online may use, as the user has said, or as long as nobody else had a say in it. */
+  mayReach?: string[]
+  /** Those that its code names, and that it is kept from. */
+  barred?: string[]
   /** The user has taken its page offline, and no change is to bring it back. */
   keptOffline?: boolean
   zipResult20?: { ok: boolean; reason: string; [field: string]: unknown }

@@ -2,7 +2,7 @@ import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
 import type { JobCommand } from '#builder/job-orders'
 import '#builder/delivery/typed-into-app'
-import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
+import { barredSites, buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
 import { isAtWork, isBuilding } from '#builder/lock'
 import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
 import { workspaceContext20 } from '#builder/told-of-project'
@@ -153,8 +153,10 @@ offer(builder)
 nowDoes('apps')
 nowDoes('documents')
 
-addPieces({ 'build-review': unfinishedButtons })
+addPieces({ 'build-review': (message, chat) => unfinishedButtons(message, chat) ?? barredSites(message, chat) })
 addPresses({
   'data-build-try': ({ chat, value }) => late.openCanvas20?.(chat, undefined, value as 'text' | 'page'),
+  'data-build-allow': async ({ chat, value }) =>
+    (await import('#builder/delivery/finish')).letPageReach(chat, value.split(' ')),
   'data-build-review': async ({ chat }) => (await import('#builder/gate/review')).openReview(chat),
 })

@@ -155,8 +155,10 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
     'verification20, gateRequired20, gateResult20, repairCause54, repairTried54, fileHistory20, ready75',
     'scopeChecklist20, runtimeChecks20, readBack116, reviewContext116, completionPosted, undo20',
     'keptOffline, zipResult20, envExample63, versions116, currentVersion116, stoppedParts116, server116',
-    'compiled116, pageStore',
+    'compiled116, pageStore, barred',
   ),
+  // Where it may send what is entered there says nobody else.
+  ...all('known', 'mayReach'),
   hosted75: 'kept',
   ...all(
     'left',

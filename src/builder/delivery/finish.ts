@@ -155,6 +155,15 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
   await bringPlacesUp(chat, job)
 }
 
+/** The user has read these names, and lets the app use them online. */
+export async function letPageReach(chat: Chat, sites: readonly string[]): Promise<void> {
+  const { buildJob: job } = chat
+  if (!job) return
+  Object.assign(job, { mayReach: [...new Set([...sites, ...(job.mayReach ?? [])])], barred: [] } satisfies BuildJob)
+  save(chat)
+  await keepBuildUp(chat, job)
+}
+
 /** The report is written down before it is delivered, and the message carries its id: neither is lost, neither comes twice. */
 function post(chat: Chat, job: BuildJob, message: Answer): void {
   const outbox = guard('Opening the reports', r6OutboxFor20, null)

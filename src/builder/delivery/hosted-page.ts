@@ -1,4 +1,5 @@
 import { type Hosted, hostedPost75, hostedPut75, takeOffline } from '#builder/delivery/hosted-requests'
+import { reachOfPage } from '#builder/delivery/page-reach'
 import { hostedPages } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
@@ -83,13 +84,13 @@ const inTurn = inLines()
 
 /** Puts the build's page online, at its former address where that is possible. Never fails: the outcome says what went. */
 export function publishHosted75(chat: Chat | null, job: BuildJob): Promise<HostedOutcome> {
-  return inTurn(job.jobId20 || chat?.id || '', () => publishNow(job))
+  return inTurn(job.jobId20 || chat?.id || '', () => publishNow(chat, job))
 }
 
-async function publishNow(job: BuildJob): Promise<HostedOutcome> {
+async function publishNow(chat: Chat | null, job: BuildJob): Promise<HostedOutcome> {
   const outcome = nothingYet()
   const before = job.hosted75 ?? null
-  await guard('Putting a page online', () => publish(job, before, outcome), undefined)
+  await guard('Putting a page online', () => publish(chat, job, before, outcome), undefined)
   if (before && !outcome.workerUrl && !outcome.nodeUrl) {
     // The former page is still there, and has to be found when it is to go.
     const { hostedId, nodeId, nodeBase75 } = before
@@ -101,7 +102,12 @@ async function publishNow(job: BuildJob): Promise<HostedOutcome> {
 
 const isTooLarge = (error: string) => error === 'too_large_for_worker'
 
-async function publish(job: BuildJob, before: HostedOutcome | null, outcome: HostedOutcome): Promise<void> {
+async function publish(
+  chat: Chat | null,
+  job: BuildJob,
+  before: HostedOutcome | null,
+  outcome: HostedOutcome,
+): Promise<void> {
   const { html, pages } = hostedPages(job)
   // Without its own server, such a page would only look broken.
   if (!html || !isUsedAsPage(job)) {
@@ -109,7 +115,9 @@ async function publish(job: BuildJob, before: HostedOutcome | null, outcome: Hos
     return
   }
   const title = cut(job.projectName || 'project', 200)
-  const page = { name: title, title, html, pages, jobId: job.jobId20 ?? '' }
+  const { reach, barred } = reachOfPage(chat, job, [html, ...Object.values(pages)])
+  job.barred = barred
+  const page = { name: title, title, html, pages, jobId: job.jobId20 ?? '', reach }
   /** At its former address, else at a new one. */
   const put = async (base: string, formerId: string | null | undefined): Promise<Hosted> => {
     const changed = formerId ? await hostedPut75(base, formerId, page) : null

@@ -30,6 +30,14 @@ export function buildResult(message: Message, chat: Chat): Markup | null {
   }</span>`
 }
 
+/** Where others may have had a say in an app, it asks before it goes anywhere that the user hasn't named. */
+export function barredSites(message: Message, chat: Chat): Markup | null {
+  const { barred = [], hosted75 } = chat.buildJob ?? {}
+  if (!message.buildDone || barred.length === 0 || !hosted75 || !isLatest(message, chat)) return null
+  const says = chatsSays(chat, message)
+  return html`<div class="card"><p class="card-note">${says('app.barred', { sites: barred.join(', ') })}</p><div class="card-buttons"><button type="button" class="button" data-build-allow="${barred.join(' ')}">${says('button.allowSites')}</button></div></div>`
+}
+
 /** Pressing "Try again" says it. */
 export function unfinishedButtons(message: Message, chat: Chat): Markup | null {
   const { buildJob: job, messages } = chat

@@ -130,12 +130,25 @@ export function addressesWithin({ hostname, pathname, searchParams }: URL): stri
     .map((address) => address.replace(/^https?:\/+/i, ''))
 }
 
+/** Where pages get scripts, letters, pictures, maps and the weather. Nobody can leave anything there for others to read. */
+const forPages = listed(
+  `cdn.jsdelivr.net, unpkg.com, cdnjs.cloudflare.com, esm.sh, cdn.tailwindcss.com, code.jquery.com, fonts.googleapis.com,
+  fonts.gstatic.com, open-meteo.com, wttr.in, frankfurter.dev, tile.openstreetmap.org, nominatim.openstreetmap.org, upload.wikimedia.org,
+  images.unsplash.com, picsum.photos, placehold.co`,
+)
+
 const platforms = listed(
   `wordpress, medium, substack, tumblr, blogger, blogspot, wix, notion, airtable, typeform, jotform, pastebin, bit, tinyurl, dropbox, discord,
   vercel, netlify, npmjs, pypi, crates, rubygems, codeberg`,
 )
 /** Anybody can have a corner there, and see who comes. */
 export const isForAll = (site: string): boolean => isWellKnown(site) || platforms.includes(nameOfSite(site))
+
+/** All hosts with which a page may speak that strangers may have had a say in. A star stands for every part of a site. */
+export const hostsForPage = (sites: readonly string[]): string[] => [
+  ...sites.flatMap((site) => (isForAll(site) ? [site, `www.${site}`, `api.${site}`] : [site, `*.${site}`])),
+  ...forPages.flatMap((site) => [site, `*.${site}`]),
+]
 
 /** How a request goes on: as the program has made it, without whose it is, or with nothing but its address. */
 export type Passage = 'whole' | 'unsigned' | 'bare' | null

@@ -1,4 +1,5 @@
 import type { ProductOffer } from '#rules/pages/shop-offer'
+import type { Reach } from '#rules/safety/reach'
 import type { OutsideName } from '#rules/wire/outside'
 
 /**
@@ -206,4 +207,6 @@ export interface PageToHost {
   pages?: Record<string, string>
   /** Of the build that it comes from. */
   jobId: string
+  /** Where it may go, if others may have had a say in it. Without this, anywhere. */
+  reach?: Reach
 }
