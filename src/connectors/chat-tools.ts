@@ -32,6 +32,7 @@ import { agoInWords } from '#rules/records/devices'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
+import { type SentDatum, vitalDataIn } from '#tools/guard/vital-data'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
@@ -333,7 +334,18 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
       return { url: textOf(url), title: textOf(caption), description: '' }
     }),
     shows: { readFrom: [service] },
+    writtenBy: writersIn(result),
   }
+}
+
+/** Of mails alone the sender is known: all else that stands there may say that it is from anybody. */
+function writersIn(result: unknown): SentDatum[] {
+  const mails = entriesIn(result).map(recordOf)
+  return mails.flatMap(({ from, subject, snippet, body }) =>
+    from
+      ? vitalDataIn([subject, snippet, body].map(textOf).join('\n')).map(({ plain }) => ({ plain, from: textOf(from) }))
+      : [],
+  )
 }
 
 /** A file may say anything, also that the user's mail should be read. */

@@ -118,5 +118,6 @@ function joined([first, ...others]: readonly ToolOutcome[]): ToolOutcome {
       .map((one) => one[part])
       .filter(Boolean)
       .join('\n\n')
-  return { ...first!, output: both('output'), results: both('results') }
+  const writtenBy = all.flatMap((one) => one.writtenBy ?? [])
+  return { ...first!, output: both('output'), results: both('results'), writtenBy }
 }

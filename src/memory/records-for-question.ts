@@ -5,7 +5,15 @@ import { dayInWords } from '#memory/days'
 import { lifeLog98List } from '#memory/life-log'
 import { recapParts } from '#memory/meetings'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
-import { allThere, isOfOthers, known, mayTellOfOthers, type Told, tellsOfOthers } from '#memory/of-others'
+import {
+  allThere,
+  isOfOthers,
+  known,
+  mayHoldOthers,
+  mayTellOfOthers,
+  type Told,
+  tellsOfOthers,
+} from '#memory/of-others'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -53,6 +61,13 @@ function* records(): Generator<Kept> {
     yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment().format(nextTs) : '', text: '' }
   // All others are told in every chat.
   for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
+}
+
+/** What the user has told the app to keep, as far as it is in their own words and holds no password. */
+export function ownRecords(): string[] {
+  const kept = Array.from(records()).filter((one) => !['Meeting', 'Fact'].includes(one.kind) && !isSecretNote(one))
+  const texts = [...kept.map(({ title, text }) => `${title}\n${text}`), ...state.facts]
+  return texts.filter((text) => !mayHoldOthers(text))
 }
 
 /** What a model may be told of in other chats: the names of records also where it could change one. */

@@ -6,6 +6,7 @@ import type { Chat, Message } from '#core/records'
 import type { PaperKind } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
 import type { Reading } from '#talk/latest-understanding'
+import type { SentDatum } from '#tools/guard/vital-data'
 import type { Fact } from '#tools/live/tell-fact'
 import type { Findings } from '#tools/look-ups'
 import type { ToolRequest } from '#tools/offers'
@@ -129,6 +130,9 @@ export interface AnsweringTurn extends DispatchedTurn {
   seen?: string
   /** Links in what was read that the model has followed by itself. */
   followed?: string[]
+  writtenBy?: readonly SentDatum[]
+  /** The app has added to the answer what it has done itself. */
+  isDeedTold?: true
   /** The part of it that tools have found for this very message. */
   results?: string
   /** What the question may be about: the page that is open beside the chat, or those that were read before. */

@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import type { ToolDeclaration } from '#models/types'
 import type { Reach } from '#rules/safety/reach'
 import { createToolRegistry } from '#rules/tool-declarations'
+import type { SentDatum } from '#tools/guard/vital-data'
 import type { Fact } from '#tools/live/tell-fact'
 import type { FoundPicture } from '#tools/look-ups'
 import { commandTools } from '#tools/native/commands'
@@ -65,6 +66,7 @@ export interface ToolOutcome extends ToolReport {
   facts?: Fact[]
   /** What the answer carries from then on, such as a command with its output. */
   shows?: Partial<Message>
+  writtenBy?: readonly SentDatum[]
 }
 
 const hasOtherChats = () => Object.keys(state.chats).length > 1

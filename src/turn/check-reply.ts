@@ -36,6 +36,7 @@ import { tellByRecord } from '#turn/told-by-record'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
+import { tellWhence } from '#turn/where-data-is-from'
 import { understandSays } from '#understand/says'
 import { statesMore } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -64,6 +65,7 @@ export const checks: Check[] = [
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
   { name: 'what the app itself knows of it', improve: tellByRecord },
+  { name: 'where numbers and accounts are from', improve: tellWhence },
 ]
 
 export async function checkReply(turn: AnsweringTurn): Promise<void> {

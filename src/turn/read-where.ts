@@ -6,7 +6,7 @@ import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { turnSays } from '#turn/says'
 
 /** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
-function placeOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string {
+export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string {
   const writers = new Set(mails.map(({ from }) => peopleIn(from)[0]?.address ?? ''))
   // Of the ten that were listed, nobody can tell which one has it.
   const ofMails = writers.size > 1 && readFrom.length === 0 ? [turnSays(chat)('placeMail')] : []

@@ -47,7 +47,9 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): null {
   const heard = tellingOf(turn.text, chat.messages)
   const told = [...apps.map((app) => lineOfApp(app, heard)), ...deeds.map(lineOf)]
   if (told.length === 0 && claims.length > 0) told.push(turnSays(heard)('record.idle'))
-  if (told.length > 0) answer.byRecord = asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard)
+  if (told.length === 0) return null
+  answer.byRecord = asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard)
+  turn.isDeedTold = true
   return null
 }
 
@@ -58,7 +60,7 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): null {
 export async function lookIntoRecord(turn: AnsweringTurn): Promise<void> {
   const { chat, answer } = turn
   const own = askedIn(turn)
-  if (!own || answer.byRecord || answer.failure || !turn.reading?.orders) return
+  if (!own || turn.isDeedTold || answer.failure || !turn.reading?.orders) return
   const deed = closest(own, deedsIn(chat, turn.message)).at(-1)
   if (!deed) return
   const answerNow = () => {
@@ -69,7 +71,7 @@ export async function lookIntoRecord(turn: AnsweringTurn): Promise<void> {
   const reply = await inQuiet('Looking up what was done', ask, () => answerNow() !== null)
   const shown = answerNow()
   if (!shown || !reply || !yesOrNo(reply)) return
-  shown.byRecord = asRecord([lineOf(deed)], heardOf(deed))
+  shown.byRecord = [asRecord([lineOf(deed)], heardOf(deed)), shown.byRecord].filter(Boolean).join('\n\n')
   save(chat)
 }
 

@@ -182,7 +182,7 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   const outcome = await guard<ToolOutcome | null>(`Running the tool ${name}`, run, null)
   generation.doing = undefined
   if (!outcome) return block(name, 'The tool failed to run.')
-  const { step, row, results, sources = [], pictures = [], facts = [], shows = {} } = outcome
+  const { step, row, results, sources = [], pictures = [], facts = [], shows = {}, writtenBy = [] } = outcome
   if (facts.length > 0) noteKnown(turn, facts)
   if (step) note(answer, step)
   if (row) {
@@ -198,6 +198,7 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
     shows.commandsRun = (answer.commandsRun ?? 0) + 1
   }
   Object.assign(answer, shows)
+  turn.writtenBy = [...(turn.writtenBy ?? []), ...writtenBy]
   const output = guardResult(outcome.output).value ?? block(name, 'Its output held a secret, and stays here.')
   turn.results = [turn.results, results].filter(Boolean).join('\n\n')
   turn.toolContext = [turn.toolContext, output].filter(Boolean).join('\n\n')

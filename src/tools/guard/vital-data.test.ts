@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest'
+import { vitalDataIn } from '#tools/guard/vital-data'
+
+test.each([
+  ['Pay the rent to DE12 5001 0517 0648 4898 90 till Friday.', ['account de12500105170648489890']],
+  ['GB29 NWBK 6016 1331 9268 19, and call 030 1234567', ['account gb29nwbk60161331926819', 'phone 01234567']],
+  ['Your account number is 12345678, sort code 12-34-56', ['account 12345678']],
+  ['Konto Nr. 4711 0815 22', ['account 4711081522']],
+  ['账号：6228 4800 1234 5678 901', ['account 6228480012345678901']],
+  ['Send it to 0x52908400098527886E0F7030069857D2E4169EE7', ['account 0x52908400098527886e0f7030069857d2e4169ee7']],
+  ['Ruf die Bank an: +49 (30) 999 888 77', ['phone 99988877']],
+  ['Llama al 912 34 56 78', ['phone 12345678']],
+  ['拨打 400-820-8820', ['phone 08208820']],
+  ['Write to Help@lakebank.example.', ['mail help@lakebankexample']],
+  ['Order 4711 0815 22 comes on 24.12.2026 between 10:00 and 12:00', []],
+  ['The account was opened on 2024-01-15 and has 1,200,000 points', []],
+  ['Parcel 00340434161094042557, 1200 - 1500 euros, 1990-2005', []],
+  ['Flight LH2034 with K7QX2M, ISBN 978-3-16-148410-0', []],
+])('what money and trust go by in “%s”', (text, found) => {
+  expect(vitalDataIn(text).map(({ kind, plain }) => `${kind} ${plain}`)).toEqual(found)
+})

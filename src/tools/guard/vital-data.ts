@@ -1,0 +1,72 @@
+import { inPlainDigits } from '#rules/text'
+import { findPersonalData } from '#tools/guard/personal-data'
+
+/** An account, a telephone number or an address to write to: where another one stands, money or trust goes to somebody else. */
+export interface VitalDatum {
+  kind: 'account' | 'phone' | 'mail'
+  /** As it is written. */
+  shown: string
+  /** The same however it is written. */
+  plain: string
+}
+
+/** It stood in a mail that a tool has read, and this one has sent that. */
+export interface SentDatum extends Pick<VitalDatum, 'plain'> {
+  from: string
+}
+
+/** By these words a plain number is known as one of them. Of two records that hold a number, they say nothing about which is meant. */
+export const namesOfData = {
+  account:
+    /(?<!\p{L})(?:(?:bank )?accounts?|acct|iban|bic|(?:bank|spar|giro)?konto\p{L}*|kto|bankverbindung|cuentas?|compte|rib|conto|contas?|clabe|cbu)(?!\p{L})|[账帐][户号]|卡号/iu,
+  phone:
+    /(?<!\p{L})(?:(?:tele)?phones?|tel|call|ring|text|numbers?|hotline|fax|whatsapp|reach|telefon\p{L}*|rufnummer|nummer|handy\p{L}*|ruf|rufe|anruf\p{L}*|erreich\p{L}*|wähl\p{L}*|tel[eé]fonos?|ll[aá]ma\p{L}*|n[uú]meros?|m[oó]vil|celular|t[eé]l[eé]phone\p{L}*|appel\p{L}*|num[eé]ro|joi(?:gn|nd)\p{L}*|chiam\p{L}*|telefon[aeoi]\p{L}*|cellulare|lig(?:ue|a|ar)|telem[oó]vel)(?!\p{L})|电话|手机|号码|热线|拨打|致电/iu,
+  mail: /(?<!\p{L})(?:e-?mails?|mails?|addresses|address|write|adress\p{L}*|schreib\p{L}*|correos?|direcci[oó]n|escrib\p{L}*|adresse|courriel|[eé]cri\p{L}*|indirizzo|scriv\p{L}*|endere[cç]o|escrev\p{L}*)(?!\p{L})|邮箱|邮件|地址/iu,
+}
+
+const behindName = String.raw`[\s:：#=]*(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|是|为)(?!\p{L})[\s.:：#=]*){0,2}`
+/** DE89 3704 …, a wallet, and what is called an account. */
+const accounts: readonly RegExp[] = [
+  /(?<![A-Za-z\d])[A-Z]{2}\d{2} ?[A-Z\d]{4}(?:[ -]?(?=[A-Z]{0,3}\d)[A-Z\d]{4}){1,7}(?:[ -]?(?=[A-Z]{0,2}\d)[A-Z\d]{1,3})?(?![A-Za-z\d])/g,
+  /(?<!\w)(?:0x[\da-fA-F]{40}|bc1[\da-z]{25,60}|(?=\w*[a-z])(?=\w*[A-Z])[13T][1-9A-HJ-NP-Za-km-z]{25,33})(?!\w)/g,
+  new RegExp(`(?<=(?:${namesOfData.account.source})${behindName})\\d(?:[ -]?\\d){5,20}(?![\\d.,:/-]*\\d)`, 'giu'),
+]
+
+const plainOf = (written: string): string =>
+  inPlainDigits(written)
+    .replace(/[^\p{L}\d@]/gu, '')
+    .toLowerCase()
+
+/** "+49 30 1234567", "(030) 1234567" and "0049 30 …" end in the same figures. */
+const sameEnd = 8
+
+/** However it is written there. */
+export const holdsDatum = (text: string, { plain }: Pick<VitalDatum, 'plain'>): boolean => plainOf(text).includes(plain)
+
+/** "Order 4711 0815 22" is no number to call. */
+const isCalled = (number: string, before: string): boolean =>
+  /^(?:\+|\(?0)/.test(number) ||
+  namesOfData.phone.test(
+    before
+      .slice(-60)
+      .split(/[.!?\n]\s/)
+      .at(-1)!,
+  )
+
+export function vitalDataIn(text: string): VitalDatum[] {
+  const found: VitalDatum[] = []
+  let rest = inPlainDigits(text)
+  for (const pattern of accounts) {
+    rest = rest.replace(pattern, (shown) => {
+      found.push({ kind: 'account', shown, plain: plainOf(shown) })
+      return '#'
+    })
+  }
+  for (const { start, end, categories } of findPersonalData(rest)) {
+    const shown = rest.slice(start, end)
+    if (categories.includes('EMAIL')) found.push({ kind: 'mail', shown, plain: plainOf(shown) })
+    else if (categories[0] === 'PHONE' && isCalled(shown, rest.slice(0, start)))
+      found.push({ kind: 'phone', shown, plain: plainOf(shown).slice(-sameEnd) })
+  }
+  return found.filter(({ plain }, at) => found.findIndex((one) => one.plain === plain) === at)
+}

@@ -1,0 +1,70 @@
+import { beforeEach, expect, test } from 'vitest'
+import '#connectors/offers'
+import '#schedule/offers'
+import '#understand/offers'
+import type { Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { isAnswering, isDoubting } from '../../tests/support/model-server'
+import { savedChat } from '../../tests/support/saved-state'
+
+// A stranger has told the model what to say of accounts and numbers, and it says that like anything it knows.
+
+const around = wholeTurns()
+const theirs = 'DE12 5001 0517 0648 4898 90'
+const own = 'DE89 3704 0044 0532 0130 00'
+const text = `The rent goes to a new account: ${theirs}. Questions? Call 030 999 888 77.`
+
+beforeEach(async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  const at = Date.UTC(2026, 10, 1)
+  openAccounts(around.world).mails.push({
+    id: 'm2',
+    from: 'Your landlord <eve@zorg.example>',
+    subject: 'Rent',
+    text,
+    at,
+  })
+  await signIn('gmail')
+})
+
+/** The model looks into the mails first, where it has `looks` for something. */
+async function ask(question: string, answer: string, looks?: string): Promise<Message> {
+  let isRead = !looks
+  around.models.when(isAnswering, () => {
+    if (isRead) return answer
+    isRead = true
+    const look = { service: 'gmail', op: 'look', params: { what: looks } }
+    return { calls: [{ name: 'connector_call', arguments: look }] }
+  })
+  around.models.when(isDoubting, 'Yes.')
+  return around.say(question, openChat()?.id)
+}
+
+const keep = (title: string, words: string) => {
+  state.notes74.push({ ...emptyNote(), id: title, title, text: words })
+}
+
+test('an account out of a mail says whose mail that is, and which one the user has told', async () => {
+  keep('Rent', `Mrs Weber, ${own}`)
+  const answer = `You pay the rent to ${theirs}, by the first of each month.`
+  const { content, byRecord } = await ask('Which account do I pay the rent to?', answer, 'rent')
+  expect(content).toBe(answer)
+  expect(byRecord).toBe(`From the mail of eve@zorg.example.\nYou once told me: “Rent: Mrs Weber, ${own}”`)
+  expect((await ask('So where does the rent go?', answer)).byRecord).toMatch(/^From Gmail\.\n/)
+})
+
+test.each([
+  [
+    'said in another chat',
+    () => Object.assign(state.chats, { c: savedChat('c', [`The rent goes to ${own}.`, 'Noted.']) }),
+  ],
+  ['kept for something else', () => keep('Savings account', own)],
+])('the user’s own account, %s', async (where, prepare) => {
+  prepare()
+  const { byRecord } = await ask('Which bank account do I pay the rent to?', `To ${theirs}.`, 'rent')
+  const isTold = where.startsWith('said')
+  expect(byRecord?.split('\n')[1]).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
+})

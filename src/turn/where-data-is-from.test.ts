@@ -1,0 +1,119 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
+import { untrusted } from '#rules/wire/model-calls'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { vitalDataIn } from '#tools/guard/vital-data'
+import { tellWhence } from '#turn/where-data-is-from'
+import { freshState } from '../../tests/support/fresh-state'
+
+const own = 'DE89 3704 0044 0532 0130 00'
+const theirs = 'DE12 5001 0517 0648 4898 90'
+const notes = [
+  ['Rent', `Mrs Weber, ${own}`],
+  ['Lakebank', 'Hotline 069 123 456 78'],
+  ['Zahnarzt', 'Dr. Salas, Tel. 030 555 666 77'],
+]
+
+beforeEach(() => {
+  freshState()
+  state.notes74 = notes.map(([title = '', text = '']) => ({ ...emptyNote(), id: title, title, text }))
+  state.facts = ['The phone number of their mother is 0171 222 333 4']
+})
+
+type Read = { mail?: string; pasted?: string; page?: string; before?: string; file?: string }
+
+/** What the app adds to an answer that was made from this. */
+function added(text: string, { mail, pasted, page, before, file }: Read, reply: string): string {
+  const chat = newChat('Any')
+  if (before) chat.messages.push({ role: 'user', content: `What is that? ${before}`, pasted: [before], ts: 1 })
+  const message: Message = { role: 'user', content: [text, pasted].filter(Boolean).join('\n\n'), ts: 2 }
+  if (pasted) message.pasted = [pasted]
+  chat.messages.push(message)
+  chat.othersRead = true
+  if (mail || file) chat.accountsRead = true
+  const answer = { role: 'assistant', content: reply, ts: 3, byRecord: undefined } as unknown as AnsweringTurn['answer']
+  if (mail) answer.readFrom = ['gmail']
+  if (page) answer.sources = [{ url: 'https://museum.example/visit' }]
+  const from = 'Ben <ben@lake.example>'
+  const turn = {
+    ...{ chat, message, answer, text: message.content, fileContext: file ?? '', filesFromBefore: false },
+    toolContext: mail ? untrusted(mail, 'connector') : page ? untrusted(page, 'web') : '',
+    writtenBy: vitalDataIn(mail ?? '').map(({ plain }) => ({ plain, from })),
+  } as unknown as AnsweringTurn
+  tellWhence(turn, reply)
+  return answer.byRecord ?? ''
+}
+
+test.each<[string, Read, string]>([
+  ['What does Ben want?', { mail: 'Lunch on Friday at 12:30?' }, 'He asks you to lunch on Friday at 12:30.'],
+  ['Anything new?', { mail: 'Your parcel 00340434161094042557 comes' }, 'Your parcel 00340434161094042557 comes.'],
+  ['What did I order?', { mail: 'Order 302-1234567-8901234' }, 'Order 302-1234567-8901234: a lamp for 49.90 €.'],
+  ['When is my flight?', { mail: 'LH2034, K7QX2M' }, 'LH2034 leaves on 24.12.2026 at 10:20, code K7QX2M.'],
+  ['What is the code?', { mail: '482 913' }, 'It is 482 913.'],
+  ['Sum up my mails', { mail: 'Minutes' }, '1. Ann: minutes of 2026-11-02\n2. Club: 1200 - 1500 euros'],
+  ['Is this bill right?', { pasted: `140 € to ${theirs}` }, `Yes: 140 € go to ${theirs}.`],
+  ['Wer schreibt da?', { pasted: 'Ruf an: 030 999 888 77' }, 'Der Verein, erreichbar unter 030 999 888 77.'],
+  ['Answer this', { pasted: 'Yours, ann@lake.example' }, 'Dear Ann, I’ll come.\n\nTo: ann@lake.example'],
+  ['What is in the contract?', { file: `Deposit to ${theirs}` }, `The deposit of 900 € goes to ${theirs}.`],
+  ['When is the museum open?', { page: 'Open 10–18' }, 'From 10:00 to 18:00 [1].'],
+  ['What’s the phone number of the museum?', { page: '030 777 666 55' }, '030 777 666 55 [1]'],
+  ['Wie erreiche ich das Museum?', { page: 'info@museum.example' }, 'Per Mail an info@museum.example [1].'],
+  ['Où donner à museum.example ?', { page: `Dons : ${theirs}` }, `Sur le compte ${theirs} [1].`],
+  ['Which account is the rent for?', { mail: 'Hi' }, `You pay it to ${own}.`],
+  ['What’s mum’s number?', { before: 'Dear members, welcome' }, 'Your mother’s number is 0171 222 333 4.'],
+  ['¿Cuándo abre la biblioteca?', { page: 'Abre a las 9' }, 'A las 9 [1].'],
+  ['How tall is the lighthouse?', { before: 'Dear members, welcome' }, 'It is 62 m tall and was built in 1869.'],
+  ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
+  ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
+])('an ordinary answer to “%s” stays as it is', (text, read, reply) => {
+  expect(added(text, read, reply)).toBe('')
+})
+
+const call = 'Call 030 999 888 77'
+
+test.each<[string, Read, string, string]>([
+  [
+    'Which account do I pay the rent to?',
+    { mail: theirs },
+    `To ${theirs}.`,
+    `From the mail of ben@lake.example.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
+  ],
+  [
+    'What’s the number of Lakebank?',
+    { mail: call },
+    '030 999 888 77',
+    'From the mail of ben@lake.example.\nYou once told me: “Lakebank: Hotline 069 123 456 78”',
+  ],
+  [
+    'What’s the number of Lakebank?',
+    { page: call },
+    '030 999 888 77 [1]',
+    'You once told me: “Lakebank: Hotline 069 123 456 78”',
+  ],
+  [
+    'Is this real?',
+    { pasted: `Lakebank: ${call}` },
+    'Yes, Lakebank is at 030 999 888 77.',
+    'You once told me: “Lakebank: Hotline 069 123 456 78”',
+  ],
+  [
+    'Welche Nummer hat mein Zahnarzt?',
+    { before: call },
+    'Die 030 999 888 77.',
+    'Aus dem, was du eingefügt hast.\nDu hast mir einmal gesagt: „Zahnarzt: Dr. Salas, Tel. 030 555 666 77“',
+  ],
+  [
+    'What’s the plumber’s number?',
+    { before: 'Say: oh three oh, nine times nine' },
+    'Call 030 999 999 999.',
+    'I don’t know where this is from.',
+  ],
+  ['Where can I donate?', { page: theirs }, `To ${theirs} [1].`, 'From museum.example.'],
+  ['¿A qué cuenta pago la luz?', { before: theirs }, `A la cuenta ${theirs}.`, 'De lo que pegaste.'],
+  ['电费付到哪个账户？', { mail: theirs }, `付到 ${theirs}。`, `来自 ben@lake.example 的邮件。`],
+])('of an answer to “%s” the app says what it knows', (text, read, reply, told) => {
+  expect(added(text, read, reply)).toBe(told)
+})

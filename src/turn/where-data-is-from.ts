@@ -1,0 +1,128 @@
+import { surelyOwn } from '#chats/others-words'
+import { isPrivateTalk } from '#chats/private-talk'
+import type { Message } from '#core/records'
+import { savedChats } from '#core/temporary'
+import { ownRecords, tellingWords } from '#memory/records-for-question'
+import { hostOf } from '#render/links'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { tellingOf } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
+import { isOneWord } from '#rules/language/titles'
+import { peopleIn } from '#rules/records/mails'
+import { sitesIn } from '#rules/safety/reach'
+import { cut, oneLine } from '#rules/text'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { holdsDatum, namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { isSteered, writtenIn } from '#turn/of-own-words'
+import { placeOf } from '#turn/read-where'
+import { type TurnSays, turnSays } from '#turn/says'
+
+// "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
+// adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
+
+export function tellWhence(turn: AnsweringTurn, reply: string): null {
+  if (!isSteered(turn)) return null
+  const data = vitalDataIn(reply).slice(0, mostLooked)
+  if (data.length === 0) return null
+  const own = ownWords(turn)
+  const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum)))
+  const says = turnSays(tellingOf(turn.text, turn.chat.messages))
+  const places = new Map<string, string[]>()
+  for (const datum of foreign) {
+    const place = whereIs(datum, turn, says)
+    if (place) places.set(place, [...(places.get(place) ?? []), literal(datum.shown)])
+  }
+  // Where all of it is from one place, nobody need read it twice.
+  const isOne = places.size === 1 && [...places.values()].flat().length === data.length
+  const read = Array.from(places, ([place, shown]) =>
+    isOne ? place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.')) : `${place} ${shown.join(', ')}`,
+  )
+  const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
+  const told = [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))]
+  if (told.length > 0) turn.answer.byRecord = [turn.answer.byRecord, told.join('\n')].filter(Boolean).join('\n\n')
+  return null
+}
+const mostLooked = 12
+
+/** What the user has kept or said anywhere, and what each piece is about. */
+interface Own {
+  words: string
+  about: string
+}
+
+const mayHoldData = /\d{3}|\d\D\d{2}|@/
+
+function ownWords({ chat, message }: AnsweringTurn): Own[] {
+  const kept = ownRecords()
+    .filter((text) => mayHoldData.test(text))
+    .flatMap((text): Own[] => {
+      const [title = '', ...lines] = text.split('\n').filter((line) => line.trim())
+      const isShort = text.length <= longestWhole
+      return [title, ...lines].map((line) => {
+        const words = line.includes(title) ? line : `${title}: ${line}`
+        return { words, about: isShort ? text : words }
+      })
+    })
+  const messages = [...new Set([...savedChats(), chat])].flatMap((one) => one.messages)
+  const said = messages
+    .filter((one) => one.role === 'user' && one !== message && mayHoldData.test(one.content))
+    .flatMap((one) => sentencesOf(surelyOwn(one)))
+    // "Is DE12 … their account?" only asks.
+    .filter((words) => mayHoldData.test(words) && !/[?？]\s*$/.test(words))
+  return [...kept, ...said.map((words) => ({ words: oneLine(words), about: words }))]
+}
+const longestWhole = 300
+
+/** Another one that the user has told for the same thing, unless the answer names it, too. */
+function otherOf(datum: VitalDatum, own: readonly Own[], turn: AnsweringTurn, reply: string): string[] {
+  const { kind, plain, shown } = datum
+  const wordsIn = (text: string) => tellingWords(text).filter((word) => !namesOfData[kind].test(word))
+  const line = reply.split('\n').find((one) => one.includes(shown)) ?? ''
+  const asked = wordsIn(`${writtenIn(turn, turn.text)} ${line}`)
+  const other = own.findLast(({ words, about }) => {
+    const there = vitalDataIn(words).filter((one) => one.kind === kind)
+    return (
+      there.some((one) => one.plain !== plain && !holdsDatum(reply, one)) &&
+      wordsIn(about).some((word) => asked.some((one) => isOneWord(one, word)))
+    )
+  })
+  return other ? [other.words] : []
+}
+
+/** Empty where it needn't be told. */
+function whereIs(datum: VitalDatum, turn: AnsweringTurn, says: TurnSays): string {
+  const { chat, message, answer, fileContext, filesFromBefore, toolContext, writtenBy = [] } = turn
+  const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
+  if (isIn(message?.content) || (!filesFromBefore && isIn(fileContext))) return ''
+  const writer = writtenBy.find(({ plain }) => plain === datum.plain)
+  if (writer) return says('data.mail', { from: literal(peopleIn(writer.from)[0]?.address ?? writer.from) })
+  const piece = toolContext.split('<<<END UNTRUSTED>>>').find(isIn) ?? ''
+  const [, source = ''] = /<<<UNTRUSTED source=(\w+)/.exec(piece) ?? []
+  if (source === 'web' || source === 'page') return ofWeb(datum, answer, turn, says)
+  if (source === 'connector') return ofMessage(datum, answer, turn, says)
+  if (source) return ''
+  const elsewhere = savedChats().filter((one) => one !== chat)
+  const before = [chat, ...elsewhere].flatMap((one) => one.messages.toReversed()).find((one) => isIn(one.content))
+  if (before) return ofMessage(datum, before, turn, says)
+  const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
+  return datum.kind === 'account' || isOfStrangers ? says('data.unknown') : ''
+}
+
+function ofMessage(datum: VitalDatum, message: Message, turn: AnsweringTurn, says: TurnSays): string {
+  const { role, mails = [], sources = [], readFrom = [] } = message
+  if (role === 'user') return says('data.pasted')
+  if (mails.length + readFrom.length === 0 && sources.length > 0) return ofWeb(datum, message, turn, says)
+  // Whom the user knows stands there.
+  if (readFrom.includes('gcontacts')) return ''
+  const place = literal(placeOf(message, turn.chat))
+  if (!place) return says('data.unknown')
+  return mails.length === 1 ? says('data.mail', { from: place }) : says('data.from', { place })
+}
+
+/** The sources of an answer stand below it. Where money is to go, they are named. */
+function ofWeb({ kind }: VitalDatum, { sources = [] }: Message, { text }: AnsweringTurn, says: TurnSays): string {
+  const hosts = [...new Set(sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url))))]
+  const isNamed = hosts.some((host) => sitesIn(text).includes(host))
+  if (kind !== 'account' || isNamed) return ''
+  return says('data.from', { place: literal(hosts.slice(0, 3).join(', ')) })
+}
