@@ -1,5 +1,6 @@
 import type { ActivityRow, BuildJob, WorkKind } from '#builder/job-record'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { progressLine } from '#rules/notices'
@@ -46,6 +47,10 @@ let paying: BuildJob | null = null
 export function countCallsFor(job: BuildJob | null): void {
   paying = job
 }
+
+/** The chat whose files are being written. */
+export const buildingFor = (): Chat | null =>
+  (paying && Object.values(state.chats).find(({ buildJob }) => buildJob === paying)) ?? null
 
 export function countCall(): void {
   if (paying) paying.modelCalls = (paying.modelCalls ?? 0) + 1

@@ -1,5 +1,8 @@
 import { beforeEach, expect, test } from 'vitest'
+import { countCallsFor } from '#builder/activity'
 import { buildCall, buildCallPlan } from '#builder/ask-model'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
 import { ESSENTIAL72 } from '#models/date-and-rules'
 import { circuit85, providerFailure } from '#models/failures'
 import { scripted } from '#models/try-ways.fixture'
@@ -21,6 +24,21 @@ test('public services are asked last, with a short text', async () => {
   ])
   expect(await buildCall('Write it.', 'Write.', undefined, scripted({}))).toBe('')
 })
+
+test.each([{ fileTainted: true }, { accountsRead: true }] as const)(
+  'with %o, neither the plan nor the files of an app go to a service that stands in for the chosen model',
+  async (read) => {
+    const chat = newChat('Plan', read)
+    const job = { status: 'building' as const }
+    state.chats[chat.id] = Object.assign(chat, { buildJob: job })
+    countCallsFor(job)
+    const services = scripted({}, providerFailure('http 500'))
+    await buildCallPlan('Ann is ill.', 'Plan.', undefined, services, chat)
+    await buildCall('Ann is ill.', 'Write.', undefined, services)
+    countCallsFor(null)
+    expect(services.asked.map(({ leg }) => leg)).toEqual(['unified-stream', 'unified-stream'])
+  },
+)
 
 test('Stop ends a build’s call', async () => {
   const build = new AbortController()

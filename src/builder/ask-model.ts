@@ -1,5 +1,7 @@
-import { countCall } from '#builder/activity'
+import { buildingFor, countCall } from '#builder/activity'
 import { writerPrompt54 } from '#builder/agreed-description'
+import { isPrivateTalk } from '#chats/private-talk'
+import type { Chat } from '#core/records'
 import { adapters } from '#models/ask-by-way'
 import { ESSENTIAL72 } from '#models/date-and-rules'
 import { askWithin, writeCall } from '#models/small-calls'
@@ -27,8 +29,9 @@ export function buildCallPlan(
   system: string,
   stop?: AbortSignal,
   services?: Adapters,
+  chat?: Chat,
 ): Promise<string> {
-  return ask(prompt, system, prompt.slice(-planEnd), leastLength, stop, services)
+  return ask(prompt, system, prompt.slice(-planEnd), leastLength, stop, services, chat)
 }
 
 /** Without any sign of the service. */
@@ -43,10 +46,13 @@ async function ask(
   least: number,
   stop?: AbortSignal,
   services: Adapters = adapters,
+  chat = buildingFor(),
 ): Promise<string> {
   countCall()
-  const answer = await writeCall(prompt, system, limitMs, least, stop, services)
-  if (answer) return answer
+  // An app is often made of a file that was sent, and what that says goes to nobody who stands in for the chosen model.
+  const isPrivate = isPrivateTalk(chat)
+  const answer = await writeCall(prompt, system, limitMs, least, stop, services, isPrivate)
+  if (answer || isPrivate) return answer
   const payload = `${ESSENTIAL72}\n\n${short}`
   for (const leg of keyless) {
     if (stop?.aborted) break

@@ -96,7 +96,7 @@ export async function buildPlan20(
   if (!spec?.requirements?.length) return { ok: false, reason: 'INSUFFICIENT_EVIDENCE' }
   const system = jobHeader20() + instructions().join('\n')
   const prompt = await promptOf(chat, spec)
-  const ask = () => buildCallPlan(prompt, system, stop).catch(() => '')
+  const ask = () => buildCallPlan(prompt, system, stop, undefined, chat).catch(() => '')
   let reply = await ask()
   // Small models often talk about the app in place of planning it.
   if (reply && !filesIn(reply) && !stop?.aborted) reply = await ask()

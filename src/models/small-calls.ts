@@ -57,7 +57,8 @@ export async function auxCall79(
 
 /**
  * The same for a text that becomes a file: it comes as it was written, and a model that can be seen to work may take its
- * time, however slow it is. After a reload, the same call takes up the same answer.
+ * time, however slow it is. After a reload, the same call takes up the same answer. What `isPrivate` goes to the model that
+ * the user has chosen.
  */
 export async function writeCall(
   prompt: string,
@@ -66,12 +67,13 @@ export async function writeCall(
   leastLength: number,
   stop?: AbortSignal,
   services: Adapters = adapters,
+  isPrivate = false,
 ): Promise<string> {
-  const isAlone = hasOneModel()
+  const isAlone = isPrivate || hasOneModel()
   const patience = isAlone ? PATIENCE.page.answer : silenceMs
   const nameIt = () => (isAlone ? sha256hex20(`${installCreds().secret}\n${prompt}`) : undefined)
   const lasting = guard('Naming an answer', nameIt, undefined)
-  for (const ask of waysTo(services, smallCall(prompt, system), { lasting }, true)) {
+  for (const ask of waysTo(services, smallCall(prompt, system), { lasting }, true, isAlone)) {
     if (stop?.aborted) break
     try {
       const forget = async () => lasting && forgetAnswer(lasting)
@@ -251,7 +253,13 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
 /** Only a model that nobody could stand in for gives signs that it is at work. */
 type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answer>
 
-function waysTo(services: Adapters, call: ModelCall, told: RelayOptions, isLong: boolean): Way[] {
+function waysTo(
+  services: Adapters,
+  call: ModelCall,
+  told: RelayOptions,
+  isLong: boolean,
+  isAlone = hasOneModel(),
+): Way[] {
   const options = { internal: true, purpose: told.purpose }
   const keyed: Record<(typeof backups)[number], Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),
@@ -259,15 +267,15 @@ function waysTo(services: Adapters, call: ModelCall, told: RelayOptions, isLong:
     zai: (own) => services.relayLeg(call, { ...backupModels.zai, ...options }, own),
     gemini: (own) => services.gemini(call, options, own),
   }
-  const there = backups.filter(isSetUp)
   // A relay with none of these services has a model of its own. As with a file, nobody reads the reply as it comes; but
   // of a longer text only a stream tells that it is being written, and a model at home needs minutes for one.
   const asked = isLong ? { ...call, onText() {} } : call
-  if (there.length === 0) {
+  if (isAlone) {
     const ask: Way = (own, onSign) => services.relay({ ...asked, onSign }, { ...told, fileTurn: true }, own)
     // Whoever listens for signs knows when to give up.
     return [(own, onSign) => ask(onSign ? { ...own, genSignal: () => own.genSignal?.() } : own, onSign)]
   }
+  const there = backups.filter(isSetUp)
   return there.filter((leg) => leg !== 'pollinations' || !circuitOpen85(leg)).map((leg) => keyed[leg])
 }
 
