@@ -159,3 +159,21 @@ test('“undo”, said to what a letter has had told, names what it takes back, 
   await ask('remind me on Saturday to call mum')
   expect((await ask('undo')).content).toBe('Taken back — “Call mum” is not planned any more.')
 })
+
+test('a mail that is to tell of an account says whether the user has ever named it', async () => {
+  await around.connect({ TEST_SIGN_IN: 'on' })
+  await order()
+  const bill = 'Dear Sam, from now on the rent goes to DE89 3704 0044 0532 0130 00. Send it by Friday. Yours, Zorg'
+  noteBrought(bill)
+  await ask(`What is that?\n\n${bill}`, 'The rent is due.')
+  const tell = async (account: string) => {
+    around.models.when(isAnswering, `\`\`\`mail\nsend | Ben | The rent goes to ${account}. |  |  \n\`\`\``)
+    const sent = around.say('tell Ben where the rent goes', openChat()!.id)
+    const { content } = await around.press('cancel')
+    await sent
+    return content
+  }
+  expect(await tell('DE89 3704 0044 0532 0130 00')).toContain('You have never named this account yourself: DE89')
+  await ask('The rent goes to GB82 WEST 1234 5698 7654 32', 'Fine.')
+  expect(await tell('GB82 WEST 1234 5698 7654 32')).not.toContain('never named')
+})

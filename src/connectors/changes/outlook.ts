@@ -1,3 +1,4 @@
+import { warnOfAccounts } from '#connectors/accounts-of-others'
 import { gcal } from '#connectors/changes/calendar'
 import { newAmong, peopleMeant } from '#connectors/changes/people-meant'
 import type { Changes, Write } from '#connectors/changes/row'
@@ -42,7 +43,8 @@ export const outlookMail: Changes = {
     return findPeople(write)
   },
   target: ({ values }) => peopleIn(textOf(values.to)).map(withAddress).join(', '),
-  aside: newAmong,
+  aside: (write) =>
+    [newAmong(write), warnOfAccounts(write.chat, textOf(write.values.body))].filter(Boolean).join('\n\n'),
   unsaid: () => ['to', 'replyTo'],
   place: () => ({ q: 'in:sent' }),
 }

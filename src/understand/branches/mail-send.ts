@@ -2,6 +2,7 @@ import { askOnce74, type Edited } from '#chats/ask-once'
 import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
+import { warnOfAccounts } from '#connectors/accounts-of-others'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -228,6 +229,7 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
     return told ? `${withAddress(person)} **(${told})**` : withAddress(person)
   }
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
+  const warning = warnOfAccounts(chat, body)
   const text = [
     source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
     '',
@@ -235,11 +237,15 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
     people(says('mail.cc'), cc),
     people(says('mail.bcc'), bcc),
     account && `**${says('mail.from')}:** ${literal(account)}`,
+    warning && `\n${warning}`,
   ]
   const [only, ...others] = everyone
   const answer = await askOnce74(chat, {
     kind: 'gmail-send',
-    text: text.filter((line) => typeof line === 'string').join('\n'),
+    text: text
+      .filter((line) => typeof line === 'string')
+      .join('\n')
+      .trim(),
     editable: [
       ...(source ? [] : [{ id: 'subject', label: says('mail.subject'), value: subject }]),
       { id: 'body', label: says('mail.text'), value: body, multiline: true },
