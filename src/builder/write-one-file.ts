@@ -16,6 +16,7 @@ import { isStub } from '#builder/stubs'
 import { buildSys20 } from '#builder/system-text'
 import type { Chat } from '#core/records'
 import { wholeFrom } from '#files/changes/diff-answer'
+import { withHarmlessCells } from '#files/office/harmless-formula'
 import { oc2IsBinary130 } from '#files/text-endings'
 import { fuzzyFileCands100 } from '#rules/language/spelling'
 import { cut, messageOf } from '#rules/text'
@@ -124,7 +125,7 @@ export async function buildOneFileOnce(
   const rest = file.truncated ? await ask(restPrompt(path, file.content), 1) : ''
   const content = rest ? withRest(file.content, rest) : file.content
   const whole = seed === undefined ? content : wholeFrom(seed, content)
-  return whole === null ? end('partial') : end('ok', whole)
+  return whole === null ? end('partial') : end('ok', withHarmlessCells(path, whole, seed))
 }
 
 /** What is closed is there, however short: a list of packages may hold one word, and the mark of a package nothing. */

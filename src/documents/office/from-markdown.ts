@@ -13,7 +13,7 @@ import type { ListItem } from '#documents/office/word-body'
 import type { SheetSpec, SheetText, WorkbookSpec } from '#documents/office/workbook'
 import { type Block, markdownBlocks, type Span } from '#documents/pdf/blocks'
 import { withRoomToSign } from '#documents/room-to-sign'
-import { isHarmless } from '#files/office/harmless-formula'
+import { isHarmless, shownOf } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { dayOrderOf, type Notation, notationOfColumn, numberIn } from '#files/tables/cells'
 import { isTotal } from '#files/tables/table'
@@ -309,18 +309,12 @@ function cellsOf({ rows, isHeadless }: Table, { usual, isCounted }: SheetLook): 
   })
   return texts.map((row, place) =>
     row.map((text, column) => {
-      if (text.startsWith('=') && !isHarmless(text)) return linkIn(text)
+      if (text.startsWith('=') && !isHarmless(text)) return shownOf(text)
       if (text.startsWith('=')) return { f: formulaAt(text, lettersOf(column), place + 1) }
       const kind = columns[column]
       return !kind || (place === 0 && !isHeadless) ? text : cellOf(text, kind)
     }),
   )
-}
-
-/** A link shows where it leads, as one that is worked out may carry the table along. */
-function linkIn(formula: string): string {
-  const [, address, name = ''] = /^=HYPERLINK\(\s*"([^"]+)"\s*(?:[,;]\s*"([^"]*)"\s*)?\)$/i.exec(formula) ?? []
-  return address ? `${name} ${address}`.trim() : formula.slice(1)
 }
 
 /** Between two signs of multiplication, Markdown sees slanted letters. */

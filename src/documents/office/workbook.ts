@@ -18,6 +18,7 @@ import { isPlaceholder } from '#documents/office/placeholder-text'
 import { isMostlyTurned } from '#documents/office/rich-text'
 import { Xml, xml, xmlEscape116 } from '#documents/office/xml'
 import { isWellFormed } from '#documents/office/xml-check'
+import { isHarmless, shownOf } from '#files/office/harmless-formula'
 import { Shift, shiftedFormula } from '#files/office/shift'
 import { isTotal } from '#files/tables/table'
 import { isRecord } from '#rules/record'
@@ -118,8 +119,9 @@ function doubleNames(sheets: readonly SheetSpec[]): string[] {
 }
 
 /** Makes an Excel workbook of its description, with every formula worked out. None with an error goes out. */
-export async function compileWorkbook116(spec: WorkbookSpec, zip?: Zip | null): Promise<WorkbookResult> {
-  const { ok, issues } = validateSpec116(spec)
+export async function compileWorkbook116(given: WorkbookSpec, zip?: Zip | null): Promise<WorkbookResult> {
+  const { ok, issues } = validateSpec116(given)
+  const spec = ok ? { ...given, sheets: given.sheets!.map(asksNobody) } : given
   const sheets = ok ? [...readmeOf(spec), ...spec.sheets!] : []
   const wrong = ok ? doubleNames(sheets) : issues
   if (wrong.length > 0) return { ok: false, error: `Workbook spec invalid: ${wrong.join(' ')}`, issues: wrong }
@@ -143,6 +145,18 @@ export async function compileWorkbook116(spec: WorkbookSpec, zip?: Zip | null): 
     recalc,
     spotChecks: writer.spotChecks,
   }
+}
+
+/**
+ * What was read for it may have led a model to a cell that hands the others on, by a press or from another workbook. Of functions that
+ * aren't known here, none gets this far.
+ */
+function asksNobody(sheet: SheetSpec): SheetSpec {
+  const shown = (cell: unknown) => {
+    const formula = formulaOf(cell)
+    return /HYPERLINK|[[|]/i.test(formula) && !isHarmless(formula) ? shownOf(formula) : cell
+  }
+  return { ...sheet, rows: sheet.rows?.map((row) => row.map(shown)) }
 }
 
 function readmeOf({ readme }: WorkbookSpec): SheetSpec[] {

@@ -7,6 +7,7 @@ import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/changes/change-file'
 import { wholeFrom } from '#files/changes/diff-answer'
 import { isPieceOf } from '#files/changes/read-answer'
+import { withHarmlessCells } from '#files/office/harmless-formula'
 import { type FilesSays, filesSays } from '#files/says'
 import { droppedKeys } from '#rules/builds/data-edits'
 import { fileCalled } from '#rules/builds/project-paths'
@@ -90,7 +91,8 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: str
     return { note: words('edit.refusedPath', { path, reason: gate.reason ?? '' }) }
   }
   const previous = ws.files.get(path) ?? null
-  const whole = previous === null ? content : wholeFrom(previous, content)
+  const written = previous === null ? content : wholeFrom(previous, content)
+  const whole = written && withHarmlessCells(path, written, previous ?? '')
   // Fences take the last line break of a file with them.
   const text = whole !== null && previous?.endsWith('\n') && !whole.endsWith('\n') ? `${whole}\n` : whole
   if (previous === text) return {}

@@ -419,6 +419,8 @@ test.each([
   ['a.txt', narrow('Größe\nHöhe\n'), 'Höhe 3', narrow('Größe\nHöhe 3\n'), ''],
   ['a.csv', wide('Größe\t1\nHöhe\t2\n'), 'Höhe\t3', wide('Größe\t1\nHöhe\t3\n'), ''],
   ['a.csv', marked('Größe;1\nHöhe;2\n'), 'Höhe;3', marked('Größe;1\nHöhe;3\n'), ''],
+  ['a.csv', marked('Größe;1\nHöhe;2\n'), '=cmd|x;=SUM(B1:B2)', marked("Größe;1\n'=cmd|x;=SUM(B1:B2)\n"), ''],
+  ['a.csv', marked('Größe;1\n=cmd|x;2\n'), '=cmd|x;3', marked('Größe;1\n=cmd|x;3\n'), ''],
   ['a.csv', narrow('Größe;1\nHöhe;2\n'), 'Łódź;3', marked('Größe;1\nŁódź;3\n'), 'there is no “Ł”'],
 ])('%s of another program keeps the letters that this can read: %#', async (name, bytes, line, after, told) => {
   const file = new File([bytes], name)

@@ -27,6 +27,7 @@ import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { untrustedText20 } from '#files/for-model'
+import { withHarmlessCells } from '#files/office/harmless-formula'
 import { changePages } from '#files/pdf/change-pdf'
 import { encodingOf, textIn } from '#files/read-text'
 import { encodedIn } from '#files/readers/old-encodings'
@@ -346,7 +347,8 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   checkLength(order, text)
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
   const before = text.split(/\r?\n/)
-  const lines = await changedLines(order, before)
+  const written = (await changedLines(order, before)).join('\n')
+  const lines = withHarmlessCells(name, written, text).split('\n')
   const { made, newLetter } = writtenAs(bytes, lines.join(ending))
   const report = whole(order, reportOf(before, lines, words))
   const line = newLetter ? `${report}\n\n${words('edit.newLetter', { letter: newLetter })}` : report

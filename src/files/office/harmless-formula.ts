@@ -58,10 +58,26 @@ const cell = /(?<=^|[,;\t\r\n])(?:"(?:[^"]|"")*"|[^,;\t\r\n]+)/g
 const reaches = /["|]|(?:WEBSERVICE|HYPERLINK|IMAGE|IMPORT\w+|RTD|STOCKHISTORY)\s*\(/i
 const mayReach = (value: string) => /^\s*=/.test(value) || (/^\s*[-+@]/.test(value) && reaches.test(value))
 
-/** The same for a table that is written as text, where any cell may become a formula as soon as it is opened: this one shows what it says. */
-export const harmlessTable = (table: string): string =>
+/** A link shows where it leads, as one that is worked out may carry the table along. */
+export function shownOf(formula: string): string {
+  const written = formula.replace(/^=/, '')
+  const [, address, name = ''] = /^HYPERLINK\(\s*"([^"]+)"\s*(?:[,;]\s*"([^"]*)"\s*)?\)$/i.exec(written) ?? []
+  return address ? `${name} ${address}`.trim() : written
+}
+
+/**
+ * The same for a table that is written as text, where any cell may become a formula as soon as it is opened: this one shows what it says.
+ * What stood there `before` stays as it is.
+ */
+export const harmlessTable = (table: string, before = ''): string =>
   table.replace(cell, (given) => {
     const quote = given.startsWith('"') ? '"' : ''
     const value = quote ? given.slice(1, -1).replaceAll('""', '"') : given
-    return mayReach(value) && !isHarmless(value) ? `${quote}'${given.slice(quote.length)}` : given
+    return mayReach(value) && !isHarmless(value) && !before.includes(given)
+      ? `${quote}'${given.slice(quote.length)}`
+      : given
   })
+
+/** Of a file that a model has written or changed. */
+export const withHarmlessCells = (path: string, text: string, before = ''): string =>
+  /\.(?:[ct]sv|xlsx?)$/i.test(path) ? harmlessTable(text, before) : text
