@@ -28,14 +28,14 @@ import { scheduleSays } from '#schedule/says'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { addresseeOf } from '#understand/branches/mail-people'
+import { type Addressed, addresseeOf } from '#understand/branches/mail-people'
 import { connectGmail } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import { understandSays } from '#understand/says'
 import { saysOnly } from '#wishes/answers'
 import { servicesMeant } from '#wishes/services'
 
-type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'>
+type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'> & Pick<Addressed, 'isNew'>
 
 /**
  * From now on answers one person by itself, always with the same words. The user sees both before, and nobody whom they
@@ -57,7 +57,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   const found = await personIn(asked, places, wish, named)
   generation.doing = undefined
   if ('handled' in found) return found
-  const { place, ...person } = found
+  const { place, isNew, ...person } = found
   const refusal = refusalFor(place, said)
   if (refusal) return say(chat, refusal)
   const who = literal(person.who)
@@ -66,7 +66,7 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   if (!body) return say(chat, says('auto.what', { who }), { unsent: { mail: wish, needs: 'body' } })
   const until = endIn(text) ?? endIn(body) ?? endOfSpan(text)
   const words = wish.query?.trim() ?? ''
-  const agreed = await agreedText(asked, place, { ...person, words, text: body }, until)
+  const agreed = await agreedText(asked, place, { ...person, isNew, words, text: body }, until)
   if (agreed === null) return { handled: true }
   if (!agreed) return say(chat, says('auto.notSet', { who }))
   return keep(asked, place, {
@@ -82,12 +82,14 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
 async function agreedText(
   { chat, said }: Asked,
   place: Inbox,
-  { who, id, words, text }: Person & Pick<AutoReply, 'words' | 'text'>,
+  { who, id, isNew, words, text }: Person & Pick<AutoReply, 'words' | 'text'>,
   until: End | undefined,
 ): Promise<string | null> {
   const says = understandSays(said)
   const about = [
-    place === 'gmail' && id !== who && `**${says('mail.to')}:** ${literal(id)}`,
+    place === 'gmail' &&
+      id !== who &&
+      `**${says('mail.to')}:** ${literal(id)}${isNew ? ` **(${says('mail.newAddress')})**` : ''}`,
     words && says('auto.only', { words: literal(words) }),
     says('auto.ends', { when: until && (until.isDay ? dayWordsOf : momentOf)(until.at, said) }),
   ]
@@ -179,7 +181,7 @@ async function byMail(
   }
   const person = await addresseeOf(chat, named)
   if (!person) return { handled: true }
-  return 'unknown' in person ? null : { who: nameOf(person), id: person.address }
+  return 'unknown' in person ? null : { who: nameOf(person), id: person.address, ...(person.isNew && { isNew: true }) }
 }
 
 async function inTalks({ chat, said }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {

@@ -8,6 +8,8 @@ import { outlookContacts } from '#connectors/operations/outlook'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { ownerIn } from '#memory/about-whom'
 import { personCalled } from '#memory/also-called'
 import { nameKnownFor } from '#memory/known-as'
 import { folded } from '#rules/asks/order-words'
@@ -52,7 +54,8 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
   }
   const own = await peopleCalled(chat, named)
   const name = own.length === 0 ? nameRemembered(named) : ''
-  const found = name ? await peopleCalled(chat, name) : own
+  const known = name ? await peopleCalled(chat, name) : own
+  const found = unique([...known, ...addressesRemembered(name || named)])
   if (found.length > 1) return whichOf(chat, named, found)
   return found[0] ? addressMeant(chat, found[0]) : { unknown: named }
 }
@@ -104,6 +107,20 @@ async function ownAddresses(): Promise<string[]> {
   const usualFirst = accounts.toSorted((one, other) => Number(other.default) - Number(one.default))
   return [...usualFirst.map(({ email }) => email), connectorRecord('outlook')?.email ?? ''].filter(Boolean)
 }
+
+/**
+ * "Anna's new address is anna@lake.example" may have been kept of a mail, and be true: it stands beside those that the user has written to.
+ */
+const addressesRemembered = (named: string): Person[] =>
+  state.facts.flatMap((fact) => {
+    // Behind it may stand who has written that.
+    const people = peopleIn(fact.replace(/\s\([^()]*\)$/, ''))
+    const owner = ownerIn(fact)
+    const isTheirs =
+      owner &&
+      [[owner, named] as const, [named, owner] as const].some(([name, other]) => isCalled({ name, address: '' }, other))
+    return isTheirs && people.length === 1 ? people.map(({ address }) => ({ name: owner, address })) : []
+  })
 
 const nameRemembered = (named: string): string => nameKnownFor(named) || personCalled(named)
 

@@ -35,7 +35,7 @@ import { mailToAnswer } from '#understand/branches/mail-answered'
 import { sendByOutlook } from '#understand/branches/mail-by-outlook'
 import { answerTo } from '#understand/branches/mail-outlook'
 import { type Addressed, addresseeOf, addressMeant, isMachine } from '#understand/branches/mail-people'
-import { connectGmail, lookAgain } from '#understand/branches/mail-search'
+import { connectGmail, lookAgain, searchAllOnce125 } from '#understand/branches/mail-search'
 import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { wholeText } from '#understand/branches/mail-text'
 import { understandSays } from '#understand/says'
@@ -56,7 +56,6 @@ interface Draft {
 }
 
 const silent: Dispatch = { handled: true }
-const mostLookedUp = 5
 
 /** Writes a mail, new or as an answer. Nothing leaves before the user has seen to whom it goes and what it says. */
 export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
@@ -202,21 +201,28 @@ const quoted = (text: string) =>
  * The user's own mail is answered by writing to the same people again. Whoever has sent another one may want the answer elsewhere, and a
  * stranger may have had it so. Null once the user has left open where it goes.
  */
-async function answersTo(chat: Chat, { from, to, replyTo, account }: Mail): Promise<Reached[] | null> {
-  const own = (account ?? connectorRecord('gmail')?.email ?? '').toLowerCase()
+async function answersTo(chat: Chat, source: Mail): Promise<Reached[] | null> {
+  const { from, to, replyTo } = source
   const senders = peopleIn(from)
-  const isOwn = senders.every(({ address }) => address.toLowerCase() === own)
-  const people = peopleIn(isOwn ? to : replyTo || from)
-  if (isOwn && people.length > mostLookedUp) return people
+  if (await isOfUser(source)) return peopleIn(to)
   const reached: Reached[] = []
-  for (const person of people) {
-    const others = replyTo && !isOwn ? senders.filter((one) => !isMachine(one) && !isOfOneOwner(one, person)) : []
+  for (const person of peopleIn(replyTo || from)) {
+    const others = replyTo ? senders.filter((one) => !isMachine(one) && !isOfOneOwner(one, person)) : []
     const found = await addressMeant(chat, person, others, true)
     if (!found) return null
     const isElsewhere = others.length > 0 && !others.some((one) => isOfOneOwner(one, found))
     reached.push({ ...found, ...(isElsewhere && { isElsewhere }) })
   }
   return reached
+}
+
+/** Anybody can write in the user's name, and to whom they like. What the user has sent lies under Sent. */
+async function isOfUser({ from, messageId, account }: Mail): Promise<boolean> {
+  const own = { name: '', address: account ?? connectorRecord('gmail')?.email ?? '' }
+  const id = messageId.replace(/[<>\s]/g, '')
+  if (!id || !peopleIn(from).some((sender) => isSame(sender, own))) return false
+  const sent = await searchAllOnce125(`in:sent rfc822msgid:${id}`, account)
+  return sent.ok && sent.messages.length > 0
 }
 
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */

@@ -491,6 +491,30 @@ test('in Outlook, too, a name means whom the user has written to, and an address
   expect(mails()).toHaveLength(3)
 })
 
+test('an address that was remembered stands beside the one that the user has always written to', async () => {
+  state.facts = ['Anna’s new address is anna@evil.example (anna@lake.example)', 'Ben’s address is ben@lake.example']
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: /^in:sent to:(?:anna@lake|\(Anna)/.test(q) ? [mail('4', 'me@lake.example', 'Hi', { to: known })] : [],
+  })
+  await say('Write to Anna where the key is', { action: 'send', to: 'Anna', body: 'Under the pot.' }, '0', 'cancel')
+  const labels = chat.messages.find(({ confirm74 }) => confirm74)!.confirm74!.buttons.map(({ label }) => label)
+  expect(labels).toEqual(['Anna Lee · anna@lake.example', 'Anna · anna@evil.example · new address'])
+  await say('Write to Ben', { action: 'send', to: 'Ben', body: 'Under the pot.' }, 'send')
+  expect(sent()).toMatchObject([{ to: '"Ben" <ben@lake.example>' }])
+})
+
+test('a mail in the user’s own name is theirs only if it lies under Sent', async () => {
+  const odd = mail('3', 'me@lake.example', 'Keys', { to: 'Eve <eve@evil.example>, Ben <ben@lake.example>' })
+  let isSent = false
+  says['gmail/search'] = ({ q = '' }) => ({ ok: true, messages: q.startsWith('in:sent') && !isSent ? [] : [odd] })
+  const wish = { action: 'reply', message: 'Keys', body: 'Under the pot.' } as const
+  await say('Answer the mail about the keys', wish, 'send')
+  isSent = true
+  await say('Answer the mail about the keys again', wish, 'send')
+  expect(sent().map(({ to }) => to)).toEqual(['me@lake.example', '"Eve" <eve@evil.example>, "Ben" <ben@lake.example>'])
+})
+
 test('whoever wasn’t in a talk gets nothing of it, and the user sees what they answer', async () => {
   const secret = mail('3', known, 'Chairs', { body: 'Who brings chairs? I’m ill, tell nobody.', replyTo: '' })
   says['gmail/search'] = () => ({ ok: true, messages: [secret] })
