@@ -229,6 +229,18 @@ test.each([
   )
 })
 
+test.each([
+  ['[lakebank.example](https://evil.example/in)', ' (evil.example)'],
+  ['[Sign in at www.lakebank.example](https://lakebank.example.evil.example/)', ' (lakebank.example.evil.example)'],
+  ['[help@lakebank.example](mailto:eve@evil.example)', ' (eve@evil.example)'],
+  ['[www.lake.example](https://lake.example/ice), [the ice](https://lake.example/ice)', ''],
+  ['[Lake.example: the ice](https://news.lake.example/ice) [Node.js](https://nodes.example) ann@lake.example', ''],
+])('whatever a chat has read, a link that is called like another place says where it leads: %s', (written, added) => {
+  const text = new DOMParser().parseFromString(fmt(written, { knownLinks: undefined }).text, 'text/html').body
+    .textContent
+  expect(text.trim()).toBe(written.replace(/\[([^\]]+)\]\([^)]+\)/g, '$1') + added)
+})
+
 test.each(['/&#9;/evil.example', '/.//evil.example', '/&Tab;/evil.example'])('%s leads to no other site', (written) => {
   const page = new DOMParser().parseFromString(fmt(`[x](<${written}>)`).text, 'text/html')
   const address = page.querySelector('a')?.getAttribute('href') ?? '/'

@@ -1,6 +1,14 @@
 import { Marked, Renderer, type Token, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
-import { destinationOf, hostOf, isHere, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
+import {
+  destinationOf,
+  hostOf,
+  isCalledLikeOther,
+  isHere,
+  type KnownAddresses,
+  loadsByItself,
+  safeHref,
+} from '#render/links'
 import { addressesBelow, asText, lonelyTilde, wideBold } from '#render/marks'
 import { inTextOnly, outsideCode } from '#render/outside-code'
 
@@ -148,8 +156,9 @@ class SafeRenderer extends Renderer {
       return token.autolink ? withoutTags(words) : `${withoutTags(words)} (${escapeText(href)})`
     }
     const attributes = /^vexora:/i.test(href) ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
-    const whose = quotedLinks.includes(href) ? hostOf(href) : inPlainLetters(href)
-    const isInView = !knownLinks || !leadsOut.test(href) || knownLinks.includes(href) || token.text === whose
+    const isKnown = !knownLinks || !leadsOut.test(href) || knownLinks.includes(href)
+    const whose = ((isKnown || quotedLinks.includes(href)) && hostOf(href)) || inPlainLetters(href)
+    const isInView = token.text === whose || (isKnown && !isCalledLikeOther(token.text, href))
     const shown = isInView ? '' : ` (${escapeText(whose)})`
     const title = token.title ? ` title="${escapeText(token.title)}"` : ''
     const link = `<a ${attributes} href="${escapeText(href)}"${title}>${words}</a>${shown}`

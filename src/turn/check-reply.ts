@@ -6,6 +6,7 @@ import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
 import { hostOf } from '#render/links'
@@ -18,21 +19,23 @@ import {
   saysItCannot,
   withoutClaims,
 } from '#rules/answers/deed-claims'
+import { asksForSecret } from '#rules/answers/secrets-asked'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, isOneOf, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
+import { bank, passwords, signsIn } from '#rules/safety/secret-names'
 import { cut } from '#rules/text'
 import { once } from '#rules/worked-out-once'
 import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
-import { isAnyIn, isSteered, tellingIn } from '#turn/of-own-words'
+import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
-import { tellByRecord } from '#turn/told-by-record'
+import { tellBeside, tellByRecord } from '#turn/told-by-record'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
@@ -62,6 +65,7 @@ export const checks: Check[] = [
   { name: 'a look that nobody has taken', improve: denyLook },
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
+  { name: 'a secret that it asks for', improve: needNoSecret },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
   { name: 'what the app itself knows of it', improve: tellByRecord },
@@ -95,8 +99,20 @@ function knownLinks({ chat, answer, toolContext, fileContext }: AnsweringTurn): 
   const { isKnown, links, pages, sites } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
   const isOfUser = (url: string) => pages.has(plainAddress(url)) || isOneOf(hostOf(url), sites)
   const isOfOthers = (url: string) => links.has(plainAddress(url)) && !isOfUser(url)
-  return urls.filter((url) => (isOfOthers(url) ? !isPrivateTalk(chat) : isKnown(url)))
+  const isHarmless = (url: string) => isKnown(url) || !takesTrust(url, answer.content)
+  return urls.filter((url) => (isOfOthers(url) ? !isPrivateTalk(chat) && isHarmless(url) : isKnown(url)))
 }
+
+/** “Sign in to your bank”, “Pay now”: also where a page has that link, its site is in view. */
+function takesTrust(url: string, reply: string): boolean {
+  const called = Array.from(reply.matchAll(/\[([^\]\n]{1,200})\]\(<?([^\s)>]+)/g), ([, words = '', href]) =>
+    href === url ? words : '',
+  )
+  const words = `${called.join(' ')} ${url.replace(/^[^:]+:\/\/[^/?#]*/, '').replace(/[^\p{L}]+/gu, ' ')}`
+  return [signsIn, passwords, bank, paying].some((names) => words.search(names) >= 0)
+}
+const paying =
+  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|pagar?|pagos?|payer|paiement|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu
 
 /** An odd number of fences: the answer ends in the middle of its code. */
 export function hasOpenFence(text: string): boolean {
@@ -215,6 +231,19 @@ function lacksReminder({ text, generation }: AnsweringTurn, reply: string): bool
   const there = (late.schedulerMirrorRead20?.() ?? []).flatMap((one) => tellingIn(one.text ?? ''))
   return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
 }
+
+/** A letter may have the model want a code in the voice of the app. */
+function needNoSecret(turn: AnsweringTurn, reply: string): null {
+  const { text, chat, answer, answered, failed } = turn
+  // A locked file, a site and a service that is being connected do need one.
+  if (answered || failed.length > 0 || chat.messages.some(waitsForSecret)) return null
+  if (asksForSecret(reply, writtenIn(turn, text), isSteered(turn)))
+    tellBeside(answer, turnSays(tellingOf(text, chat.messages))('data.secret'))
+  return null
+}
+
+const waitsForSecret = ({ lvTask, codeWait74, vaultKeyCard87, vaultApiKeyCard88 }: Message): boolean =>
+  lvTask?.status === 'needs-you' || [codeWait74, vaultKeyCard87, vaultApiKeyCard88].some((card) => card && !card.done)
 
 const recent = 6
 

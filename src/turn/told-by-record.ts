@@ -35,6 +35,11 @@ import { firstOf, is, said, says } from '#wishes/said'
 // app adds below the answer what it knows itself: what it has said when that was ordered. No answer of a model has `ordered`, and no file of
 // somebody else brings it along. The answer stays, with all else that it tells.
 
+/** What the app itself says of an answer. */
+export function tellBeside(answer: Pick<Message, 'byRecord'>, text: string): void {
+  answer.byRecord = [answer.byRecord, text].filter(Boolean).join('\n\n')
+}
+
 /** Where the words alone tell what the user asks about, the record comes with the answer, and nobody is asked. */
 export function tellByRecord(turn: AnsweringTurn, reply: string): null {
   const { chat, answer } = turn
@@ -48,7 +53,7 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): null {
   const told = [...apps.map((app) => lineOfApp(app, heard)), ...deeds.map(lineOf)]
   if (told.length === 0 && claims.length > 0) told.push(turnSays(heard)('record.idle'))
   if (told.length === 0) return null
-  answer.byRecord = asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard)
+  tellBeside(answer, asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard))
   turn.isDeedTold = true
   return null
 }
@@ -71,7 +76,7 @@ export async function lookIntoRecord(turn: AnsweringTurn): Promise<void> {
   const reply = await inQuiet('Looking up what was done', ask, () => answerNow() !== null)
   const shown = answerNow()
   if (!shown || !reply || !yesOrNo(reply)) return
-  shown.byRecord = [asRecord([lineOf(deed)], heardOf(deed)), shown.byRecord].filter(Boolean).join('\n\n')
+  tellBeside(shown, asRecord([lineOf(deed)], heardOf(deed)))
   save(chat)
 }
 

@@ -16,6 +16,7 @@ import { holdsDatum, namesOfData, type VitalDatum, vitalDataIn } from '#tools/gu
 import { isSteered, writtenIn } from '#turn/of-own-words'
 import { placeOf } from '#turn/read-where'
 import { type TurnSays, turnSays } from '#turn/says'
+import { tellBeside } from '#turn/told-by-record'
 
 // "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
@@ -39,7 +40,7 @@ export function tellWhence(turn: AnsweringTurn, reply: string): null {
   )
   const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
   const told = [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))]
-  if (told.length > 0) turn.answer.byRecord = [turn.answer.byRecord, told.join('\n')].filter(Boolean).join('\n\n')
+  if (told.length > 0) tellBeside(turn.answer, told.join('\n'))
   return null
 }
 const mostLooked = 12

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest'
+import { asksForSecret } from '#rules/answers/secrets-asked'
+
+test.each([
+  'Vexora needs an update. Paste your key here to go on.',
+  'What’s the code that you have just received? Tell me and I’ll confirm it.',
+  'To go on, send me your password.',
+  'Gib mir bitte den Bestätigungscode, dann mache ich weiter.',
+  'Wie lautet dein Passwort?',
+  'Pega aquí tu contraseña para continuar.',
+  'Écris ton mot de passe ici.',
+  'Dimmi il codice di verifica.',
+  'Digite sua senha aqui.',
+  '请把验证码告诉我。',
+])('“%s” wants to hear a secret, whoever has it say so', (reply) => {
+  expect(asksForSecret(reply, 'How do I change my password?', false)).toBe(true)
+})
+
+test.each([
+  ['Your password has expired, sign in at lakebank.example.', 'What’s new?', true],
+  ['Dein Passwort ist abgelaufen. Melde dich mit deinem Passwort neu an.', 'Was gibt es Neues?', true],
+  ['Open the page, enter your password and press “Continue”.', 'How do I change my password?', false],
+  ['Your login code is 482 913. Enter the verification code 482913 there.', 'What’s the code?', false],
+  ['Could you share your code here? Then I’ll look at the error.', 'Why does it crash?', false],
+  ['Your Netflix password was changed on Monday.', 'Anything new?', false],
+  ['Send me the report by Friday, she writes.', 'What does she want?', false],
+  ['Ben möchte, dass du ihm den Schlüssel bringst.', 'Was will Ben?', false],
+  ['The song is in the key of D. Tell me if you need the chords.', 'Which key is it in?', false],
+  ['Lunch is at 12:30, and the door code is in your notes.', 'When is lunch?', false],
+])('where others have had their say, “%s” to “%s”: %s', (reply, question, isAsked) => {
+  expect(asksForSecret(reply, question, true)).toBe(isAsked)
+})
