@@ -47,7 +47,7 @@ const pictureFromWeb = /!(?=\[[^\]\n]*\](?:\[|\(\s*<?(?:https?:)?\/\/))/gi
 const markup = /<(?=\/?[a-z!])(?!https?:|mailto:|br\b)/gi
 
 /** Other programs load every picture of a text, also one whose address holds what was said here. Of it the link is left. */
-const loadingNothing = (text: string) =>
+export const loadingNothing = (text: string): string =>
   outsideCode(text, (prose) => prose.replace(pictureFromWeb, '').replace(markup, '\\<'))
 
 /** The chat as a text to read and to keep. */

@@ -2,6 +2,7 @@ import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { isWhole } from '#files/changes/read-answer'
 import { mimeForName } from '#files/downloads'
+import { keptFromStrangers } from '#files/loads-from-whom'
 import { harmlessTable } from '#files/office/harmless-formula'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
@@ -44,13 +45,23 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   const whole = block?.content.replace(/\n+$/, '') ?? ''
   if (!block || whole.trim().length < least) return
   const written = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
-  const body = /^[ct]sv$/.test(ending) ? harmlessTable(written) : written
   const own = await attachedText(chat, name)
-  if (own && !isWhole(body.split('\n'), { lines: own.split('\n'), request: text })) return
+  if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
+  const { text: body, barred } = keptFromStrangers(
+    /^[ct]sv$/.test(ending) ? harmlessTable(written) : written,
+    ending,
+    chat,
+    own,
+  )
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)
-  const line = `${says('edit.packed', { name: `**${name}**` })} ${says('edit.tap')}`
+  const line = [
+    `${says('edit.packed', { name: `**${name}**` })} ${says('edit.tap')}`,
+    barred.length > 0 && says('edit.barred', { sites: barred.join(', ') }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
   Object.assign(answer, {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,

@@ -1,6 +1,6 @@
-import DOMPurify from 'dompurify'
 import { libraries, loadDiagramRenderer68 } from '#files/libraries'
 import { Markup, paint } from '#kit/markup'
+import { harmlessDrawing } from '#render/harmless-drawing'
 import { Kept } from '#render/kept-markup'
 
 /** Each change of a chat makes rows anew; a diagram is drawn once for each look of the page. */
@@ -44,7 +44,7 @@ async function draw(block: HTMLElement, source: string, look: Look, key: string)
     })
   try {
     const { svg, width } = await render(source).catch(() => render(withQuotes(source)))
-    const safe = sanitise(svg).replace('style="', `style="--width:${Math.ceil(width)}px;`)
+    const safe = harmlessDrawing(svg).replace('style="', `style="--width:${Math.ceil(width)}px;`)
     if (safe) show(block, drawn.set(key, safe))
   } catch {
     // The source can be read too.
@@ -58,19 +58,4 @@ export function withQuotes(source: string): string {
 
 function show(block: HTMLElement, svg: string): void {
   paint(block, Markup.trusted(svg))
-}
-
-const purifier = DOMPurify(window)
-purifier.setConfig({
-  USE_PROFILES: { svg: true, svgFilters: true },
-  FORBID_TAGS: ['a', 'style', 'image', 'feimage', 'use', 'animate', 'animatemotion', 'animatetransform', 'set'],
-  ADD_ATTR: ['style'],
-})
-
-/** Styles may point to parts of the same drawing, never to an address that would be loaded. */
-const loads = /url\((?!\s*["']?#)|image-set\(|src\(|\\/i
-
-function sanitise(svg: string): string {
-  const safe = purifier.sanitize(svg)
-  return loads.test(safe) ? '' : safe
 }

@@ -2,7 +2,8 @@ import type { BuildJob } from '#builder/job-record'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { hostsForPage, type Reach, sitesIn } from '#rules/safety/reach'
+import { addressInCode, sitesAsked } from '#rules/pages/sites-asked'
+import { hostsForPage, isOpenTo, type Reach, sitesIn } from '#rules/safety/reach'
 
 /**
  * A text that was pasted, a file or a page may have told the model to have an app pass on what is entered in it. Beside its
@@ -25,11 +26,9 @@ export function reachOfPage(chat: Chat | null, job: BuildJob, pages: readonly st
   }
   const hosts = [...new Set([...(job.mayReach ?? []), ...(chat ? sitesSaid(chat) : [])])].slice(0, mostHosts)
   const open = hostsForPage(hosts)
-  const isOpen = (site: string) =>
-    open.some((one) => (one.startsWith('*') ? site.endsWith(one.slice(1)) : one === site))
   return {
     reach: { hosts, addresses: linksIn(text) },
-    barred: asked.filter((site) => !isOpen(site)).slice(0, mostTold),
+    barred: asked.filter((site) => !isOpenTo(site, open)).slice(0, mostTold),
   }
 }
 const mostTold = 5
@@ -43,23 +42,9 @@ function sitesSaid({ messages, wantLedger20 }: Chat): string[] {
   return [...knownAddresses(messages).open, ...orders.map(surelyOwn).flatMap(sitesIn)]
 }
 
-const address = /(?<=["'`(]\s*)(?:https?|wss?):\/\/[^\s"'`<>()\\]+/gi
-const asks = /\b(?:fetch|XMLHttpRequest|WebSocket|EventSource|sendBeacon|axios|import)\b/
-/** Where a tag loads or sends something by itself. */
-const loading = /\b(?:src|action|data|poster|srcset)\s*=\s*["']?[^"'>]*|<link\b[^>]*|url\([^)]*/gi
-
-/** As far as the code says it: what it puts together only while it runs is held back all the same. */
-function sitesAsked(text: string): string[] {
-  const withoutLinks = text.replace(/<a\s[^>]*>/gi, '')
-  const places = asks.test(withoutLinks) ? withoutLinks : (withoutLinks.match(loading) ?? []).join('\n')
-  const hosts = (places.match(address) ?? []).flatMap((url) => (URL.canParse(url) ? new URL(url).hostname : []))
-  // Drawings and feeds are named after addresses that nobody asks.
-  return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
-}
-
 /** A link that stands in the page leads on, to the letter: one that is put together could carry something. */
 function linksIn(text: string): string[] {
-  const links = [...new Set(text.match(address))].filter((url) => /^http/i.test(url) && URL.canParse(url))
+  const links = [...new Set(text.match(addressInCode))].filter((url) => /^http/i.test(url) && URL.canParse(url))
   return links.filter((_, place) => links.slice(0, place + 1).join('').length < longestLinks)
 }
 /** In signs, of the same room. */

@@ -150,6 +150,10 @@ export const hostsForPage = (sites: readonly string[]): string[] => [
   ...forPages.flatMap((site) => [site, `*.${site}`]),
 ]
 
+/** `hosts` as above. */
+export const isOpenTo = (host: string, hosts: readonly string[]): boolean =>
+  hosts.some((one) => (one.startsWith('*') ? host.endsWith(one.slice(1)) : one === host))
+
 /** How a request goes on: as the program has made it, without whose it is, or with nothing but its address. */
 export type Passage = 'whole' | 'unsigned' | 'bare' | null
 

@@ -1,0 +1,58 @@
+import { loadingNothing } from '#chats/export'
+import { knownAddresses } from '#chats/known-addresses'
+import { holdsOthersWords, surelyOwn } from '#chats/others-words'
+import type { Chat } from '#core/records'
+import { harmlessDrawing } from '#render/harmless-drawing'
+import { sitesAsked } from '#rules/pages/sites-asked'
+import { hostsForPage, isOpenTo, sitesIn } from '#rules/safety/reach'
+
+export interface Kept {
+  text: string
+  /** With these it would have spoken, and may not. */
+  barred: string[]
+}
+
+/**
+ * Whoever opens a file is asked nothing. Others may have told the model to have it load a picture by an address that says what it knows: so a
+ * page speaks with sites that the user has named, and what shows a drawing or a note loads nothing else either. `own` is the
+ * user's file of that name, which goes on to use what it uses.
+ */
+export function keptFromStrangers(text: string, ending: string, chat: Chat, own: string): Kept {
+  const write = writers[ending]
+  if (!write || !holdsOthersWords(chat)) return { text, barred: [] }
+  const last = chat.messages.findLast(({ role }) => role === 'user')
+  const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
+  const hosts = hostsForPage([...new Set(said)])
+  return write(text, hosts)
+}
+
+type Writer = (text: string, hosts: readonly string[]) => Kept
+
+/** A drawing without any of these loads nothing. Its forms have addresses for names. */
+const mayLoad = [
+  /<script|<foreignObject|\bon\w+\s*=|&#|<!ENTITY|\\|url\(\s*["']?(?!#)/i,
+  /(?<!xmlns(?::\w+)?\s*=\s*["'][^"']*)\/\//i,
+]
+const linesOfPictures = /^.*(?:!\[|<\w|^\s*\[[^\]]+\]:).*$/gm
+
+const writers: Readonly<Record<string, Writer>> = {
+  html: (text, hosts) => ({
+    text: speakingWith(hosts, text),
+    barred: sitesAsked(text).filter((site) => !isOpenTo(site, hosts)),
+  }),
+  svg: (text) => ({ text: mayLoad.some((sign) => sign.test(text)) ? harmlessDrawing(text) : text, barred: [] }),
+  md(text, hosts) {
+    const shown = sitesIn((text.match(linesOfPictures) ?? []).join('\n'))
+    return { text: shown.every((site) => isOpenTo(site, hosts)) ? text : loadingNothing(text), barred: [] }
+  },
+}
+
+/** A page that speaks with these hosts alone, wherever it is opened. */
+export function speakingWith(hosts: readonly string[], page: string): string {
+  const here = ["'self'", 'file:', 'data:', 'blob:', 'localhost:*', '127.0.0.1:*']
+  const sources = [...here, ...hosts].join(' ')
+  const policy = `default-src ${sources} 'unsafe-inline' 'unsafe-eval'; form-action ${sources} mailto:`
+  const [start] = /^\s*(?:<!doctype[^>]*>\s*)?/i.exec(page)!
+  // Further on it could stand in the middle of a tag, or behind a script.
+  return `${start}<meta http-equiv="Content-Security-Policy" content="${policy}">\n${page.slice(start.length)}`
+}

@@ -1,0 +1,17 @@
+import DOMPurify from 'dompurify'
+
+const purifier = DOMPurify(window)
+purifier.setConfig({
+  USE_PROFILES: { svg: true, svgFilters: true },
+  FORBID_TAGS: ['a', 'style', 'image', 'feimage', 'use', 'animate', 'animatemotion', 'animatetransform', 'set'],
+  ADD_ATTR: ['style'],
+})
+
+/** Styles may point to parts of the same drawing, never to an address that would be loaded. */
+const loads = /url\((?!\s*["']?#)|image-set\(|src\(|\\/i
+
+/** Empty where a style would load something. */
+export function harmlessDrawing(svg: string): string {
+  const safe = purifier.sanitize(svg)
+  return loads.test(safe) ? '' : safe
+}
