@@ -1,5 +1,6 @@
 import type { Token, Tokens } from 'marked'
 import { tokensOf } from '#render/parser'
+import { escapePattern } from '#rules/phrases'
 import { asSeen, hasNoLook, safely } from '#rules/text'
 
 /**
@@ -31,9 +32,7 @@ function placeOf(raw: string, source: string): { at: number; text: string } | nu
   const at = source.indexOf(raw)
   if (at >= 0) return { at, text: raw }
   const lines = raw.trim().split('\n')
-  const found = new RegExp(
-    lines.map((line) => line.trim().replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')).join('\\s*\\n[\\s>]*'),
-  )
+  const found = new RegExp(lines.map((line) => escapePattern(line.trim())).join('\\s*\\n[\\s>]*'))
   const match = found.exec(source)
   return match && { at: match.index, text: match[0] }
 }

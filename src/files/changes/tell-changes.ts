@@ -46,8 +46,7 @@ export function reportOf(
 type Pair = readonly [one: string, other: string]
 
 function told(pairs: readonly Pair[], isRewritten: boolean, count: () => string): string {
-  const said = pairs.flatMap(linesFor)
-  if (said.length <= mostShown) return block(said)
+  if (pairs.flat().filter(Boolean).length <= mostShown) return block(pairs.flatMap(linesFor))
   return [count(), block(reliedOn(pairs, isRewritten).flatMap(linesFor))].filter(Boolean).join('\n\n')
 }
 
