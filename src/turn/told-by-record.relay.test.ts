@@ -51,9 +51,12 @@ async function order(): Promise<void> {
 const mail = 'By my record: today at 10:00 AM, “tell Ben I’m coming”: Not sent.'
 const rent = /“remind me on Friday to pay the rent”: Done — I will remind you on Friday at 9:00 AM: Pay the rent\.$/
 
+/** These may be about an order, and the words don't tell. */
+const unclearThere = ['is Ben in the picture?', 'did Ben win his match?', 'when was the letter sent?', 'who sent this?']
+
 test.each([
   ['at home', {}, []],
-  ['with a key', { MODEL_KEY: 'secret' }, ['is Ben in the picture?', 'did Ben win his match?']],
+  ['with a key', { MODEL_KEY: 'secret' }, [...unclearThere, 'how much rent is paid in Bari on average?']],
 ])('%s, what was done is told below an answer that stays', async (_, settings, unclear) => {
   await around.connect({ TEST_SIGN_IN: 'on', ...settings })
   await order()
@@ -70,6 +73,10 @@ test.each([
     ['did Ben win his match?', undefined],
     ['my sister wrote her boss and he never answered', undefined],
     ['how tall is the lighthouse of Bari?', undefined],
+    ['when was the letter sent?', undefined],
+    ['who sent this?', undefined],
+    ['is it set on an island?', undefined],
+    ['how much rent is paid in Bari on average?', undefined],
     ['what else does the letter say?', undefined],
   ]
   const answers = []

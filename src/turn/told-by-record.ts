@@ -14,7 +14,7 @@ import { tellingWords } from '#memory/find-record'
 import { mentionOf } from '#memory/mentions'
 import { isGone } from '#memory/undo-of-message'
 import { askApart } from '#models/small-calls'
-import { asksOfDeed, claimsBeside, sentencesOf } from '#rules/answers/deed-claims'
+import { asksOfDeed, claimsBeside, matterAsked, sentencesOf } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
@@ -28,6 +28,7 @@ import { isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { ordersIn, type Written } from '#wishes/blocks'
+import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
 import { firstOf, is, said, says } from '#wishes/said'
 
@@ -46,7 +47,7 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): null {
   const own = askedIn(turn)
   if (own === null) return null
   const apps = own && says(own, 'anyone', 'up', 'publish', 'pass') ? appsIn(own) : []
-  const asked = apps.length === 0 && asksOfDeed(own) ? deedsAbout(own, turn) : []
+  const asked = apps.length === 0 && asksOfDeed(own) ? deedsAsked(own, turn) : []
   const claims = hasActed(turn) ? [] : claimsBeside(reply)
   const deeds = asked.length > 0 || claims.length === 0 ? asked : deedsClaimed(claims.join(' '), chat)
   const heard = tellingOf(turn.text, chat.messages)
@@ -114,13 +115,28 @@ const week = 7 * 86_400_000
 /** In messages: so long "Did it go out?" speaks of the last order. */
 const lately = 16
 
-function deedsAbout(own: string, { chat, message }: AnsweringTurn): Deed[] {
+/** Beside it, something else may be asked. */
+function deedsAsked(own: string, turn: AnsweringTurn): Deed[] {
+  const asked = clausesOf(own)
+    .filter(asksOfDeed)
+    .map((clause) => deedsAbout(clause, turn))
+  return [...new Set(asked.flat())].slice(-mostTold)
+}
+
+/** "Was it sent?" speaks of the last order. "When was the letter sent?" and "Who sent this?" speak of none. */
+function deedsAbout(clause: string, { chat, message }: AnsweringTurn): Deed[] {
+  const matter = matterAsked(clause)
   const here = deedsIn(chat, message)
-  const named = closest(own, here)
-  if (named.length > 0) return named
-  const latest = here.at(-1)
-  if (latest && wordsIn(own).length < 2 && chat.messages.slice(-lately).includes(latest.line)) return [latest]
-  return deedsElsewhere(own, chat)
+  if (wordsIn(matter).length > 0) {
+    // "My message" is what the user has had sent, whatever it was called.
+    const own = says(clause, 'own') && says(clause, 'writing') ? 1 : 0
+    const isMeant = (deed: Deed) => 2 * (sharedWith(deed, matter) + own) > wordsIn(matter).length
+    const named = closest(matter, here).filter(isMeant)
+    return named.length > 0 ? named : deedsElsewhere(matter, chat).filter(isMeant)
+  }
+  const recent = here.filter(({ line }) => chat.messages.slice(-lately).includes(line))
+  const named = closest(clause, recent)
+  return says(clause, 'anyone') ? [] : named.length > 0 ? named : recent.slice(-1)
 }
 
 /** "I'll remind you on Thursday" may be true of what was ordered in another chat. */
@@ -160,14 +176,16 @@ function deedsIn(chat: Chat, now?: Message | null): Deed[] {
 
 const mostTold = 2
 
+/** How much of what a text says belongs to the order. */
+function sharedWith({ typed, line, written }: Deed, text: string): number {
+  const there = wordsIn(`${typed} ${cut(line.content, 300)}`)
+  const shared = wordsIn(text).filter((word) => there.some((one) => isOneWord(one, word)))
+  return shared.length + (written.some(({ wish }) => namesWish(wish, text)) ? 1 : 0)
+}
+
 /** Those of which a text says the most. */
 function closest(text: string, deeds: readonly Deed[]): Deed[] {
-  const telling = wordsIn(text)
-  const weights = deeds.map(({ typed, line, written }) => {
-    const there = wordsIn(`${typed} ${cut(line.content, 300)}`)
-    const shared = telling.filter((word) => there.some((one) => isOneWord(one, word)))
-    return shared.length + (written.some(({ wish }) => namesWish(wish, text)) ? 1 : 0)
-  })
+  const weights = deeds.map((deed) => sharedWith(deed, text))
   const most = Math.max(1, ...weights)
   return deeds.filter((_, at) => weights[at] === most).slice(-mostTold)
 }

@@ -257,6 +257,20 @@ export function asksOfDeed(question: string): boolean {
   return askedElsewhere.test(end) || languages.some(({ asked }) => asked.test(end))
 }
 
+const everyAsked = [askedElsewhere, ...languages.map(({ asked }) => asked)].map(
+  ({ source, flags }) => new RegExp(source, `${flags}g`),
+)
+
+/** Beside such a word they say nothing. */
+const carrying = /(?<!\p{L})(?:been|go|going|yet|already|schon|hai|déjà)(?!\p{L})/giu
+
+/** What such a question is about: "the mail", of "has the mail been sent?", and "the rent", of "does that about the rent still stand?" */
+export function matterAsked(question: string): string {
+  const between = (asked: string) => ` ${asked.split(/\s+/).slice(1, -1).join(' ')} `
+  const plain = question.replaceAll('’', "'")
+  return everyAsked.reduce((left, asked) => left.replace(asked, between), plain).replace(carrying, ' ')
+}
+
 const returned = claim(
   "i(?:'ve| have)?(?: just| now)? (?:put (?:it|them|that) back|restored)|(?:has|have) been restored|wieder eingetragen|wiederhergestellt|(?:he|ha sido) restaurado|j'ai (?:remise?|rétablie?|restaurée?)|ho (?:ripristinat[oa]|rimess[oa])|restaurei",
 )
