@@ -152,6 +152,11 @@ test.each([
   ['Shall I remind you on Thursday at 8?', 'better at nine', ['5. Answer her']],
   ['Shall I remind you on Thursday at 8?', 'make it nine', ['5. Answer her']],
   ['Shall I remind you on Thursday at 9 to answer her (about the $20)?', 'yes please', ['5. Answer her']],
+  [
+    'Shall I remind you on Thursday at 9 to answer her, so that she knows in good time how many of you come on Friday, who stays overnight, and whether you bring the cake and the drinks or only the music?',
+    'yes',
+    ['5. Answer her'],
+  ],
 ])('to “%s” the user says “%s”', async (before, text, wanted) => {
   openChat()!.messages.push({ role: 'assistant', content: before, ts: Date.now() })
   const order = 'reminder\nthursday 9:00 | Answer her'
@@ -199,7 +204,7 @@ test('neither the path of a link nor the half of a question is read by whoever w
     'reminder\nthursday at 9 | read link1',
   )
   expect(kept()).toEqual([`5. Read ${link}`])
-  const asked = `Shall I delete that one, ${'which stands there since the party at the lake, '.repeat(4)}or rather not?`
+  const asked = `Shall I delete that one, ${'which stands there since the party at the lake, '.repeat(9)}or rather not?`
   openChat()!.messages.push({ role: 'assistant', content: asked, ts: Date.now() })
   await say('yes', 'planned\nread | delete | ', 'planned\nread | delete | ')
   expect(kept()).toHaveLength(1)

@@ -117,7 +117,7 @@ function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: 
   // Of a longer one, the “not” might be lost.
   return heard.length > longestAsked ? null : { asked: heard, isOffer }
 }
-const longestAsked = 160
+const longestAsked = 400
 
 const mostBefore = 4
 
