@@ -15,6 +15,7 @@ import { nameKnownFor } from '#memory/known-as'
 import { folded } from '#rules/asks/order-words'
 import { inLatin } from '#rules/language/in-latin'
 import { literal } from '#rules/language/literal'
+import { anyOf } from '#rules/phrases'
 import { listOf, recordOf } from '#rules/record'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import { isOfOneOwner, isSame, type Mail, nameOf, ownerOf, type Person, peopleIn } from '#rules/records/mails'
@@ -38,6 +39,15 @@ const mostOffered = 5
 const whichAddress = 'gmail-recipient'
 const oneself = /^(?:me|myself|mich|mir|mich selbst|mir selbst|mi|mí|yo|moi|我|我自己)$/i
 const machines = /(?:^|[-._+])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)(?![a-z])/i
+
+/** Whoever is there reads it, so it is nobody's name. */
+const places = anyOf(
+  `info, mail, email, post, office, contact, hello, hi, team, service, services, support, help, helpdesk, sales, shop, store, order, orders, booking,
+  bookings, reservation, reservations, reception, enquiries, admin, billing, accounts, invoices, jobs, careers, press, marketing, news, newsletter,
+  webmaster, postmaster, kontakt, hallo, kundenservice, buero, büro, sekretariat, praxis, empfang, buchhaltung, rechnung, bestellung, anfrage,
+  reservierung, vertrieb, contacto, hola, ventas, reservas, pedidos, bonjour, accueil, commande, contatti, prenotazioni, vendite, contato`,
+  'giu',
+)
 
 /** Nobody reads there what is answered. */
 export const isMachine = ({ address }: Person): boolean => machines.test(address.split('@')[0]!)
@@ -89,10 +99,15 @@ export async function addressMeant(
   return rivals.length > 0 ? whichOf(chat, name, [...rivals.slice(0, mostOffered - 1), met], mayLook) : met
 }
 
-/** An address without a name tells one, too: "ann.lee@lake.example". Letters of another script that look the same are the same here. */
+/**
+ * An address without a name tells one, too: "ann.lee@lake.example", and "info@lake.example" that of the firm. Letters of another script that
+ * look the same are the same here.
+ */
 function wordsOfName({ name, address }: Person): string[] {
   const plain = name.replace(/\S+@\S+|\p{Default_Ignorable_Code_Point}/gu, '').trim()
-  return folded(inLatin(folded(plain || address.split('@')[0]!))).match(/[\p{L}\p{N}]+/gu) ?? []
+  const [who = '', host = ''] = address.split('@')
+  const told = /\p{L}/u.test(who.replace(places, '')) ? who : host.replace(/\.[^.]*$/, '')
+  return folded(inLatin(folded(plain || told))).match(/[\p{L}\p{N}]+/gu) ?? []
 }
 
 /** "Ann M. Lee" is Ann Lee, and "Ann" any Ann. */

@@ -8,7 +8,7 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import type { Reading } from '#talk/latest-understanding'
 import { goOnWithAccess } from '#turn/after-access'
-import { addresseeOf } from '#understand/branches/mail-people'
+import { addresseeOf, addressMeant } from '#understand/branches/mail-people'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { understandTurn20 } from '#understand/understand'
 import type { Understanding } from '#wishes/intents'
@@ -616,4 +616,14 @@ test('mail is told, asked about and refused in the language of the question', as
   expect(await say('Zeig mir meine Mails', { action: 'search', query: 'in:inbox', isList: true } as never)).toMatch(
     /^Gmail: die Anmeldung ist abgelaufen\..*vexora:\/\/connect\?service=gmail/,
   )
+})
+
+test.each([
+  ['info@inn.example', 'info@bank.example', 'not asked'],
+  ['ann.lee@inn.example', 'ann.lee@bank.example', 'asked'],
+])('of two firms, “info” is the name of neither: a mail to %s, beside %s', async (address, other, outcome) => {
+  says['gmail/search'] = ({ q }) => ({ ok: true, messages: q?.includes(address) ? [] : [mail('3', other, 'Bill')] })
+  const isAsked = () => expect(chat.messages.some(({ confirm74 }) => confirm74)).toBe(true)
+  const meant = addressMeant(chat, { name: '', address }, [], true).then(() => 'not asked')
+  expect(await Promise.race([meant, vi.waitFor(isAsked).then(() => 'asked')])).toBe(outcome)
 })
