@@ -402,6 +402,11 @@ test('whoever wants no reminder of something any more says so in plain words', a
     const labels = chat.messages.at(-1)!.options104!.options.map(({ label }) => label)
     expect(labels).toEqual([expect.stringMatching(offered)])
   }
+  await say('Pause the dentist reminder')
+  await say('', { intent: 'schedule_action', reminderOrder: { wants: 'pause', task: '' } })
+  expect(chat.messages.at(-1)!).toMatchObject({ content: expect.stringMatching(/dentist.*\bpaused\)/) })
+  expect(chat.messages.at(-1)!.options104).toBeUndefined()
+  await say('Resume the dentist reminder')
   expect(await say('Reaktiviere die Erinnerung an den Müll')).toBe('„Müll“ kommt wieder zu seinen Zeiten.')
   expect(await say('Erinnere mich nicht mehr an den Müll')).toBe('„Müll“ ist gestrichen.')
   expect(await say("Don't remind me about the dentist any more")).toBe('Dropped "Call the dentist".')

@@ -102,6 +102,8 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     const isChoice = ({ isPaused }: Task) => (wants === 'resume' ? isPaused : wants !== 'pause' || !isPaused)
     const choices = (await openTasks()).tasks.filter(isChoice)
     if (wants === 'resume' && choices.length === 0) return say(chat, tell('nonePaused'))
+    // It tells that there is none, or that all are paused.
+    if (choices.length === 0) return listReminders(asked, {})
     return offerAmong(tell('whichTask'), choices.slice(0, mostOffered))
   }
   if (wants === 'resume' && saysOnly(reference, 'all', 'planned', 'little')) return resumeAll(asked)
