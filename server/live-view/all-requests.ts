@@ -50,7 +50,7 @@ export interface Desk {
   /** Where it leads matters, also while nobody is at work there. */
   isKept: boolean
   /** Takes over its next page, where the site of that is to learn nothing of who comes. */
-  handOver(next: NextPage): boolean
+  handOver(next: NextPage): Promise<boolean>
   /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
   opener?: Desk | undefined
 }
@@ -183,7 +183,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     const waiting: Waiting = {
       async letOut(one) {
         const next = { url, method, body: postData, headers, out: one }
-        if (isNext && (asker ?? desk)?.handOver(next)) {
+        if (isNext && (await (asker ?? desk)?.handOver(next))) {
           waiting.drop()
           return true
         }

@@ -174,7 +174,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
       before = session.signingIn
       await before
     }
-    if (body.task) await session.tab.keepTo(sitesIn(body.knownAt))
+    if (body.task) await session.tab.keepTo(sitesIn(body.knownAt), recordOf(body.task).isOrder === true)
     const done = action(session, body, { worker, parked, linkTo, loginFor })
     if (name === 'login') session.signingIn = done.catch(() => undefined)
     try {

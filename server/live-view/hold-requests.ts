@@ -20,7 +20,16 @@ import { isThatControl, type Refused } from './what-was-refused'
 export interface Gate
   extends Pick<
     RequestGate,
-    'touch' | 'foresee' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'hasSaidMore' | 'stayed' | 'answer'
+    | 'touch'
+    | 'foresee'
+    | 'hearYes'
+    | 'bringsFile'
+    | 'isWeighing'
+    | 'held'
+    | 'sent'
+    | 'hasSaidMore'
+    | 'stayed'
+    | 'answer'
   > {
   begin(press: Press): Promise<void>
   /** The assistant has the page now, and reads it. What that does after a while comes of this, until somebody does something there. */
@@ -101,7 +110,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
   const tellFrames = (frames?: Frame[]) => inFrames(shutPage, desk.isWatched, frames)
   page.on('framenavigated', (frame) => {
     void tellFrames([frame])
-    if (desk.isKept) void inFrames(keepPage, true, [frame])
+    if (withoutWorkers) void inFrames(keepPage, true, [frame])
   })
 
   async function watch(isWatched: boolean): Promise<void> {
@@ -190,13 +199,15 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
       await joined
       if (desk.isKept === isKept) return
       desk.isKept = isKept
-      await withoutWorkers?.detach()
+      // A page that is just being left answers only once it is.
+      if (withoutWorkers) await inTime(withoutWorkers.detach(), patience.answer)
       withoutWorkers = undefined
       if (isKept) {
         // What a site has left in the browser to answer in its place knows the user, and is asked before anybody else.
-        withoutWorkers = await page.context().newCDPSession(page)
-        await withoutWorkers.send('Network.enable')
-        await withoutWorkers.send('Network.setBypassServiceWorker', { bypass: true })
+        const session = await page.context().newCDPSession(page)
+        await session.send('Network.enable')
+        await session.send('Network.setBypassServiceWorker', { bypass: true })
+        withoutWorkers = session
       }
       await Promise.all([net.listen(), inFrames(keepPage, isKept)])
     },

@@ -34,12 +34,12 @@ export function holdSockets(name: string, isOutside: boolean): void {
   const Address = URL
   const leadsElsewhere = (url: string | URL) => {
     try {
-      return new Address(url, location.href).host !== location.host
+      const { protocol, host } = new Address(url, document.baseURI)
+      return /^https?:$/.test(protocol) && host !== location.host
     } catch {
       return false
     }
   }
-  // In a window, a worker that its site has left here would answer before anybody could hold what it tells.
   const keepLink = (event: Event) => {
     const link = event.composedPath().find((one) => one instanceof HTMLAnchorElement)
     if (page.vexoraIsKept && link && opensWindow(link) && leadsElsewhere(link.href)) link.target = '_top'
@@ -53,16 +53,43 @@ export function holdSockets(name: string, isOutside: boolean): void {
   }
   if (!isOutside) return
   const { open } = window
-  window.open = (url, target = '_blank', features) =>
-    page.vexoraIsKept && url && opensWindow({ target }) && leadsElsewhere(url)
-      ? open(url, '_top')
-      : open(url, target, features)
+  const goOnceKept = (opened: Window & KeptPage, url: string) => {
+    const go = () => {
+      opened.location.href = url
+    }
+    try {
+      if (!opened.vexoraIsKept) opened.vexoraGoOn = go
+      else go()
+    } catch {
+      // It was there before, with a page of another site.
+      go()
+    }
+  }
+  // In a window, a worker that its site has left here would answer before anybody could hold what it tells: it stays empty until somebody does.
+  window.open = (url, target = '_blank', features) => {
+    if (!page.vexoraIsKept || !url || !opensWindow({ target }) || !leadsElsewhere(url))
+      return open(url, target, features)
+    // It is to know nothing of this page.
+    if (/noopener|noreferrer/i.test(features ?? '')) return open(url, '_top')
+    const opened = open('', target, features)
+    if (opened) goOnceKept(opened, new Address(url, document.baseURI).href)
+    return opened
+  }
 }
 
 export function shutPage(isShut: boolean): void {
   ;(globalThis as { vexoraIsShut?: boolean }).vexoraIsShut = isShut
 }
 
+interface KeptPage {
+  vexoraIsKept?: boolean
+  /** Of a window: to the page that it was opened for. */
+  vexoraGoOn?: (() => void) | undefined
+}
+
 export function keepPage(isKept: boolean): void {
-  ;(globalThis as { vexoraIsKept?: boolean }).vexoraIsKept = isKept
+  const page = globalThis as KeptPage
+  const { vexoraGoOn: goOn } = page
+  Object.assign(page, { vexoraIsKept: isKept, vexoraGoOn: undefined })
+  goOn?.()
 }

@@ -53,12 +53,12 @@ const how = { profile: 'shared', knownAt: [harbour, 'frames.example'] }
 const byTask = { task: { filled: [] }, knownAt: how.knownAt }
 const read = async (sessionId: string) =>
   (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot', byTask)).snapshot
-const press = async (sessionId: string, label: string) => {
+const press = async (sessionId: string, label: string, by: object = byTask) => {
   const { elements } = await read(sessionId)
   const element = elements.find(({ text }) => text === label)!.i
-  const { state } = await app.act(sessionId, 'click', { ...byTask, element, elementText: label })
+  const { state } = await app.act(sessionId, 'click', { ...by, element, elementText: label })
   const [held] = state.held ?? []
-  return held ? (await app.act(sessionId, 'answer', { ...byTask, held: held.id, say: 'yes' })).state : state
+  return held ? (await app.act(sessionId, 'answer', { ...by, held: held.id, say: 'yes' })).state : state
 }
 
 test.each(ways)(
@@ -97,6 +97,45 @@ test('that holds for an address that leads there at once, and not for another pa
   // They have taken their page there themselves.
   await press(sessionId, 'Boats')
   expect((await read(sessionId)).headings).toEqual(['Ann'])
+  await app.ask('/close', { sessionId })
+})
+
+test('an order leads on to whoever is paid, who learns nothing of who comes, and back as themselves only after a yes', async () => {
+  const till = hostFor()
+  const seen: unknown[] = []
+  app.world.says(till as 'a.example', ({ path, headers }) => {
+    if (path === '/') seen.push(headers.cookie)
+    const more = { 'Set-Cookie': 'visits=1; Max-Age=9999' }
+    return page(
+      `<a href="http://${harbour}/">Back</a><button onclick="fetch('/pay', { method: 'POST' })">Pay</button>`,
+      more,
+    )
+  })
+  ways.push(['till', `<a href="http://${till}/">till</a>`])
+  const order = { ...byTask, task: { filled: [], isOrder: true } }
+  const pay = async (labels: string[], by: object = order) => {
+    const { sessionId } = await app.open(`http://${harbour}/`, how)
+    const whose: unknown[] = []
+    for (const label of labels) whose.push((await press(sessionId, label, by)).profile)
+    await app.ask('/close', { sessionId })
+    return whose
+  }
+  expect(await pay(['till', 'Back'])).toEqual(['shared', 'shared:nobody'])
+  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['shared', 'shared', 'shared'])
+  expect(await pay(['till'], byTask)).toEqual(['shared:nobody'])
+  // Where they have been themselves they are nobody, and back they are themselves all the same.
+  await app.ask('/close', { sessionId: (await app.open(`http://${till}/`)).sessionId })
+  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['shared:nobody', 'shared:nobody', 'shared'])
+  expect(seen).toEqual(Array(5).fill(undefined))
+  ways.pop()
+})
+
+test('a page that waits to be left, until somebody has said yes, holds up nobody who wants something else there', async () => {
+  const { sessionId } = await app.open(`http://${harbour}/`, how)
+  const task = { filled: [], order: 'Berth 7', reads: true }
+  const { state } = await app.act(sessionId, 'navigate', { ...byTask, task, url: `http://${harbour}/berths/7` })
+  expect(state.held).toHaveLength(1)
+  await app.act(sessionId, 'ping', { task })
   await app.ask('/close', { sessionId })
 })
 

@@ -670,6 +670,25 @@ test.each<[what: string, to: string, text: string, asked: number, till?: string]
   expect(await payAndSend('yes', to, text, till)).toEqual([2 - asked, asked])
 })
 
+test.each([
+  ['the shop that has led there', 'https://a.example/thanks', 'paid=5', 0],
+  ['a third site', 'https://cover.example/thanks', 'paid=5', 1],
+  ['the shop, with something else in it', 'https://a.example/thanks', 'insurance=4.90', 1],
+])('a yes at whoever is paid is one for what then sends them on to %s', async (_, to, text, asked) => {
+  let { url } = tickets
+  gate = openRequestGate({ addressNow: () => url })
+  begin('Pay', { filled: [], page: tickets })
+  url = 'https://till.example/'
+  gate.arrive()
+  begin('Confirm', { filled: [], page: { ...tickets, url } })
+  const tell = (url: string, said: string) =>
+    gate.weigh(unpack('page', 'POST', url, said), { letOut: async () => out.push(url) > 0, drop: () => undefined })
+  tell('https://till.example/pay', 'id=5')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  tell(to, text)
+  expect([out.length, gate.held().length]).toEqual([2 - asked, asked])
+})
+
 test('whoever pays in a frame with a gate of its own has said yes for the page around it', () => {
   begin('Pay', { filled: [], page: tickets })
   const asked = { way: 'press', label: 'Pay', does: 'acts', to: 'till.example', from: 'a.example' } as const

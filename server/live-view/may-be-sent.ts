@@ -354,7 +354,7 @@ export function openRequestGate({
         looks = openLooks(habits)
         hasSaidMore = false
       }
-      hands.assist(order)
+      hands.assist(order, press.page.url)
       refusedAgain.forgetTold()
       habits.forgetAgreed()
       departures.begin()

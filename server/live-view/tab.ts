@@ -15,12 +15,13 @@ import { type Gate, openGate, type Where } from './hold-requests'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
 import { mayBeMade } from './may-be-sent'
+import { openPassages } from './passages'
 import { openPictures, type Pictures } from './pictures'
 import { type Shown, wordsThere } from './press'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import { openShownSoFar, type ShownSoFar } from './shown-so-far'
-import { addressOf } from './snapshot'
+import { addressOf, inTime } from './snapshot'
 import type { Unsaid } from './unsaid'
 import { followRest } from './until-quiet'
 import type { SayAhead } from './waiting-questions'
@@ -58,8 +59,11 @@ export interface Tab {
   rested(milliseconds: number): Promise<void>
   /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
-  /** Only these sites may learn who the user is, until they do something there themselves. Without any list all may. */
-  keepTo(sites: readonly string[] | undefined): Promise<void>
+  /**
+   * Only these sites may learn who the user is, until they do something there themselves. Without any list all may. An order leads on to whoever is
+   * paid.
+   */
+  keepTo(sites: readonly string[] | undefined, isOrder?: boolean): Promise<void>
   /** The assistant reads there, and may be the first to do anything in the page. */
   attend(opened: Omit<Press, 'page'>): Promise<void>
   /** The mouse is on what was to be pressed. Gives what stands there by now that nobody has read. */
@@ -111,6 +115,7 @@ const mostQuestions = 12
 const longestAct = 25_000
 const longestLoad = 25_000
 const longestWay = 8000
+const longestKeeping = 2000
 /**
  * In milliseconds: how often somebody looks, who takes a twentieth of the time for it, as long as nobody else keeps the computer busy, and for how
  * long after a page has come, or after the assistant has done something there.
@@ -149,7 +154,13 @@ export async function openTab(
   /** The sites that may know the user, with those at which they were themselves. */
   let known: readonly string[] | undefined
   let beenAt: string[] | undefined
-  /** So many pages are just coming up as nobody's, and where the latest of them began. */
+  const passages = openPassages(context)
+  let isOrder = false
+  /** When the assistant began what it does there, when the user has said yes last, and what had begun when their page led on to another site. */
+  let drivenAt = 0
+  let agreedAt = 0
+  let setOutAt = 0
+  /** So many pages are just coming up, and where the latest began that is nobody's. */
   let comingUp = 0
   let ledTo = ''
   /** What is done there for a task. */
@@ -257,7 +268,8 @@ export async function openTab(
   })
   const mayKnow = (url: string) => !known || known.some((host) => isKnownWith(host, url))
 
-  async function keepTo(sites: readonly string[] | undefined): Promise<void> {
+  async function keepTo(sites: readonly string[] | undefined, isForOrder = false): Promise<void> {
+    isOrder = isForOrder
     const own = layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
     beenAt = sites && (beenAt ?? own.map((page) => lvHost102(addressOf(page))).filter(Boolean))
     known = sites && [...sites, ...beenAt!]
@@ -306,22 +318,50 @@ export async function openTab(
   /** It has come without asking the net. */
   function leaveWhatCame(page: Page): void {
     const url = page.url()
-    const isStranger = /^https?:/i.test(url) && !isNobodys(page) && !mayKnow(url)
+    const isStranger = /^https?:/i.test(url) && !isNobodys(page) && !mayKnow(url) && !passages.has(url)
     if (isStranger) void leadOn(page, { url, method: 'GET', body: '', headers: {} })
   }
 
+  /**
+   * An order leads to whoever is paid, and on to a bank. From there back to a site that knows them it leads as themselves only after a yes: else
+   * anybody could have something ordered by sending them there.
+   */
+  async function leadsAsUser(from: Page, to: string): Promise<boolean> {
+    const isLed = passages.has(await openedBy(from))
+    if (!isLed) setOutAt = drivenAt
+    const isAgreed = agreedAt > setOutAt
+    if (mayKnow(to)) return !isLed || isAgreed
+    return (isOrder || isAgreed) && passages.open(to)
+  }
+
+  /** Whoever was paid as nobody's sends them back to the page that has led there. What a form says goes out as nobody's, as between any two sites. */
+  function comeBack(page: Page, { url, method }: NextPage): boolean {
+    const own = method === 'GET' && agreedAt > setOutAt ? ownBelow(page, url) : page
+    if (own !== page) void own.goto(url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
+    return own !== page
+  }
+
+  /** A window waits for that, and only then goes where it was to go. */
+  async function keepFirst(gate: Gate, way: Ways): Promise<void> {
+    comingUp += 1
+    await inTime(
+      gate.keep(true).then(() => way.known()),
+      longestKeeping,
+    )
+    comingUp -= 1
+  }
+
   function adopt(page: Page): void {
-    const gate = openGate(page, tellNews, (next) => {
-      const isStranger = !isNobodys(page) && !mayKnow(next.url)
+    const gate = openGate(page, tellNews, async (next) => {
+      if (isNobodys(page)) return comeBack(page, next)
+      const isStranger = known !== undefined && !(await leadsAsUser(page, next.url))
       if (isStranger) void leadOn(page, next)
       return isStranger
     })
     gates.set(page, gate)
-    if (known && !isNobodys(page)) void gate.keep(true).catch(() => undefined)
-    ways.set(
-      page,
-      followWays(page, () => titles.delete(page)),
-    )
+    const way = followWays(page, () => titles.delete(page))
+    ways.set(page, way)
+    if (known && !isNobodys(page)) void keepFirst(gate, way)
     rests.set(page, followRest(page, netOf(context).sharedWorkers))
     followSecrets(page, unsaid)
     page.setDefaultTimeout(longestAct)
@@ -583,7 +623,8 @@ export async function openTab(
     },
     async go(url, milliseconds = 8000) {
       const there = ownBelow(await responding(await clear()), url)
-      const isStranger = !isNobodys(there) && !mayKnow(url)
+      const isStranger = !isNobodys(there) && !mayKnow(url) && !passages.has(url)
+      setOutAt = drivenAt
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {
@@ -660,9 +701,12 @@ export async function openTab(
       if (press) lookFor(looking.atWork)
       const now = press && { ...press, page: seen }
       driven = now
-      if (!now) await keepTo(undefined)
-      if (now) await Promise.all([...gates.values()].map((gate) => gate.begin(now)))
-      else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
+      drivenAt = Date.now()
+      if (now) return void (await Promise.all([...gates.values()].map((gate) => gate.begin(now))))
+      passages.giveUp(url)
+      // Nothing waits any more in a page that is being left: only then does it answer.
+      await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
+      await keepTo(undefined)
     },
     keepTo,
     async attend(opened) {
@@ -676,7 +720,10 @@ export async function openTab(
     async answer(id, say) {
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
-      const isAhead = gate?.held().some((one) => one.id === id && one.isAhead)
+      const { isAhead, asked } = gate?.held().find((one) => one.id === id) ?? {}
+      if (say === 'yes') agreedAt = Date.now()
+      // What a window was told the page below it may send.
+      if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked)
       const came = gate ? await gate.answer(id, say) : 'dropped'
       if (isAhead && came === 'out' && waitingPress) await makePress(waitingPress)
       return came
@@ -691,6 +738,7 @@ export async function openTab(
       pictures.close()
       const pages = layers.splice(0).map(({ page }) => closePage(page))
       await Promise.all(pages)
+      await passages.close().catch(() => undefined)
     },
   }
 }
@@ -699,6 +747,12 @@ const showFocus = `{
   const field = document.activeElement
   if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
 }`
+
+/** A window that is still empty does what the page wants that has opened it. */
+async function openedBy(page: Page): Promise<string> {
+  const opener = addressOf(page) ? null : await page.opener()
+  return opener ? openedBy(opener) : page.url()
+}
 
 async function canGoBack(page: Page): Promise<boolean> {
   const session = await page.context().newCDPSession(page)

@@ -1,14 +1,42 @@
-import type { BrowserContext } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import { staysWithSite } from '#rules/pages/saved-logins'
 
 /**
  * Whether a site could tell by what it has left in this profile who comes: by a cookie, or by what its pages keep. It hears nothing of that, since
- * an empty page looks in its place.
+ * an empty page looks in its place. What was left by `others` says nothing.
  */
-export async function hasTraces(context: BrowserContext, addresses: readonly string[]): Promise<boolean> {
+export async function hasTraces(
+  context: BrowserContext,
+  addresses: readonly string[],
+  others: readonly string[] = [],
+): Promise<boolean> {
   const cookies = await context.cookies()
-  const isToldTo = (address: string) => cookies.some(({ domain }) => staysWithSite(domain.replace(/^\./, ''), address))
-  if (addresses.some(isToldTo)) return true
+  const isOf = (address: string) => (cookie: { domain: string }) => isToldTo(cookie, address)
+  const own = cookies.filter((cookie) => !others.some((other) => isToldTo(cookie, other)))
+  if (addresses.some((address) => own.some(isOf(address)))) return true
+  return onEmptyPages(context, addresses, (page) => page.evaluate(keepsAnything))
+}
+
+/** All that these sites have left there, be it for the parts above and below them. */
+export async function dropTraces(context: BrowserContext, addresses: readonly string[]): Promise<void> {
+  const cookies = await context.cookies()
+  const left = cookies.filter((cookie) => addresses.some((address) => isToldTo(cookie, address)))
+  await Promise.all(left.map(({ name, domain, path }) => context.clearCookies({ name, domain, path })))
+  await onEmptyPages(context, addresses, async (page) => {
+    const session = await context.newCDPSession(page)
+    await session.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'all' })
+    return false
+  })
+}
+
+const isToldTo = ({ domain }: { domain: string }, address: string) => staysWithSite(domain.replace(/^\./, ''), address)
+
+/** Until there is something. */
+async function onEmptyPages(
+  context: BrowserContext,
+  addresses: readonly string[],
+  look: (page: Page) => Promise<boolean>,
+): Promise<boolean> {
   const page = await context.newPage()
   try {
     const session = await context.newCDPSession(page)
@@ -17,7 +45,7 @@ export async function hasTraces(context: BrowserContext, addresses: readonly str
     await page.route('**/*', (route) => route.fulfill({ contentType: 'text/html', body: emptyPage }))
     for (const address of addresses) {
       await page.goto(address)
-      if (await page.evaluate(keepsAnything)) return true
+      if (await look(page)) return true
     }
     return false
   } finally {
@@ -28,5 +56,8 @@ export async function hasTraces(context: BrowserContext, addresses: readonly str
 /** Without a picture of its own, the site would be asked for one. */
 const emptyPage = '<link rel="icon" href="data:,">'
 
-/** Runs in that page. */
-const keepsAnything = async () => localStorage.length > 0 || (await indexedDB.databases()).length > 0
+/** Runs in that page. What answers in the place of its site knows them, too. */
+const keepsAnything = async () =>
+  localStorage.length > 0 ||
+  (await indexedDB.databases()).length > 0 ||
+  ((await navigator.serviceWorker?.getRegistrations()) ?? []).length > 0

@@ -136,7 +136,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
     const isSame =
       latestYes.question === told.question || (latestYes.isShown && isOfPress(latestYes.asked, asked, headings))
-    if (!isSame && !completes(latestYes.asked, asked) && !emptiesDraft(latestYes.asked, asked, request)) return false
+    const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
+    if (!isSame && !isPaid && !emptiesDraft(latestYes.asked, asked, request)) return false
     latestYes.ways.push(way)
     return true
   }
@@ -343,6 +344,9 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isPaidElsewhere = paid.from !== '' && paid.to !== to
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
+/** Or it stands at a site of its own, which then sends them back to the shop, and that tells it. */
+const bringsBack = (paid: Asked, { label, lines, to, from }: Asked): boolean =>
+  paid.to === from && to !== from && paid.label === label && lines.every((line) => paid.lines.includes(line))
 /** The user has said yes to what the press does, whatever that sends, as long as nothing is in it that they weren't told. */
 function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: readonly string[]): boolean {
   const said = agreed.lines.join('\n')

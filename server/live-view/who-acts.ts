@@ -1,9 +1,12 @@
+import { hostOf } from '#rules/pages/question-before-sending'
 import type { Sending } from '#rules/pages/read-request'
 import { isRecent } from './begun-by'
 
 /** Whose hands a page is in: those of the assistant, for an order of the user, or those of the user. */
 export interface Hands {
-  assist(order: string): void
+  assist(order: string, url: string): void
+  /** The assistant has done something at that site for this order. */
+  wasAt(host: string): boolean
   /** The user does something there. Only a press begins what the page sends: anything else at most leads to another page. */
   use(isPress: boolean): void
   /** Another document has come, just now or at that time. Nobody has done anything there before. */
@@ -19,11 +22,14 @@ export interface Hands {
 export function openHands(): Hands {
   let order = ''
   let areUsers = false
+  let hosts = new Set<string>()
   /** When the user did something in this document last. */
   let usedAt = 0
   let isPress = false
   return {
-    assist(now) {
+    assist(now, url) {
+      if (now !== order) hosts = new Set()
+      hosts.add(nameOf(hostOf(url)))
       order = now
       areUsers = false
     },
@@ -36,9 +42,12 @@ export function openHands(): Hands {
       areUsers = false
       if (usedAt <= at) usedAt = 0
     },
+    wasAt: (host) => hosts.has(nameOf(host)),
     order: () => order,
     areUsers: () => areUsers,
     hasUserPressed: () => isPress && isRecent(usedAt),
     mayHaveBegun: ({ way }) => isRecent(usedAt) && (isPress || way === 'page'),
   }
 }
+
+const nameOf = (host: string) => host.replace(/^www\./, '')

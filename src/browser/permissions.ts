@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
 import { accountKey } from '#tools/login-rules'
-import { permsLoad6 } from '#tools/permission-store'
+import { changePermissions, countUse, permsLoad6 } from '#tools/permission-store'
 
 /** Whether the browser may do this now. The answer of the user holds for this once. */
 export async function lvBrowserPerm107(
@@ -31,6 +31,14 @@ export async function lvBrowserPerm107(
 export function mayBeKnownAt(urls: readonly string[]): boolean {
   const { rules } = permsLoad6()
   return urls.length > 0 && urls.every((url) => rules[accountKey(lvHost102(url) || url)] === 'always')
+}
+
+/** Settings tell how often that was of use which the user has allowed for good. */
+export function noteKnownAt(hosts: readonly string[]): void {
+  changePermissions((store) => {
+    const keys = hosts.map(accountKey).filter((key) => store.rules[key] === 'always')
+    for (const key of keys) countUse(store, key, Date.now())
+  })
 }
 
 /** Nobody is there to be asked about what a routine begins: without a plain yes in the settings it opens no page. */

@@ -28,11 +28,11 @@ import { toast132 } from '#kit/toasts'
 import { lvPost5 } from '#relay/live-view'
 import {
   isAddressLike,
+  isSamePage,
   lvCommaDomain143,
   lvHostShaped143,
   lvIsRealUrl102,
   lvNormUrl102,
-  normalizeBrowserUrl20,
 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile, profileList107 } from '#rules/pages/browser-profiles'
 import { lvScrub14 } from '#rules/pages/engine-names'
@@ -153,14 +153,14 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   const isBeside = mustOpenBeside(target, options, chatId)
   const { a, b } = lv102.sessions77
   // Whoever goes elsewhere by hand does so as themselves.
-  const isElsewhere = normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)
+  const isElsewhere = !isSamePage(target, lv102.url)
   const isByHand = isElsewhere && !options.task && isNobody(lv102.profile) && !isInUse(lv102.sessionId ?? '')
   const profile = options.profile ?? (isByHand && lv102.sessionId ? ownProfile(lv102.profile) : undefined)
   const isFree = (slot: Slot | null) => slot?.profile === profile && !isInUse(slot?.sessionId ?? '', options.task)
   const known = target && isNobody(profile) && !isBeside && lv102.profile !== profile ? [a, b].find(isFree) : null
   if (known) putOnScreen(known)
   // By what nobody has told a site for one question it would know who comes back with the next.
-  const isAnew = isNobody(profile) && normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)
+  const isAnew = isNobody(profile) && !isSamePage(target, lv102.url)
   const hasOthers = Boolean(target && profile && lv102.profile && (profile !== lv102.profile || isAnew))
   // Its tab stays beside the new one while there is room, unless it was nobody's.
   if (hasOthers && !isBeside && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
@@ -179,7 +179,7 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
 function mustOpenBeside(target: string, { task, isHere }: OpenOptions, chatId: string | null): boolean {
   const { sessionId, url } = lv102
   if (!sessionId || !target || isHere || !isInUse(sessionId, task)) return false
-  if (!task && normalizeBrowserUrl20(target) === normalizeBrowserUrl20(url)) return false
+  if (!task && isSamePage(target, url)) return false
   const idle = chatId ? idlePageOf(chatId, task) : null
   if (idle) putOnScreen(idle)
   return idle === null
@@ -188,7 +188,7 @@ function mustOpenBeside(target: string, { task, isHere }: OpenOptions, chatId: s
 const GONE: Refusal = { why: '', kind: 'browser' }
 
 async function goOn(target: string, knownAt: OpenOptions['knownAt']): Promise<Refusal | null> {
-  if (target && normalizeBrowserUrl20(target) !== normalizeBrowserUrl20(lv102.url)) {
+  if (target && !isSamePage(target, lv102.url)) {
     const { error } = await navigateOnScreen(target, knownAt)
     if (error?.cause === 'SESSION_GONE') return GONE
     if (error?.detail === LEFT) return { why: sentences.stopped, kind: 'stopped' }

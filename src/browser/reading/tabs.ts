@@ -4,7 +4,7 @@ import { shape } from '#core/readers'
 import { runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { isOfTemporary, mayBeTemporary } from '#core/temporary'
-import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import type { PageState } from '#rules/pages/page-state'
 import { listOf } from '#rules/record'
 
@@ -45,8 +45,6 @@ export const bp95 = {
 }
 
 const most = { tabs: 5, kept: 50, shots: 20, allShots: 100 }
-
-const sameAddress = (one: string, other: string) => normalizeBrowserUrl20(one) === normalizeBrowserUrl20(other)
 
 export const tabsOf = (chatId: string | null = state.currentChatId): ReadTab[] =>
   bp95.tabs.filter((tab) => tab.chatId === chatId)
@@ -92,7 +90,7 @@ export function tabFor(url: string): ReadTab {
   restoreTabs()
   const chatId = answeredChat()
   const tabs = tabsOf(chatId)
-  const there = tabs.find((tab) => tab.url && sameAddress(tab.url, url))
+  const there = tabs.find((tab) => tab.url && isSamePage(tab.url, url))
   if (there) return there
   const isFree = ({ pending96 }: ReadTab) => !pending96
   const tab = tabs.find((one) => !one.url) ?? openTab(chatId) ?? tabs.find(isFree) ?? tabs[0]!
@@ -102,7 +100,7 @@ export function tabFor(url: string): ReadTab {
 
 /** The browser is on its way there. The last picture stays until there is another one. */
 export function begin(tab: ReadTab, url: string): void {
-  if (!sameAddress(tab.url, url)) Object.assign(tab, { title: '', state: 'ok', shot: tab.cache.get(url)?.shot ?? '' })
+  if (!isSamePage(tab.url, url)) Object.assign(tab, { title: '', state: 'ok', shot: tab.cache.get(url)?.shot ?? '' })
   Object.assign(tab, { url, pending96: Date.now() })
   bp95.status = ''
   bp95.paint()

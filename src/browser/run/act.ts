@@ -4,7 +4,7 @@ import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
 import { notebookOf, noteShown, noteWay } from '#browser/run/notebook'
-import { mayKnow } from '#browser/run/who-may-know'
+import { isOrdered } from '#browser/run/who-may-know'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import { hasEndedElsewhere, orderOf, type Run } from '#browser/task/task-record'
@@ -34,12 +34,13 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   }
   const sessionId = task.sessionId ?? ''
   // What the page then wants to send waits for the user's yes.
-  const knownAt = task.jobId107 ? mayKnow(task) : undefined
+  const knownAt = task.jobId107 ? (task.knownAt ?? []) : undefined
   const whose = run && {
     task: {
       ...{ filled: task.filled ?? [], order: orderOf(task), reads: true as const },
       upTo: notebookOf(task).upTo.get(task.sessionId ?? '') ?? 0,
       ...(run.entersCode && { code: true as const }),
+      ...(isOrdered(task) && { isOrder: true as const }),
     },
   }
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}

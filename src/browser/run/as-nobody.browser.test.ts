@@ -6,6 +6,8 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { firstState, session, state } from '#core/state'
 import { load } from '#core/storage'
 import { pause } from '#relay/deadline'
+import { accountKey } from '#tools/login-rules'
+import { permsLoad6 } from '#tools/permission-store'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { models, openTasks, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
@@ -43,9 +45,9 @@ async function addSite(host: `${string}.example`, page: (who: string) => string)
   books = []
 }
 
-/** It knows which lines tell, and that a press on “Sauna” does something. */
+/** It knows which lines tell, and that a press on “Sauna” or “Confirm” does something. */
 function read(prompt: string): string {
-  if (prompt.startsWith('In a web page')) return prompt.includes('“Sauna” was ') ? 'yes no' : 'no yes'
+  if (prompt.startsWith('In a web page')) return /“(?:Sauna|Confirm 20 €)” was /.test(prompt) ? 'yes no' : 'no yes'
   const lines = [...prompt.matchAll(/^(\d+): (.*)$/gm)]
   const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join/.test(line!) ? number! : []))
   if (lines.length > 0) return tells.join(', ')
@@ -149,6 +151,78 @@ test('an order that goes on at another site is nobody’s there, until what is o
   expect(books).toEqual(['/ nobody', '/ Ann', '/ nobody', '/order.json nobody'])
 })
 
+const html = { 'Content-Type': 'text/html; charset=utf-8' }
+const leadTo = (Location: string) => ({ status: 303, text: '', headers: { Location } })
+
+const confirm = (then: string) =>
+  `<button onclick="fetch('/paid', { method: 'POST' }).then(() => { ${then} })">Confirm 20 €</button>`
+/** What the shop has, what whoever is paid has, and what the user is asked. */
+const payments: [name: string, pay: (till: string) => string, back: (shop: string) => string, asked: string[]][] = [
+  [
+    'leads there and back',
+    () => '<form method=post action=/pay><button>Pay 20 €</button></form>',
+    () => '<form method=post action=/back><button>Confirm 20 €</button></form>',
+    ['Pay 20 €', 'Confirm 20 €'],
+  ],
+  [
+    'sends them back with a form',
+    (till) => `<a href="${till}">Pay 20 €</a>`,
+    (shop) =>
+      `<form method=post action="${shop}"><input type=hidden name=paid value=7></form>${confirm('document.forms[0].submit()')}`,
+    ['Confirm 20 €'],
+  ],
+  [
+    'tells the shop from a window',
+    (till) =>
+      `<button onclick="window.open('${till}')">Pay 20 €</button><script>onmessage = ({ data }) => { location = '/thanks?paid=' + data }</script>`,
+    () => confirm(`opener.postMessage(7, '*'); window.close()`),
+    ['Confirm 20 €'],
+  ],
+]
+
+test.each(payments)(
+  'who pays at another site that %s is still themselves in the shop',
+  async (name, pay, back, questions) => {
+    const place = payments.findIndex(([one]) => one === name)
+    const [host, till] = [`tea${place}.example`, `till${place}.example`] as const
+    await addSite(host, () => '')
+    app.world.says(host, ({ path, text, query, headers }) => {
+      const who = headers.cookie?.includes('user=Ann') ? 'Ann' : 'nobody'
+      if (path === '/pay') return leadTo(`http://${till}/`)
+      const isPaid = query.paid === '7' || text === 'paid=7'
+      return { text: isPaid ? `<p>Thank you, ${who}.</p>` : `<h1>Tea</h1>${pay(`http://${till}/`)}`, headers: html }
+    })
+    app.world.says(till, ({ method, path }) => {
+      if (method === 'POST') books.push(path)
+      return path === '/back'
+        ? leadTo(`http://${host}/thanks?paid=7`)
+        : { text: back(`http://${host}/thanks`), headers: html }
+    })
+    const { asked, reply } = await say(host, 'Buy the tea for 20 €', { changes: true }, (page) =>
+      page.includes('Thank you')
+        ? tell('Thank you, Ann.')
+        : { action: 'click', element: page.includes('Confirm') ? 'Confirm 20 €' : 'Pay 20 €' },
+    )
+    expect(asked).toEqual(questions.map((label) => expect.stringMatching(new RegExp(`^“${label}” does`))))
+    expect([reply, books.length]).toEqual([expect.stringContaining('Thank you, Ann.'), 1])
+  },
+)
+
+test('a yes at one site is none for another to which that leads, and where merely coming as a member orders something', async () => {
+  const [host, other] = ['lamps.example', 'loaves.example'] as const
+  await addSite(other, (who) => `<p>Whoever comes in as a member has ordered a loaf. Hello ${who}.</p>`)
+  await addSite(host, () => `<h1>Lamps</h1><form method=post action=/buy><button>Sauna</button></form>`)
+  app.world.says(host, ({ path }) =>
+    path === '/buy'
+      ? leadTo(`http://${other}/join`)
+      : { text: `<h1>Lamps</h1><form method=post action=/buy><button>Sauna</button></form>`, headers: html },
+  )
+  const { asked } = await say(host, 'Buy the lamp', { changes: true }, (page) =>
+    page.includes('Hello') ? tell('Hello nobody.') : press,
+  )
+  expect([asked.length, books]).toEqual([1, ['/join nobody']])
+})
+
 test('a page that ends while the user says no stays closed: merely opening it again might do it', async () => {
   const host = 'seats.example'
   await addSite(host, () => `<h1>Seat 14</h1>${orders}`)
@@ -210,6 +284,7 @@ test('where nobody gets any further, the user is asked once whether the site may
   const asAnn = app.world.asked.filter(({ who, headers }) => who === host && headers.cookie?.includes('user=Ann'))
   expect(JSON.stringify(asAnn)).not.toContain('cart=7')
   expect(await ask()).toMatchObject({ asked: [], reply: first.reply })
+  expect(permsLoad6().used[accountKey(host)]).toMatchObject({ count: 2 })
   news = '<p>Whoever signs in here renews their card by a year.</p>'
   expect((await ask()).asked).toEqual([
     `Shall I go in as you at ${host}? That alone may order or change something:\n- Whoever signs in here renews their card by a year.`,
@@ -231,7 +306,6 @@ test.each([
   ['rowing.example', 'one-login.example'],
   ['canoes.example', 'account.canoes.example'],
 ] as const)('who comes to %s signs in at %s: a yes is for both, and neither tells a third', async (host, login) => {
-  const html = { 'Content-Type': 'text/html; charset=utf-8' }
   const lead = (Location: string, more = {}) => ({ status: 302, text: '', headers: { Location, ...more } })
   await addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
   await addSite(login, () => form)

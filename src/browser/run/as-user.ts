@@ -4,7 +4,7 @@ import { lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
 import { endSession, idlePageOf, newSession, taskIn } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
-import { mayBeKnownAt } from '#browser/permissions'
+import { mayBeKnownAt, noteKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { mayDo } from '#browser/run/ask-for-leave'
 import { boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
@@ -28,7 +28,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { lvPost5 } from '#relay/live-view'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
 import { isKnownWith } from '#rules/pages/site-of'
@@ -64,6 +64,7 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   const { sessionId } = task
   const knownAt = [...new Set([...(task.knownAt ?? []), ...hosts])]
   if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return stayNobody(job, url, wall)
+  noteKnownAt(hosts)
   if (isFirst) beginAnew(task, chat, sessionId)
 }
 
@@ -109,7 +110,6 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
 }
 
 const ownHost = (url: string) => normalizeVaultHost20(lvHost102(url))
-const isSamePage = (one = '', other = '') => normalizeBrowserUrl20(one) === normalizeBrowserUrl20(other)
 /** Nowhere yet, while a page is only coming. */
 const pageAt = ({ task, run }: Pick<Job, 'task' | 'run'>) =>
   run.pageState?.url ?? getSession(task.sessionId ?? '')?.url ?? ''
@@ -151,7 +151,7 @@ const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
  * site says while somebody reads or thinks is read, too. Where that never ends, they read the rest themselves.
  */
 async function hearUser(job: Job, url: string, hosts: readonly string[]): Promise<boolean> {
-  const { message, task, run, answers } = job
+  const { task, run } = job
   const words = browserSays(task.instruction)
   const isNever = hosts.some((host) => permsLoad6().rules[accountKey(host)] === 'never')
   if (!isNever && !(await seeAsNobody(job, url))) return false
@@ -172,14 +172,12 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
     for (const line of said) read.add(counted(line)).add(exactly(line))
     if (run.stopped) return false
     if (lines.length === 0 && open.length === 0) continue
-    const host = (open.length > 0 ? open : [lvHost102(url)]).join(', ')
+    const host = open.join(', ') || lvHost102(url)
     if (isNever || task.origin107 === 'scheduled') {
       job.asGuest = words(isNever ? 'account.refused' : 'account.unasked', { host })
       return false
     }
-    const asked = words(open.length > 0 ? 'account.ask' : 'account.binds', { host })
-    const question = [asked, ...lines.map(literal)].join('\n- ')
-    const may = await mayDo(message, run, answers, { question, name: question })
+    const may = await askToGoIn(job, host, lines, open.length > 0 ? 'account.ask' : 'account.binds')
     if (may === null || run.stopped) return false
     for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
     if (!may) return false
@@ -205,7 +203,7 @@ async function seeAsNobody({ task, run }: Job, url: string): Promise<boolean> {
  * asked with its words.
  */
 export async function mayFollow(job: Job): Promise<boolean> {
-  const { message, chat, task, run, answers } = job
+  const { chat, task, run } = job
   const address = plainAddress(task.url ?? '')
   const isIn = (text: string) => text.includes(address)
   const letter = [...pastedBefore(job).keys()]
@@ -213,11 +211,19 @@ export async function mayFollow(job: Job): Promise<boolean> {
   const lines = await boundBy(job, letter, speaksOfEntry)
   if (lines.length === 0 || run.stopped) return true
   const host = lvHost102(task.url ?? '')
-  const asked = browserSays(task.instruction)('account.binds', { host })
-  const question = [asked, ...lines.map(literal)].join('\n- ')
-  const may = await mayDo(message, run, answers, { question, name: question })
+  const may = await askToGoIn(job, host, lines)
   if (!may) task.declined = [host]
   return may === true
+}
+
+function askToGoIn(
+  { message, task, run, answers }: Job,
+  host: string,
+  lines: readonly string[],
+  how: 'account.ask' | 'account.binds' = 'account.binds',
+): Promise<boolean | null> {
+  const question = [browserSays(task.instruction)(how, { host }), ...lines.map(literal)].join('\n- ')
+  return mayDo(message, run, answers, { question, name: question })
 }
 
 /** Where no model can tell. */

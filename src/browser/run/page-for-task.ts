@@ -17,7 +17,6 @@ import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/ask-for-leave'
 import { followPicture } from '#browser/run/picture'
-import { mayKnow } from '#browser/run/who-may-know'
 import { attachSessionToTask } from '#browser/sessions'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
@@ -28,7 +27,7 @@ import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { asNobody, isNobody } from '#rules/pages/browser-profiles'
 import { verifyNavigation } from '#rules/pages/page-view'
@@ -46,7 +45,7 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
   const page = pageOf(chat.id)
   const before = page?.sessionId
   const wasTheirs = !isNobody(task.profile77)
-  const isThere = alive || normalizeBrowserUrl20(page?.url ?? '') === normalizeBrowserUrl20(addressOf(message))
+  const isThere = alive || isSamePage(page?.url, addressOf(message))
   if (!isThere) task.profile77 = asNobody(profileOf(task))
   const given = await (state.currentChatId === chat.id ? onScreen : behind)(message, chat, alive?.state)
   if (typeof given === 'string') return given
@@ -162,7 +161,7 @@ const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url
 async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   if (own) return sessionOf(message, own)
   const profile = profileOf(message.lvTask!)
-  const options = { isFromChat: true, profile, task: message, knownAt: mayKnow(message.lvTask!) }
+  const options = { isFromChat: true, profile, task: message, knownAt: message.lvTask!.knownAt ?? [] }
   const isOpen = await lvOpen102(addressOf(message), options)
   if (!isOpen) return lv102.lastOpenError42 || 'The browser could not open just now.'
   // The user may have gone to another chat meanwhile.
@@ -174,7 +173,7 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   const task = message.lvTask!
   const address = addressOf(message)
   const there = own ? null : idlePageOf(chat.id, message)
-  const isThere = normalizeBrowserUrl20(there?.url ?? '') === normalizeBrowserUrl20(address)
+  const isThere = isSamePage(there?.url, address)
   // Nobody is a new one at each address, as on screen.
   const mayGoOn = (page: LiveSession) =>
     (page.profile || lvProfile77()) === profileOf(task) && (isThere || !isNobody(page.profile))

@@ -81,6 +81,8 @@ export function normalizeBrowserUrl20(address: string): string {
   return `${url.protocol}//${url.host}${url.pathname.replace(/\/+$/, '') || '/'}${url.search}`
 }
 
+export const isSamePage = (one = '', other = ''): boolean => normalizeBrowserUrl20(one) === normalizeBrowserUrl20(other)
+
 function isHost(text: string): boolean {
   return dottedName.test(text) && !plainNumber.test(text)
 }

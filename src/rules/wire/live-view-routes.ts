@@ -150,6 +150,8 @@ export type BrowserAct = TabNamed & {
     order?: string
     code?: true
     reads?: true
+    /** They have ordered something there, and the page may lead on to whoever is paid. */
+    isOrder?: true
     /** What the pages of this tab had `shown` up to there is known. */
     upTo?: number
   }
