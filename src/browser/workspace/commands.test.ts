@@ -155,6 +155,8 @@ test('who clicks a field that hides its letters isn’t signed in by that, and i
   command('viewport-click', { fx: 0.5, fy: 0.5 })
   await vi.waitFor(() => expect(document.getElementById('bwNobody')!.hidden).toBe(false))
   expect(vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/session')).toEqual([])
+  command('go-on-as-guest')
+  await vi.waitFor(() => expect(document.getElementById('bwNobody')!.hidden).toBe(true))
 })
 
 test('a page that has ended while nobody used it is open again as soon as the user touches it', async () => {

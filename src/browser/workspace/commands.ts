@@ -24,6 +24,7 @@ import { openPageText } from '#browser/workspace/page-text'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
 import { COMMAND } from '#browser/workspace/send'
+import { siteNow } from '#browser/workspace/state'
 import { lvCloseSession77, lvCompare77, lvNewSession77, lvSwitchSession77 } from '#browser/workspace/tabs'
 import { raiseKeyboard } from '#browser/workspace/typing'
 import { writeInComposer } from '#chats/composer'
@@ -48,6 +49,8 @@ export interface Commands {
   'return-control': Nothing
   /** The page is nobody's, and the user wants their sign-ins there. */
   'go-on-as-yourself': Nothing
+  /** They do without, and hear no more of it at that site. */
+  'go-on-as-guest': Nothing
   /** Without an address: what stands in the address field. */
   navigate: { url?: string }
   back: Nothing
@@ -110,6 +113,10 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'take-control': lvToggleDrive5,
   'return-control': lvToggleDrive5,
   'go-on-as-yourself': () => goOnAs(ownProfile(lv102.profile)),
+  'go-on-as-guest': () => {
+    bw27.guestAt = siteNow(lv102)
+    bwPublish27()
+  },
   navigate: ({ url }) => {
     const field = byId<HTMLInputElement>('bwAddress')
     if (url) field.value = url

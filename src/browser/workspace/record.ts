@@ -45,6 +45,8 @@ export interface Workspace {
   history78: HistoryView
   /** What a page has just sent, until the user has it or doesn't want it. */
   file: { url: string; name: string; from: TabNamed } | null
+  /** Where the user goes on without being signed in, as `siteNow` names it. */
+  guestAt: string
 }
 
 /** What the workspace shows beside the page itself. Nothing of it is stored. */
@@ -66,4 +68,5 @@ export const bw27: Workspace = {
   compare77: null,
   history78: { open: false, query: '', items: [], tasks: [], offline: false },
   file: null,
+  guestAt: '',
 }

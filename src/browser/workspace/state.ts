@@ -144,9 +144,17 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
     wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
     stayed: hasLiveSession && isDriven ? (view.stayed?.label ?? null) : null,
-    isNobodys: hasLiveSession && isDriven && isNobody(view.profile) && (view.lastTap !== null || isAtWork(task)),
+    isNobodys:
+      hasLiveSession &&
+      isDriven &&
+      isNobody(view.profile) &&
+      workspace.guestAt !== siteNow(view) &&
+      (view.lastTap !== null || isAtWork(task)),
   }
 }
+
+export const siteNow = ({ sessionId, url }: Pick<LiveView, 'sessionId' | 'url'>): string =>
+  `${sessionId} ${lvHost102(url)}`
 
 const dates = /^(?:date|time|datetime-local|month|week)$/
 
