@@ -38,7 +38,7 @@ import type { Found, Wish } from '#wishes/wish'
 export interface Anew extends Written {
   /** Neither the usual menu nor the user's words speak for it: the first order has brought it up, or a question that got a yes. */
   isRare: boolean
-  /** “OK”, said to “I can remind you”, may as well be only thanks. */
+  /** “OK”, said to “I can remind you”, may as well be only thanks. And what a shared chat asks, the app has never asked. */
   isMild: boolean
   /** Others have said what is to go from a list, or what a note of the user's is to say from now on. */
   changesByTold: boolean
@@ -47,7 +47,7 @@ export interface Anew extends Written {
 /** What the user's own words order. Null where nobody has answered. */
 export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
   const own = writtenIn(turn, text)
-  const { asked = '', isOffer = false } = (isReply(own) && askedOfUser(turn, own)) || {}
+  const { asked = '', isOffer = false, isTheirs = false } = (isReply(own) && askedOfUser(turn, own)) || {}
   if (!own || (!asked && (saysThanks(own) || saysYes(own)))) return []
   const wishesIn = (text: string): readonly Wish[] => {
     const { sure, likely } = read(text, turn.chat)
@@ -66,7 +66,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   const open = ordersIn(reply).orders.map((order) => keptElsewhere(withGaps(order), first))
   const orders = open.filter((order) => meant.has(order.wish) && isSiteSaid(turn, order, own))
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
-  const isMild = isOffer && saysYes(own) && !agrees(own)
+  const isMild = isTheirs || (isOffer && saysYes(own) && !agrees(own))
   return orders.flatMap((order) => {
     const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
@@ -97,7 +97,7 @@ const mayBeHidden = (sentence: string): boolean =>
 const leastAsked = 5
 
 /** What the app has asked or offered last, and the user has read there. A mail that is shown may end in a question as well, or be quoted in one. */
-function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: boolean } | null {
+function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: boolean; isTheirs: boolean } | null {
   const last = latestAnswer(chat)
   if (!last || isOfOthers(last) || last.mails?.length) return null
   const line = last.content
@@ -115,7 +115,7 @@ function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: 
   const letters = withoutLinks(`${isOpen ? before : ''} ${asked}`, 'it').replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
   const heard = oneLine(letters).trim()
   // Of a longer one, the “not” might be lost.
-  return heard.length > longestAsked ? null : { asked: heard, isOffer }
+  return heard.length > longestAsked ? null : { asked: heard, isOffer, isTheirs: last.brought === true }
 }
 const longestAsked = 400
 
