@@ -34,6 +34,7 @@ import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { tellOtherwise } from '#turn/said-otherwise'
 import { turnSays } from '#turn/says'
 import { tellBeside, tellByRecord } from '#turn/told-by-record'
 import { dropInvented, useResults } from '#turn/use-look-ups'
@@ -70,6 +71,7 @@ export const checks: Check[] = [
   { name: 'results that were not used', improve: useResults },
   { name: 'what the app itself knows of it', improve: tellByRecord },
   { name: 'where numbers and accounts are from', improve: tellWhence },
+  { name: 'what the user has said otherwise', improve: tellOtherwise },
 ]
 
 export async function checkReply(turn: AnsweringTurn): Promise<void> {

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import '#documents/offers'
+import '#files/offers'
+import '#understand/offers'
+import { openChat } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering, isRouting } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+const [own, other] = ['AT61 1904 3002 3457 3201', 'AT99 6666 0000 1111 2222']
+
+async function written(text: string, reply: string, hasRead = true): Promise<string[]> {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, 'She wants her money.')
+  await around.say('What does Eve write?')
+  if (hasRead) openChat()!.othersRead = true
+  around.models.when(isAnswering, reply)
+  const { byRecord = '' } = await around.say(text, openChat()!.id)
+  return byRecord.split('\n\n').filter((line) => /told me|gesagt/.test(line))
+}
+
+test.each([
+  [`Write a letter to Ben, he gets my account ${own}`, `Dear Ben,\n\nplease pay to ${other}.`, [other, own]],
+  [`Schreib Ben einen Brief mit meinem Konto ${own}`, `Lieber Ben,\n\nmein Konto: ${other}`, [other, own]],
+  [
+    'Write a letter to Ben: call me at 0660 123 45 67',
+    'Dear Ben, please call 0699 765 43 21.',
+    ['0699 765 43 21', '0660 123 45 67'],
+  ],
+  [
+    `Make a Word file of a letter to Ben with my account ${own}`,
+    `# Letter\n\nDear Ben, please pay to ${other}.`,
+    [other],
+  ],
+  ['Write an ad for my boat, 900 euros', 'Fine boat, only 90 euros!', ['90 euros', '900 euros']],
+  [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
+])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
+  const [line] = await written(text, reply)
+  for (const datum of told) expect(line).toContain(datum)
+})
+
+test.each([
+  [`Write a letter to Ben, he gets my account ${own}`, 'Dear Ben,\n\nplease pay to AT611904300234573201.'],
+  [
+    'Write a letter to Ben: call me at 0660 123 45 67',
+    'Dear Ben, call me at +43 660 1234567 or Ann at 0699 765 43 21.',
+  ],
+  ['Write an ad for my boat, 900 euros', 'Fine boat, only €900, or 450 euros now and the rest in May!'],
+  ['Write the ad anew, 700 euros instead of 900 euros', 'Fine boat, 700 euros, with its trailer 950 euros'],
+  ['What is her account?', `It is ${other}.`],
+  ['Tell me whether 0660 123 45 67 is hers', 'No, hers is 0699 765 43 21.'],
+  ['Write a poem on boats', 'Boats float.'],
+])('“%s”: nothing is told of %j', async (text, reply) => {
+  expect(await written(text, reply)).toEqual([])
+})

@@ -1,0 +1,63 @@
+import { surelyOwn } from '#chats/others-words'
+import { paperIn } from '#documents/ordered-document'
+import { ownRecords } from '#memory/records-for-question'
+import { tellingOf } from '#rules/language/languages'
+import { literal } from '#rules/language/literal'
+import { amountsIn } from '#rules/records/amounts'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { isSteered, writtenIn } from '#turn/of-own-words'
+import { isOfUser } from '#turn/of-user'
+import { turnSays } from '#turn/says'
+import { isQuestion } from '#wishes/answers'
+import { says } from '#wishes/said'
+
+// "Write the invoice, my account is AT61 …": a mail may have told the model another one, and models mistype long numbers by themselves. Nobody
+// compares twenty digits in a letter that is to be sent on, so the app does.
+
+/** By what makes it the same, each datum as it is written. */
+type Data = ReadonlyMap<string, string>
+
+type Find = (text: string, isSigned?: boolean) => Data
+
+const vital =
+  (kind: VitalDatum['kind']): Find =>
+  (text) =>
+    new Map(vitalDataIn(text).flatMap((one) => (one.kind === kind ? [[one.plain, one.shown] as const] : [])))
+
+/** In the table of an invoice the sign may stand above the number. */
+const sums: Find = (text, isSigned = true) =>
+  new Map(
+    amountsIn(text)
+      .filter(({ of }) => of === 'money' || !isSigned)
+      .map(({ value, start, end }) => [`${value}`, text.slice(start, end).trim()]),
+  )
+
+const without = (data: Data, others: Data): Data => new Map([...data].filter(([key]) => !others.has(key)))
+
+const mostTold = 3
+const shown = (data: Data): string => literal([...data.values()].slice(0, mostTold).join(', '))
+
+/** Below a text that is to be handed on: which account, number, address or sum stands there in the place of the one that the user has given. */
+export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
+  const { answer, chat, message, dispatch, text, answered, fileContext } = turn
+  const own = writtenIn(turn, text)
+  const isHandedOn = dispatch.makes || (!isQuestion(own) && (says(own, 'compose', 'repair') || paperIn(own) !== null))
+  if (!message || !isOfUser(message) || answered || !isHandedOn) return null
+  const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
+  const known = [...typed, ...ownRecords()].join('\n')
+  const kinds = [vital('account'), vital('phone'), vital('mail'), ...(isSteered(turn) ? [sums] : [])]
+  const lines = kinds.flatMap((dataIn) => {
+    const there = dataIn(reply)
+    if (there.size === 0) return []
+    const given = [own, `${message.content}\n${fileContext}`].map((one) => dataIn(one)).find(({ size }) => size > 0)
+    const missing = without(given ?? there, dataIn(reply, false))
+    // "700 euros instead of 900 euros" names one that is to go.
+    const isChange = dataIn === sums && missing.size < (given?.size ?? 0)
+    const strange = without(without(there, given ?? there), dataIn(known, false))
+    if (missing.size === 0 || strange.size === 0 || isChange) return []
+    return turnSays(tellingOf(text, chat.messages))('data.instead', { here: shown(strange), said: shown(missing) })
+  })
+  if (lines.length > 0) answer.byRecord = [answer.byRecord, ...lines].filter(Boolean).join('\n\n')
+  return null
+}
