@@ -1,5 +1,5 @@
 import type { ConnectorAnswer } from '#connectors/ask-service'
-import { findPerson } from '#connectors/changes/person-meant'
+import { answeredIn, findPerson } from '#connectors/changes/person-meant'
 import { findMedia, isVideoFile, mediaIn, timeOfPost, withMedia } from '#connectors/changes/photos-and-videos'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
@@ -180,6 +180,7 @@ export const facebook: Changes = {
     const { pageId, person, dueAt, objectId, postId } = write.values
     return pageId ? [person, `Page ${onPage(write)}`, dueAt].filter(Boolean).join(' · ') : textOf(objectId ?? postId)
   },
+  aside: answeredIn,
   place: ({ values }) => ({ postId: values.postId }),
   unsaid: ({ values }) => [
     'pageId',

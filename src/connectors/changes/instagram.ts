@@ -1,4 +1,4 @@
-import { findPerson } from '#connectors/changes/person-meant'
+import { answeredIn, findPerson } from '#connectors/changes/person-meant'
 import { findMedia, timeOfPost, withMedia } from '#connectors/changes/photos-and-videos'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
@@ -111,7 +111,10 @@ export const instagram: Changes = {
     return undefined
   },
   // Instagram takes no files here.
-  aside: ({ op, files, words }) => (op === 'sendDm' && files.length > 0 ? words('write.textAlone') : ''),
+  aside: (write) =>
+    [answeredIn(write), write.op === 'sendDm' && write.files.length > 0 && write.words('write.textAlone')]
+      .filter(Boolean)
+      .join('\n\n'),
   beforeSending: withMedia,
   target: ({ values }) =>
     [values.person, 'Instagram', values.account, values.postAt && values.when].filter(Boolean).join(' · '),

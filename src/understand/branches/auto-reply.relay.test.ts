@@ -135,6 +135,26 @@ test('whoever has written to a Page can be written to by name, after a yes', asy
     expect.stringMatching(/^Done — message sent to Carla/),
     ['Yes!'],
   ])
+  accounts.talks.unshift({
+    id: 't_2',
+    with: { id: '666', name: 'Carla Diaz' },
+    said: [{ id: 'b', by: '666', text: 'My new phone!', at: Date.now() }],
+  })
+  for (const named of ['Carla', '666']) {
+    around.models.reply(write(named))
+    const answer = around.say('Answer Carla on Facebook: Yes!')
+    if (named === 'Carla') {
+      const { confirm74 } = await around.press('1')
+      expect(confirm74!.buttons.map(({ label }) => label)).toEqual([
+        'Carla Diaz · My new phone!',
+        'Carla Diaz · Are you open?',
+      ])
+    }
+    expect((await around.press('cancel')).content).toContain(
+      `Carla Diaz has last written: ${named === 'Carla' ? 'Are you open' : 'My new phone'}`,
+    )
+    await answer
+  }
   around.models.reply(write('Ben'))
   expect((await around.say('Answer Ben on Facebook: Yes!')).content).toMatch(/^I found no talk with Ben/)
 })

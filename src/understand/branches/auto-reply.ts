@@ -3,7 +3,7 @@ import { noteNames } from '#chats/others-words'
 import { gmailPermissionProbe119 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/ask-service'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
-import { correspondents, type Network } from '#connectors/changes/person-meant'
+import { correspondents, type Network, whichOf } from '#connectors/changes/person-meant'
 import { changesSays } from '#connectors/changes/says'
 import type { MailWish } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
@@ -188,11 +188,8 @@ async function inTalks({ chat, said }: Asked, place: Network, named: string): Pr
   const says = understandSays(said)
   const found = await correspondents(place, named, (op) => connectorCall(place, op))
   if (!found) return say(chat, says('auto.silent', { place: serviceName(place) }))
-  const [first, ...others] = found
-  if (!first) return null
-  const buttons = found.slice(0, 5).map(({ name }, at) => ({ id: String(at), label: name }))
-  const question = { kind: 'auto-reply-person', text: says('auto.which'), buttons }
-  const chosen = others.length > 0 ? found[Number((await askOnce74(chat, question)) ?? Number.NaN)] : first
+  if (found.length === 0) return null
+  const chosen = found.length > 1 ? await whichOf(chat, named, found) : found[0]
   if (!chosen) return { handled: true }
   const { id, name: who, pageId } = chosen
   return { who, id, ...(pageId && { pageId }) }
