@@ -18,6 +18,7 @@ const good = JSON.stringify({ intent: 'question', what_user_wants: 'the tide' })
 /** Every request, with the time at which it was made and whether it has been ended. */
 let asked: { leg: string; at: number; signal?: AbortSignal; prompt: string }[]
 let start: number
+let relayOptions: unknown
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -33,7 +34,11 @@ afterEach(() => {
 type Leg = (call?: ModelCall) => Promise<Answer>
 
 /** The legs by their names; those that are not given stay silent. */
-function understand(legs: Partial<Record<'unified' | 'tokenharbor' | 'zai' | 'gemini', Leg>>, route: unknown = null) {
+function understand(
+  legs: Partial<Record<'unified' | 'tokenharbor' | 'zai' | 'gemini', Leg>>,
+  route: unknown = null,
+  chat = newChat(),
+) {
   const leg = (name: keyof typeof legs, call: ModelCall) => {
     const prompt = typeof call.payload === 'string' ? call.payload : call.payload[1]!.content
     asked.push({ leg: name, at: Date.now() - start, signal: call.signal, prompt })
@@ -41,7 +46,10 @@ function understand(legs: Partial<Record<'unified' | 'tokenharbor' | 'zai' | 'ge
   }
   const services: Services = {
     route: (typeof route === 'function' ? route : async () => route) as Services['route'],
-    relay: (call) => leg('unified', call),
+    relay: (call, options) => {
+      relayOptions = options
+      return leg('unified', call)
+    },
     relayLeg: (call, { route }) => leg(route.startsWith('/zai') ? 'zai' : 'tokenharbor', call),
     gemini: (call) => leg('gemini', call),
   }
@@ -51,7 +59,7 @@ function understand(legs: Partial<Record<'unified' | 'tokenharbor' | 'zai' | 'ge
   const result = understandAttempt32({
     prompt: 'the prompt',
     text: 'When is the tide?',
-    chat: newChat(),
+    chat,
     generation,
     diag,
     onProgress,
@@ -120,6 +128,18 @@ test('a refused proposal gets no other try, permits nothing and stays as a trace
   ])
   expect(diag.attempts32?.map(({ net20 }) => net20)).toEqual([undefined, undefined, true, true, true])
 })
+
+test.each([{ accountsRead: true }, { fileTainted: true }] as const)(
+  'in a chat with %o, what was said last goes to no service that takes no files',
+  async (read) => {
+    const down = fails('TypeError')
+    const { result } = understand({ unified: down, gemini: says(good) }, null, newChat('Mail', read))
+    await vi.advanceTimersByTimeAsync(11_000)
+    expect(await result).toMatchObject({ ok: true })
+    expect(asked.map(({ leg }) => leg)).toEqual(['unified', 'gemini'])
+    expect(relayOptions).toEqual({ purpose: 'chat', fileTurn: true })
+  },
+)
 
 test('an answer that comes after another has won changes nothing', async () => {
   const late = (ms: number, text: string) => () =>

@@ -1,4 +1,5 @@
 import { lvAskWaitForChat76 } from '#browser/task/latest'
+import { isPrivateTalk } from '#chats/private-talk'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -53,20 +54,29 @@ export interface Services extends Pick<Adapters, 'relay' | 'relayLeg' | 'gemini'
 
 interface Leg {
   name: string
-  ask(services: Services, call: ModelCall): Promise<Answer>
+  ask(services: Services, call: ModelCall, isPrivate: boolean): Promise<Answer>
+  /** It may see nothing of a file, nor of the talk about it. */
+  takesNoFiles?: true
 }
 
 /** The relay's own walk over its models. */
-const firstChain: Leg[] = [{ name: 'unified', ask: ({ relay }, call) => relay(call, { purpose: 'chat' }) }]
+const firstChain: Leg[] = [
+  {
+    name: 'unified',
+    ask: ({ relay }, call, fileTurn) => relay(call, { purpose: 'chat', ...(fileTurn && { fileTurn }) }),
+  },
+]
 
 /** Asked one after another. `internal`: they may never put a question to the user. */
 const secondChain: Leg[] = [
   {
     name: 'tokenharbor',
+    takesNoFiles: true,
     ask: ({ relayLeg }, call) => relayLeg(call, { ...backupModels.tokenharbor, internal: true }),
   },
   {
     name: 'zai',
+    takesNoFiles: true,
     ask: ({ relayLeg }, call) => relayLeg(call, { ...backupModels.zai, internal: true }),
   },
   { name: 'gemini', ask: ({ gemini }, call) => gemini(call, { internal: true }) },
@@ -136,7 +146,7 @@ export async function understandAttempt32(question: Question): Promise<Result> {
   if (generation.controller.signal.aborted) stop()
   try {
     // Who can't read a few lines in time has no chance with a hundred times as many.
-    if ((await askRouter(race)) === 'slow' && !hasSecondChain()) endWith('slow')()
+    if ((await askRouter(race)) === 'slow' && secondFor(race).length === 0) endWith('slow')()
     if (!isOver(race)) await untilStopped(Promise.all([runChain(race, firstChain), runSecondChain(race)]), over.signal)
   } catch (error) {
     if (!isOver(race)) throw error
@@ -158,13 +168,16 @@ const slow = { misses: 0, until: 0 }
  * Many a model on the user's own machine never gets through the long question in time. Where no other could, the next
  * messages are answered at once instead of a minute later.
  */
-function noteSpeed({ winner, reason }: Race): void {
-  if (winner || reason !== 'timeout' || hasSecondChain()) slow.misses = 0
+function noteSpeed(race: Race): void {
+  const { winner, reason } = race
+  if (winner || reason !== 'timeout' || secondFor(race).length > 0) slow.misses = 0
   else slow.misses += 1
   if (slow.misses >= mostMisses) slow.until = Date.now() + rest
 }
 
-const hasSecondChain = () => secondChain.some(({ name }) => isSetUp(name))
+/** The question tells what was said last, and with it what stood in a mail or a file. */
+const secondFor = ({ chat }: Race) =>
+  secondChain.filter(({ name, takesNoFiles }) => isSetUp(name) && !(takesNoFiles && isPrivateTalk(chat)))
 const isOver = ({ over }: Race) => over.signal.aborted
 const since = (race: Race) => Date.now() - race.startedAt
 
@@ -202,9 +215,9 @@ const isAwaited = ({ id }: Chat) => Boolean(lvAskWaitForChat76(id) || late.lvCod
 
 async function runSecondChain(race: Race): Promise<void> {
   // Whoever has a single model would only wait here for nobody.
-  if (!hasSecondChain()) return
+  if (secondFor(race).length === 0) return
   await pause(race.times.fallbackAfterMs, race.over.signal).catch(() => null)
-  const there = secondChain.filter(({ name }) => isSetUp(name))
+  const there = secondFor(race)
   if (isOver(race) || there.length === 0) return
   race.onProgress?.('fallback')
   await runChain(race, there)
@@ -252,7 +265,10 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
     return reason
   }
   try {
-    const { text } = await untilStopped(leg.ask(race.services, { payload, signal: limit.signal }), limit.signal)
+    const { text } = await untilStopped(
+      leg.ask(race.services, { payload, signal: limit.signal }, isPrivateTalk(race.chat)),
+      limit.signal,
+    )
     if (!text.trim()) throw new Error('empty')
     const entry = note('RECEIVED', { responseLen: text.length })
     if (isOver(race)) return 'late'
