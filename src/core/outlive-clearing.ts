@@ -1,5 +1,5 @@
 import { type DeviceKey, deviceKeys, staysAtReset } from '#core/device-keys'
-import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { idsBehind, readDeviceText, writeDeviceText } from '#core/device-store'
 
 /** Large, and made anew from what the page holds. */
 const notHeld: readonly string[] = ['vexora_v6', 'vexora_v6.bak', 'vexora_sync76']
@@ -13,7 +13,22 @@ const names = [
   'vexora_vault_id_v1',
 ] as const satisfies readonly DeviceKey[]
 
-let held = new Map<DeviceKey, string>()
+/** What the user has written down or ordered, and lies on the device alone. */
+const lists = [
+  'vexora-reminder:',
+  'vexora_life_notes_v1:',
+  'vexora-queued:',
+  'vexora-job:',
+  'vexora-browser-job:',
+  'vexora-told:',
+  'vexora-still-online:',
+] as const satisfies readonly (keyof typeof deviceKeys)[]
+
+type Values = Map<DeviceKey, string>
+
+let held: Values = new Map()
+let inLists: Values = new Map()
+let listedAt: string | null = null
 
 /**
  * Whoever finds no name makes a new one, under which nothing lies. So one that the browser has just cleared is put back
@@ -34,10 +49,17 @@ const isCleared = () => names.some((name) => held.has(name) && readDeviceText(na
  */
 export function holdDeviceValues(): void {
   const keys = (Object.keys(deviceKeys) as DeviceKey[]).filter((key) => !notHeld.includes(key))
-  held = new Map(
-    keys.map((key) => [key, readDeviceText(key)]).filter((row): row is [DeviceKey, string] => row[1] !== null),
-  )
+  const changedAt = readDeviceText('vexora_written_at')
+  // They may be long, and each change of them is noted there.
+  if (!changedAt || changedAt !== listedAt) inLists = valuesOf(lists.flatMap(keysBehind))
+  listedAt = changedAt
+  held = new Map([...valuesOf(keys), ...inLists])
 }
+
+const keysBehind = (name: (typeof lists)[number]) => idsBehind(name).map((id): DeviceKey => `${name}${id}`)
+
+const valuesOf = (keys: readonly DeviceKey[]): Values =>
+  new Map(keys.map((key) => [key, readDeviceText(key)]).filter((row): row is [DeviceKey, string] => row[1] !== null))
 
 /** The browser may have cleared this store and not yet the other, which has just taken a write. */
 export function followDeviceValues(): void {
@@ -56,9 +78,10 @@ export function putBackDeviceValues(): void {
   for (const wait of looksAgain) setTimeout(() => (isCleared() || isAllGone()) && putBack(values), wait)
 }
 
-function putBack(values: ReadonlyMap<DeviceKey, string>): void {
+function putBack(values: Values): void {
   for (const [key, value] of values) {
     // What the device is known by may have been made anew meanwhile.
-    if (staysAtReset(key) || readDeviceText(key) === null) writeDeviceText(key, value)
+    const isOurs = staysAtReset(key) && !inLists.has(key)
+    if (isOurs || readDeviceText(key) === null) writeDeviceText(key, value)
   }
 }

@@ -289,6 +289,22 @@ test('a device is known by the same names, whoever asks for them first after the
   expect([localStorage.getItem('vexora_theme'), ...names()]).toEqual(['dark', ...before])
 })
 
+test('reminders, the life log and what waits for a connection outlive the clearing, but for what was removed before', async () => {
+  const tab = await openTab()
+  const { removeLasting, writeLasting } = await import('#core/late-writes')
+  const keys = ['vexora-reminder:tea', 'vexora_life_notes_v1:sleep', 'vexora-queued:hello'] as const
+  for (const key of keys) writeLasting(key, '{}')
+  tab.state.chats = { a: savedChat('a', ['Hello']) }
+  await tab.stored()
+  removeLasting('vexora-reminder:tea')
+  tab.state.chats.a!.title = 'Tea is over'
+  await tab.stored()
+  localStorage.clear()
+  await clearStore()
+  await tab.stored()
+  expect(keys.map((key) => localStorage.getItem(key))).toEqual([null, '{}', '{}'])
+})
+
 test('whoever is about to say “Saved” hears what the store refuses, once for each change', async () => {
   const tab = await openTab()
   tab.state.chats = { a: savedChat('a', ['Hello']) }
