@@ -1,8 +1,10 @@
+import { passesOn } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
 import type { FilesSays } from '#files/says'
 import { largestOf } from '#rules/largest'
+import { sitesIn } from '#rules/safety/reach'
 import { shorten } from '#rules/text'
 import { stretchesBetween } from '#rules/text-changes'
 
@@ -116,9 +118,19 @@ export function reportOfTable(
     report.text,
     isEmptied(before, after, strips) && words('edit.emptied'),
     cells.length > 0 && words('edit.looks', { cells }),
+    report.text && passedOn(after, words),
     report.text && kept.length > 0 && words('edit.formulas', { cells: kept, isMore: left.length > kept.length }),
   ]
   return { ...report, text: text.filter(Boolean).join('\n\n') }
+}
+
+/** What is written into somebody else's workbook may leave it as soon as it is opened. */
+function passedOn(after: string, words: FilesSays): string {
+  const found = Array.from(cellsOf(after)).filter(([, value]) => passesOn(value))
+  const sites = [...new Set(found.flatMap(([, formula]) => sitesIn(formula)))].join(', ')
+  return found.length > 0
+    ? words('edit.passesOn', { cells: found.map(([name]) => name).slice(0, mostShown), sites })
+    : ''
 }
 
 /** Whether something that was to go has kept its place: all that stands behind it would have moved. */

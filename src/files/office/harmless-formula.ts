@@ -52,6 +52,13 @@ export function isHarmless(formula: string): boolean {
   return !/[|[]/.test(bare) && !asking.test(bare) && called.every((name) => working.has(name))
 }
 
+/** One that asks somebody by itself, and makes up what it asks of other cells. A picture at an address that stands there says nothing. */
+export function passesOn(formula: string): boolean {
+  const bare = formula.replace(/"(?:[^"]|"")*"/g, '""')
+  const asks = /(?<![\w.])(?:WEBSERVICE|IMAGE|IMPORT(?!RANGE)\w+|RTD|DDE)\s*\(/i.test(bare)
+  return formula.startsWith('=') && asks && /\$?[A-Z]{1,3}\$?\d/i.test(bare)
+}
+
 const cell = /(?<=^|[,;\t\r\n])(?:"(?:[^"]|"")*"|[^,;\t\r\n]+)/g
 
 /** "- Milk (2 l)" is read as a formula too, and is none: one that reaches anybody says whom, or how. */
