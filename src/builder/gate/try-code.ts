@@ -163,7 +163,8 @@ export function argumentsIn(out: string): string {
     .map((word) => {
       if (word.startsWith('-')) return word
       const [choice = '', other] = word.replace(/[<>{}]/g, '').split(/[,|]/)
-      return other === undefined ? choice.trim().replace(/\W+/g, '_').toUpperCase() : choice
+      // It is typed into a terminal, and a program may say anything.
+      return other !== undefined && /^[\w.-]+$/.test(choice) ? choice : choice.trim().replace(/\W+/g, '_').toUpperCase()
     })
     .join(' ')
 }
