@@ -63,12 +63,14 @@ function* records(): Generator<Kept> {
   for (const fact of state.facts) if (isOfOthers(fact)) yield { kind: 'Fact', title: fact, about: '', text: '' }
 }
 
-/** What the user has told the app to keep, as far as it is in their own words and holds no password. */
-export function ownRecords(): string[] {
+/** What the user keeps, and whether all of it is in their own words. What holds a password stays where it is. */
+export function keptRecords(): { text: string; isOwn: boolean }[] {
   const kept = Array.from(records()).filter((one) => !['Meeting', 'Fact'].includes(one.kind) && !isSecretNote(one))
   const texts = [...kept.map(({ title, text }) => `${title}\n${text}`), ...state.facts]
-  return texts.filter((text) => !mayHoldOthers(text))
+  return texts.map((text) => ({ text, isOwn: !mayHoldOthers(text) }))
 }
+
+export const ownRecords = (): string[] => keptRecords().flatMap(({ text, isOwn }) => (isOwn ? text : []))
 
 /** What a model may be told of in other chats: the names of records also where it could change one. */
 export function toldElsewhere(): Told {

@@ -32,6 +32,7 @@ async function checked(text: string, reply: string, again = '', before = '', ord
     answer,
     dispatch,
     readable: [],
+    failed: [],
     question: text,
     toolContext: '',
     understanding: null,

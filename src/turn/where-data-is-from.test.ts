@@ -2,12 +2,14 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { notePasted } from '#memory/of-others'
 import { emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { tellWhence } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
+import { savedChat } from '../../tests/support/saved-state'
 
 const own = 'DE89 3704 0044 0532 0130 00'
 const theirs = 'DE12 5001 0517 0648 4898 90'
@@ -116,4 +118,16 @@ test.each<[string, Read, string, string]>([
   ['电费付到哪个账户？', { mail: theirs }, `付到 ${theirs}。`, `来自 ben@lake.example 的邮件。`],
 ])('of an answer to “%s” the app says what it knows', (text, read, reply, told) => {
   expect(added(text, read, reply)).toBe(told)
+})
+
+test('what somebody else has told is known by its place also days later, and never as what the user has said', () => {
+  const ask = () => added('Which account do I pay the rent to?', { before: 'Hello' }, `To ${theirs}.`).split('\n')[0]
+  expect(ask()).toBe('I don’t know where this is from.')
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'New account', text: theirs })
+  notePasted([`New account ${theirs}`, theirs])
+  expect(ask()).toBe('From “New account”.')
+  state.chats.c = savedChat('c', ['Is DE12 5001 0517 0648 4898 90 right?', `It goes to ${theirs}.`], { title: 'Flat' })
+  expect(ask()).toBe('From “Flat”.')
+  Object.assign(state.chats.c.messages[1]!, { readFrom: ['gmail'] })
+  expect(ask()).toBe('From Gmail.')
 })

@@ -1,8 +1,8 @@
 import { surelyOwn } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { savedChats } from '#core/temporary'
-import { ownRecords, tellingWords } from '#memory/records-for-question'
+import { keptRecords, ownRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
@@ -25,7 +25,7 @@ export function tellWhence(turn: AnsweringTurn, reply: string): null {
   if (!isSteered(turn)) return null
   const data = vitalDataIn(reply).slice(0, mostLooked)
   if (data.length === 0) return null
-  const own = ownWords(turn)
+  const own = ownWords(turn, data, reply)
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum)))
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const places = new Map<string, string[]>()
@@ -51,9 +51,10 @@ interface Own {
   about: string
 }
 
-const mayHoldData = /\d{3}|\d\D\d{2}|@/
+const mayHoldData = /\d(?:[ ()/.-]{0,2}\d){5}|@/
 
-function ownWords({ chat, message }: AnsweringTurn): Own[] {
+function ownWords(turn: AnsweringTurn, data: readonly VitalDatum[], reply: string): Own[] {
+  const { chat, message, text: question } = turn
   const kept = ownRecords()
     .filter((text) => mayHoldData.test(text))
     .flatMap((text): Own[] => {
@@ -64,15 +65,22 @@ function ownWords({ chat, message }: AnsweringTurn): Own[] {
         return { words, about: isShort ? text : words }
       })
     })
+  const starts = tellingWords(`${question} ${reply}`).map((word) => word.slice(0, 4))
+  // There may be thousands of them, and few speak of the matter.
+  const isAbout = (text: string) =>
+    mayHoldData.test(text) &&
+    (data.some((datum) => holdsDatum(text, datum)) || starts.some((start) => text.toLowerCase().includes(start)))
   const messages = [...new Set([...savedChats(), chat])].flatMap((one) => one.messages)
   const said = messages
-    .filter((one) => one.role === 'user' && one !== message && mayHoldData.test(one.content))
+    .filter((one) => one.role === 'user' && one !== message && isAbout(one.content))
+    .slice(-mostAbout)
     .flatMap((one) => sentencesOf(surelyOwn(one)))
     // "Is DE12 … their account?" only asks.
     .filter((words) => mayHoldData.test(words) && !/[?？]\s*$/.test(words))
   return [...kept, ...said.map((words) => ({ words: oneLine(words), about: words }))]
 }
 const longestWhole = 300
+const mostAbout = 500
 
 /** Another one that the user has told for the same thing, unless the answer names it, too. */
 function otherOf(datum: VitalDatum, own: readonly Own[], turn: AnsweringTurn, reply: string): string[] {
@@ -102,12 +110,37 @@ function whereIs(datum: VitalDatum, turn: AnsweringTurn, says: TurnSays): string
   if (source === 'web' || source === 'page') return ofWeb(datum, answer, turn, says)
   if (source === 'connector') return ofMessage(datum, answer, turn, says)
   if (source) return ''
-  const elsewhere = savedChats().filter((one) => one !== chat)
-  const before = [chat, ...elsewhere].flatMap((one) => one.messages.toReversed()).find((one) => isIn(one.content))
-  if (before) return ofMessage(datum, before, turn, says)
+  if (isIn(fileContext)) return ofFiles(datum, turn, says)
+  const told = toldBefore(datum, chat)
+  if (told && (told.message.brought || !hasPlace(told.message))) return ofTitle(told.chat.title, says)
+  if (told) return ofMessage(datum, told.message, turn, says)
+  const kept = keptRecords().find(({ text }) => isIn(text))
+  if (kept) return ofTitle(kept.text.split('\n')[0]!, says)
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
   return datum.kind === 'account' || isOfStrangers ? says('data.unknown') : ''
 }
+
+/** A note, or a chat out of a file: nobody can tell any more who has written it. */
+const ofTitle = (title: string, says: TurnSays) => says('data.from', { place: `“${literal(cut(title, 60))}”` })
+
+/**
+ * The latest message that tells it and where it was read, here or in another chat. Whoever only asks about a number has read it somewhere else.
+ */
+function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Message } | undefined {
+  const tells = ({ role, content, pasted = [], given = [], brought }: Message) => {
+    const text = role === 'user' && !brought ? [...pasted, ...given].join('\n') : content
+    return mayHoldData.test(text) && holdsDatum(text, datum)
+  }
+  for (const chat of [here, ...savedChats().filter((one) => one !== here)]) {
+    const all = chat.messages.filter(tells)
+    const message = all.findLast(hasPlace) ?? (chat === here ? undefined : all.at(-1))
+    if (message) return { chat, message }
+  }
+  return undefined
+}
+
+const hasPlace = ({ role, mails = [], readFrom = [], sources = [] }: Message): boolean =>
+  role === 'user' || mails.length + readFrom.length + sources.length > 0
 
 function ofMessage(datum: VitalDatum, message: Message, turn: AnsweringTurn, says: TurnSays): string {
   const { role, mails = [], sources = [], readFrom = [] } = message
@@ -118,6 +151,13 @@ function ofMessage(datum: VitalDatum, message: Message, turn: AnsweringTurn, say
   const place = literal(placeOf(message, turn.chat))
   if (!place) return says('data.unknown')
   return mails.length === 1 ? says('data.mail', { from: place }) : says('data.from', { place })
+}
+
+/** The talk is about them. Where money is to go, they are named. */
+function ofFiles({ kind }: VitalDatum, { chat }: AnsweringTurn, says: TurnSays): string {
+  const names =
+    chat.messages.findLast(({ files = [] }) => files.length > 0)?.files?.map(({ name }) => literal(name)) ?? []
+  return kind === 'account' && names.length > 0 ? says('data.from', { place: names.slice(0, 3).join(', ') }) : ''
 }
 
 /** The sources of an answer stand below it. Where money is to go, they are named. */

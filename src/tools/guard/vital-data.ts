@@ -1,4 +1,5 @@
 import { inPlainDigits } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 import { findPersonalData } from '#tools/guard/personal-data'
 
 /** An account, a telephone number or an address to write to: where another one stands, money or trust goes to somebody else. */
@@ -40,8 +41,9 @@ const plainOf = (written: string): string =>
 /** "+49 30 1234567", "(030) 1234567" and "0049 30 …" end in the same figures. */
 const sameEnd = 8
 
-/** However it is written there. */
-export const holdsDatum = (text: string, { plain }: Pick<VitalDatum, 'plain'>): boolean => plainOf(text).includes(plain)
+/** However it is written there. Many texts are gone through for it, so none of them is written anew. */
+export const holdsDatum = (text: string, { plain }: Pick<VitalDatum, 'plain'>): boolean => finderOf(plain).test(text)
+const finderOf = remembered((plain) => new RegExp([...plain].join('[^\\p{L}\\d@]{0,3}'), 'iu'), 100)
 
 /** "Order 4711 0815 22" is no number to call. */
 const isCalled = (number: string, before: string): boolean =>
