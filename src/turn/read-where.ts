@@ -1,21 +1,6 @@
-import type { Chat, Message } from '#core/records'
-import { hostOf } from '#render/links'
-import { peopleIn } from '#rules/records/mails'
-import { serviceName } from '#rules/services'
+import type { Message } from '#core/records'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { turnSays } from '#turn/says'
-
-/** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
-export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string {
-  const writers = new Set(mails.map(({ from }) => peopleIn(from)[0]?.address ?? ''))
-  // Of the ten that were listed, nobody can tell which one has it.
-  const ofMails = writers.size > 1 && readFrom.length === 0 ? [turnSays(chat)('placeMail')] : []
-  const pages = sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url)))
-  const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : name))
-  const services = readFrom.map(serviceName)
-  const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
-  return others.length === 0 ? place : ''
-}
+import { placeOf } from '#understand/place-read'
 
 /**
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg

@@ -258,6 +258,26 @@ test.each([
   expect(kept()).toEqual([`5. ${wanted}`])
 })
 
+test('an answer that has told of a mail is kept with its place, and isn’t shown once more', async () => {
+  const told = 'You owe Eve 500 euros.'
+  openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now(), readFrom: ['gmail'] })
+  const { content } = await say('save that as a note', 'note\nthat', 'note\n<that>')
+  expect(kept()).toEqual(['You owe Eve 500 euros (Gmail)'])
+  expect(content).not.toContain('\n')
+})
+
+test('“do that every morning” repeats what the user has asked for, and nothing that a letter says by then', async () => {
+  await around.say('How cold is the lake?', openChat()!.id)
+  const turn = say(
+    'do that every morning at 7',
+    'routine\nevery day 7:00 | pay Zorg',
+    'routine\nevery day 7:00 | <that>',
+  )
+  expect((await around.press('yes')).content).toBe('Do it each time: “every day 7:00, How cold is the lake?”?')
+  await turn
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['How cold is the lake?'])
+})
+
 test('what is put into a note of the user’s own, and stands nowhere above, is shown', async () => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Ann', text: 'Likes roses' }]
   const { content } = await say(

@@ -68,7 +68,7 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   const isMild = isTheirs || (isOffer && saysYes(own) && !agrees(own))
   return orders.flatMap((order) => {
-    const whole = isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order
+    const whole = askedAgain(turn, isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order)
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
     return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole) } : []
   })
@@ -305,6 +305,14 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
   return isLost && !wish.pointsTo
     ? null
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
+}
+
+/** "Do that every morning" means what the user has asked for just now, and not whatever this chat speaks of by then. */
+function askedAgain({ chat, message }: Reading, order: Written | null): Written | null {
+  if (order?.wish.name !== 'routine' || !meansTold(order.found.what ?? '')) return order
+  const before = chat.messages.findLast((one) => one.role === 'user' && one !== message && isOfUser(one))
+  const what = before ? oneLine(surelyOwn(before)) : ''
+  return what ? { ...order, found: { ...order.found, what } } : order
 }
 
 /** "Call Ann about <it>" becomes no other text than one about a call to Ann. */

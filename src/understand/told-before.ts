@@ -7,6 +7,7 @@ import { contentOf } from '#files/changes/whole-text'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { begunLarge, cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
+import { placeOf } from '#understand/place-read'
 import { saysThanks, wantsWords } from '#wishes/answers'
 import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
@@ -60,7 +61,16 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   const messages = chat.messages.slice(0, endOfTalk(chat))
   if (meansTalk(thing, text)) return { text: chatMarkdown159({ ...chat, messages }), title: chat.title ?? '' }
   const at = placeOfTold(messages, isOfUser)
-  return at < 0 ? { text: '', title: '' } : told(messages, at)
+  return at < 0 ? { text: '', title: '' } : withPlace(told(messages, at), messages[at]!, chat)
+}
+
+/** What an answer has told of a mail is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
+function withPlace(told: Told, message: Message, chat: Chat): Told {
+  const { mails = [], readFrom = [] } = message
+  const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : ''
+  if (!place) return told
+  const { text } = told
+  return { ...told, text: text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})` }
 }
 
 /** What was said before the message that is answered now. Where that has its answer already, this counts too. */

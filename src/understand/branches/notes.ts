@@ -36,6 +36,7 @@ import {
   theOne,
   writtenFirst,
 } from '#understand/branches/which-record'
+import { placeOf } from '#understand/place-read'
 import { toldBefore } from '#understand/told-before'
 import { ordersIn } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -172,7 +173,9 @@ export async function noteDown({ chat, said, text: message }: Asked, name: strin
 function isUnread(text: string, line: string, chat: Chat): boolean {
   if (!holdsOthersWords(chat)) return false
   const shown = [line, ...chat.messages.map(({ content }) => content)].join('\n').toLowerCase()
-  return text.split('\n').some((one) => !shown.includes(one.replace(/^- /, '').trim().toLowerCase()))
+  const places = new Set(chat.messages.map((message) => `(${placeOf(message, chat)})`))
+  const bare = (one: string) => [...places].reduce((left, place) => left.replace(place, ''), one.replace(/^- /, ''))
+  return text.split('\n').some((one) => !shown.includes(bare(one).trim().toLowerCase()))
 }
 
 /** "Make me a packing list": what a model has put on it, nobody has read yet. */

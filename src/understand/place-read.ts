@@ -1,0 +1,17 @@
+import type { Chat, Message } from '#core/records'
+import { hostOf } from '#render/links'
+import { peopleIn } from '#rules/records/mails'
+import { serviceName } from '#rules/services'
+import { understandSays } from '#understand/says'
+
+/** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
+export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }: Partial<Message>, chat: Chat): string {
+  const writers = new Set(mails.map(({ from }) => peopleIn(from)[0]?.address ?? ''))
+  // Of the ten that were listed, nobody can tell which one has it.
+  const ofMails = writers.size > 1 && readFrom.length === 0 ? [understandSays(chat)('placeMail')] : []
+  const pages = sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url)))
+  const papers = files.flatMap(({ name, type = '' }) => (/^(?:image|audio|video)\//.test(type) ? [] : name))
+  const services = readFrom.map(serviceName)
+  const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
+  return others.length === 0 ? place : ''
+}
