@@ -64,6 +64,21 @@ test.each([
   expect(asked.map((one) => one.leg)).toEqual([leg])
 })
 
+test('what only the chosen model may hear goes to no other, also where that is silent', async () => {
+  const { asked, ...services } = scripted({}, providerFailure('http 500'))
+  const planned = auxCall79(
+    'Write to Ann that …',
+    'Plan.',
+    40,
+    2,
+    'browser-step',
+    undefined,
+    services as Adapters,
+    true,
+  )
+  expect([await planned, asked.map(({ leg }) => leg)]).toEqual(['', ['unified']])
+})
+
 test('when nobody answers, the latest reason stays', async () => {
   const { answer, legs } = ask({ pollinations: 'silence', gemini: providerFailure('', { code72: 'PROVIDER_AUTH' }) })
   expect(await answer).toBe('')

@@ -41,9 +41,12 @@ export async function auxCall79(
   /** Of the turn or the build that asks. */
   stop?: AbortSignal,
   services: Adapters = adapters,
+  /** Only the model that the user has chosen may hear of it. */
+  isPrivate = false,
 ): Promise<string> {
   const isLong = timeoutMs > PATIENCE.page.whole
-  for (const ask of waysTo(services, smallCall(prompt, system), { purpose, standsBack: isQuietWork(stop) }, isLong)) {
+  const told = { purpose, standsBack: isQuietWork(stop) }
+  for (const ask of waysTo(services, smallCall(prompt, system), told, isLong, isPrivate || hasOneModel())) {
     if (stop?.aborted) break
     try {
       const answer = await askWithin(timeoutMs || 90_000, stop, ask)
@@ -253,13 +256,7 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
 /** Only a model that nobody could stand in for gives signs that it is at work. */
 type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answer>
 
-function waysTo(
-  services: Adapters,
-  call: ModelCall,
-  told: RelayOptions,
-  isLong: boolean,
-  isAlone = hasOneModel(),
-): Way[] {
+function waysTo(services: Adapters, call: ModelCall, told: RelayOptions, isLong: boolean, isAlone: boolean): Way[] {
   const options = { internal: true, purpose: told.purpose }
   const keyed: Record<(typeof backups)[number], Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),

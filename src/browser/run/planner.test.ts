@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { planSteps } from '#browser/run/planner'
 import { pageOf, taskOf } from '#browser/task/judging.fixture'
 import { late } from '#core/late'
@@ -32,3 +32,13 @@ test('a plan knows what the user has said in the chat, and no password of theirs
   expect(asked).toContain(`- Look for what he means:\n`)
   expect(asked).toContain(untrusted(letter, 'paste'))
 })
+
+test.each([undefined, true] as const)(
+  'after a mail was read (%s), only the model that the user has chosen plans what is written into a page',
+  async (accountsRead) => {
+    const chat = { messages: [{ role: 'user', content: 'Write that into the form' }], accountsRead } as unknown as Chat
+    late.auxCall79 = vi.fn(async () => '')
+    await planSteps(taskOf('Write that'), chat, pageOf('Welcome'), '', new AbortController().signal)
+    expect(vi.mocked(late.auxCall79).mock.lastCall![7]).toBe(accountsRead ?? false)
+  },
+)

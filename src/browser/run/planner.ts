@@ -3,6 +3,7 @@ import { takeInstructions } from '#browser/task/further-wishes'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import { sentBy } from '#browser/task/what-was-seen'
 import { withoutPasted } from '#chats/others-words'
+import { isPrivateTalk } from '#chats/private-talk'
 import { withoutSecrets } from '#chats/secrets.soon'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -88,6 +89,8 @@ export async function planSteps(
     undefined,
     'browser-step',
     stop,
+    undefined,
+    isPrivateTalk(chat),
   )
   return readSteps(answer ?? '')
 }

@@ -25,6 +25,7 @@ import { lvRt5 } from '#browser/task/runs'
 import { chatOf, handTo, keepPicture, lvStatusFinish30, lvTaskSave5, type Run } from '#browser/task/task-record'
 import { lastTaken } from '#browser/task/what-was-seen'
 import { tellWaiting } from '#browser/tasks-told'
+import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -160,9 +161,12 @@ async function makeGoals({ message, chat, task, run }: Job): Promise<void> {
   if (task.goals?.length) return
   lvLine5(message, 'Planning the steps…')
   const { url = '', host = '', startPage143 = false } = task
-  const goals = await lvPlanGoals5(wholeInstruction(task, chat), url, host, startPage143, async (prompt, system) =>
-    run.stopped ? null : late.auxCall79?.(prompt, system, planningMs, undefined, 'browser-plan', run.stop.signal),
-  )
+  const { signal } = run.stop
+  const ask = async (prompt: string, system: string) =>
+    run.stopped
+      ? null
+      : late.auxCall79?.(prompt, system, planningMs, undefined, 'browser-plan', signal, undefined, isPrivateTalk(chat))
+  const goals = await lvPlanGoals5(wholeInstruction(task, chat), url, host, startPage143, ask)
   if (run.stopped || lvRt5.get(message) !== run) return
   // What the user has added meanwhile is none of the plan.
   task.goals = [...goals, ...(task.instructions145 ?? []).map(({ text }) => goalFor(text))]
