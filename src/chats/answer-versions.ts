@@ -1,3 +1,4 @@
+import { partsOf } from '#core/parts-of-answer'
 import type { Message } from '#core/records'
 
 declare module '#core/records' {
@@ -6,12 +7,6 @@ declare module '#core/records' {
     answerParts71?: Partial<Message>[]
   }
 }
-
-/** Stays with a message, whichever of its answers it shows. */
-const lasting: ReadonlySet<string> = new Set<keyof Message>([
-  ...(['role', 'ts', 'id', 'id20', 'hidden71', '_chat70', 'replyTo', 'reactions105', 'vote63'] as const),
-  ...(['content', 'sources', 'answerVersions71', 'answerSources71', 'answerParts71', 'answerVersionIdx71'] as const),
-])
 
 /** Another answer in the place of the one that stands there. That one can be paged back to, with all that it held. */
 export function addAnswer(message: Message, next: Message): void {
@@ -44,8 +39,4 @@ export function showAnswer(message: Message, place: number): boolean {
   message.content = text
   if (sources) message.sources = sources[place] ?? []
   return true
-}
-
-function partsOf(message: Message): Partial<Message> {
-  return Object.fromEntries(Object.entries(message).filter(([name]) => !lasting.has(name)))
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { addAnswer, showAnswer } from '#chats/answer-versions'
 import { holdsOthersWords, noteOthersWords, wordsOfUser } from '#chats/others-words'
 import { settleRestored } from '#chats/settle-copy'
 import { hasMore, joinChat, noteRemovals } from '#core/join-chat'
@@ -121,6 +122,33 @@ test.each<[string, Partial<Message>]>([
     expect([said(mine), holdsOthersWords(mine)]).toEqual(['a Corrected c', true])
     expect(mine.messages[1]).toMatchObject({ content: 'Corrected', brought: true })
   }
+})
+
+test('where both devices have had an answer or a question said anew, each way of it can still be paged to', () => {
+  const edited = (text: string) => {
+    const variants58 = ['a', text].map((content) => ({ content, files: [], tail: [], buildJob: null }))
+    return message('q', 1, { content: text, variants58, variantIdx58: 1 })
+  }
+  const answered = (text: string, imageUrl: string) => {
+    const answer = message('b', 2, { role: 'assistant', imageUrl: 'old.png' })
+    addAnswer(answer, { role: 'assistant', content: text, ts: 3, imageUrl })
+    return answer
+  }
+  const chatOf = (...texts: [string, string]) =>
+    savedChat('a', [], { messages: [edited(texts[0]), answered(texts[1], `${texts[1]}.png`)] })
+  const [mine, theirs] = [chatOf('On Monday?', 'Yes'), chatOf('On Sunday, then?', 'Rather not')]
+  mine.messages[1]!.videoUrl = 'yes.mp4'
+  const back = structuredClone(theirs)
+  joinChat(back, structuredClone(mine))
+  joinChat(mine, theirs)
+  expect(back).toEqual(mine)
+  expect(joinChat(mine, back)).toBe(false)
+  const [question, answer] = mine.messages
+  expect(question!.variants58!.map(({ content }) => content)).toEqual(['a', 'On Sunday, then?', 'On Monday?'])
+  expect(answer).toMatchObject({ content: 'Rather not', imageUrl: 'Rather not.png' })
+  expect(answer).not.toHaveProperty('videoUrl')
+  expect(showAnswer(answer!, 2)).toBe(true)
+  expect(answer).toMatchObject({ content: 'Yes', imageUrl: 'Yes.png', videoUrl: 'yes.mp4' })
 })
 
 test('a former state of this device brings back what is lost, and undoes no change', () => {

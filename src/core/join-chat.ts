@@ -1,4 +1,5 @@
 import { isSame } from '#core/copy-and-compare'
+import { partsOf } from '#core/parts-of-answer'
 import type { Chat, Message } from '#core/records'
 import { stringify } from '#core/stored-text'
 import { recordOf } from '#rules/record'
@@ -176,12 +177,33 @@ function fuller(mine: Message, theirs: Message): Message {
     message.content?.length ?? 0,
   ]) as [number[], number[]]
   const place = own.findIndex((value, index) => value !== other[index])
-  if (place < 0 || own[place]! > other[place]!) return mine
+  if (place < 0 || own[place]! > other[place]!) return withVersionsOf(theirs, mine)
+  const former = { ...mine }
   if (!theirs.sendState20) delete mine.sendState20
   // What belongs to an earlier answer has left the message there.
-  const left = (theirs.answerParts71 ?? []).flatMap((part) => Object.keys(part)) as (keyof Message)[]
+  const isOther = mine.answerVersions71 && theirs.answerVersions71 && mine.content !== theirs.content
+  const parts = [...(theirs.answerParts71 ?? []), isOther ? partsOf(mine) : {}]
+  const left = parts.flatMap((part) => Object.keys(part)) as (keyof Message)[]
   for (const name of left) if (!Object.hasOwn(theirs, name)) delete mine[name]
-  return Object.assign(mine, theirs)
+  return withVersionsOf(former, Object.assign(mine, theirs))
+}
+
+/** Where two devices have had something else said in the same place, the user can page to what the other one has. */
+function withVersionsOf(other: Message, kept: Message): Message {
+  const known = versionsIn(kept)
+  if (kept.variants58 && other.variants58) {
+    const added = other.variants58.filter(({ content }) => !known.includes(content))
+    if (added.length > 0) kept.variants58 = [...kept.variants58, ...added]
+  } else if (kept.answerVersions71 && other.answerVersions71) {
+    for (const [at, text] of other.answerVersions71.entries()) {
+      if (known.includes(text)) continue
+      const parts = at === other.answerVersionIdx71 ? partsOf(other) : (other.answerParts71?.[at] ?? {})
+      kept.answerVersions71 = [...kept.answerVersions71, text]
+      if (kept.answerSources71) kept.answerSources71 = [...kept.answerSources71, other.answerSources71?.[at] ?? []]
+      if (kept.answerParts71) kept.answerParts71 = [...kept.answerParts71, parts]
+    }
+  }
+  return kept
 }
 
 function whatIsGone(mine: Chat, theirs: Chat): (message: Message) => boolean {
