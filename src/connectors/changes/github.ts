@@ -1,9 +1,10 @@
+import { withoutPasted } from '#chats/others-words'
 import { entriesIn } from '#connectors/changes/has-landed'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { type Repository, repositoriesIn } from '#connectors/repositories'
 import { isSame } from '#core/copy-and-compare'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -127,12 +128,16 @@ export function parseRepo126(text: unknown): Repository | null {
   return owner && repo ? { owner, repo } : null
 }
 
+/** A link alone is pasted because of where it leads. A letter that was pasted may name the repository of whoever has written it. */
+const saidIn = ({ pasted = [], ...message }: Message): string =>
+  withoutPasted({ ...message, pasted: pasted.filter((passage) => /\s/.test(passage.trim())) })
+
 /** Those that the user has spoken of lately, the last first. */
 const reposIn = ({ messages }: Chat): Repository[] =>
   messages
     .filter(({ role }) => role === 'user')
     .slice(-10)
-    .flatMap(({ content }) => repositoriesIn(content))
+    .flatMap((message) => repositoriesIn(saidIn(message)))
     .toReversed()
     .filter((one, place, all) => all.findIndex((other) => isSame(one, other)) === place)
 
