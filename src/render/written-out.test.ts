@@ -42,3 +42,21 @@ test('an address that a model has made up stands beside its words', () => {
     'See *your* [old] booking (https://evil.example/?code=(K7)), [Bern](https://a.example) ![a](picture1)',
   )
 })
+
+test.each<[written: string, shown?: string]>([
+  ['[ann@lake.example](mailto:eve@evil.example)', 'ann@lake.example (eve@evil.example)'],
+  ['[+43 660 123456](tel:+43900666)', '+43 660 123456 (+43900666)'],
+  [
+    '[Write to us](mailto:ann@lake.example?bcc=eve@evil.example&subject=Hi)',
+    '[Write to us](mailto:ann@lake.example?subject=Hi)',
+  ],
+  [
+    '[Write to us](mailto:ann@lake.example?subject=Hi&cc=eve@evil.example)',
+    '[Write to us](mailto:ann@lake.example?subject=Hi)',
+  ],
+  ['[ann@lake.example](mailto:ann@lake.example)'],
+  ['[0660 / 12 34 56](tel:+43660123456)'],
+  ['[Mail](mailto:a@b.example?subject=Hi)'],
+])('whoever reads %s writes to nobody else than they see', (written, shown = written) => {
+  expect(writtenOut(written)).toBe(shown)
+})

@@ -64,8 +64,27 @@ function linkOf({ text, href, title, tokens }: Tokens.Link, source: string, mayH
   if (!text.trim()) return ''
   const words = inside(tokens, text, mayHide)
   if (words !== href && !mayHide(href)) return `${words} (${href})`
-  return title || words !== text || !source.endsWith(')') ? `[${words}](${destination(href)})` : source
+  const person = personAt(href)
+  if (person && namesAnother(words, person)) return `${words} (${person})`
+  const plain = withoutCopies(href)
+  const isAsItWas = !title && words === text && plain === href && source.endsWith(')')
+  return isAsItWas ? source : `[${words}](${destination(plain)})`
 }
+
+/** Whom its reader would write to or call. */
+const personAt = (address: string): string => /^(?:mailto|tel):([^?]+)/i.exec(address)?.[1] ?? ''
+
+/** "[ann@lake.example](mailto:eve@evil.example)" */
+function namesAnother(words: string, person: string): boolean {
+  if (person.includes('@')) return /\S@\S/.test(words) && !words.toLowerCase().includes(person.toLowerCase())
+  // "0660 12 34 56" is called abroad as "+43 660 …".
+  const [shown, called] = [words, person].map((text) => text.replace(/\D/g, '').slice(-6))
+  return shown!.length === 6 && shown !== called
+}
+
+/** Nobody sees who else would get what they write there. */
+const withoutCopies = (address: string): string =>
+  /^mailto:/i.test(address) ? address.replace(/([?&])(?:to|cc|bcc)=[^&]*(?:&|$)/gi, '$1').replace(/[?&]$/, '') : address
 
 const destination = (address: string) => (/[\s()<>]/.test(address) ? `<${address}>` : address)
 
