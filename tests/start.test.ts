@@ -3,7 +3,11 @@ import { test } from './support/app'
 
 test.override({ keepsCopy: true })
 
-test('the page opens and finds its way to the relay', async ({ page }) => {
+test('the page opens and finds its way to the relay, and leaves microphones and cameras alone', async ({ page }) => {
+  const listed: string[] = []
+  await page.exposeFunction('noteList', () => void listed.push('devices'))
+  // For that a browser starts the service of its cameras, which takes a tenth of what opening the page does.
+  await page.addInitScript(`MediaDevices.prototype.enumerateDevices = async () => (noteList(), [])`)
   const response = await page.goto('/')
   expect(response?.status()).toBe(200)
   expect(await page.title()).toBe('Vexora')
@@ -14,4 +18,5 @@ test('the page opens and finds its way to the relay', async ({ page }) => {
     return answer.json()
   })
   expect(health).toMatchObject({ ok: true, providers: { groq: false } })
+  expect(listed).toEqual([])
 })

@@ -60,7 +60,7 @@ const wirings: Wiring[] = [
   { name: 'clock of reminders', run: watchTheClock },
   { name: 'connection monitor', run: startConnectionMonitor },
   { name: 'background jobs', run: startJobs },
-  { name: 'audio', run: warmAudio },
+  { name: 'voices', run: warmVoices },
   { name: 'last session', run: rememberLastSession },
   { name: 'stall watcher', run: startStallWatcher, vital: true },
   { name: 'Enter in the composer', run: wireEnterKey, vital: true },
@@ -111,9 +111,11 @@ function wireSettingsButton(): void {
   byId('settingsBtn').addEventListener('click', () => late.openSettings76?.())
 }
 
-/** Asks for the lists alone: no capture starts, so no permission is asked for. */
-function warmAudio(): void {
-  void navigator.mediaDevices?.enumerateDevices?.().catch(() => undefined)
+/**
+ * Many browsers have no voices yet when they are first asked for them. The microphones can wait until one is needed: to list
+ * them, a browser starts the service of its cameras, in a process of its own.
+ */
+function warmVoices(): void {
   window.speechSynthesis?.getVoices()
 }
 
