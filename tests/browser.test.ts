@@ -1,11 +1,16 @@
-import { expect } from 'vitest'
+import { expect, inject } from 'vitest'
 import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
 import { planTask } from './support/browser-plans'
 import { savedChat, savedState, startWith } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
-testOutside(
+/** Pages beside the chat lie in the whole browser, as for users. */
+const testWhole = testOutside.extend({
+  settings: ({ world }, use) => use({ ...world.settings, CHROME_PATH: inject('chromium') }),
+})
+
+testWhole(
   'a page beside the chat is clicked, typed into and left again, also on a phone',
   async ({ newDevice, world }) => {
     world.page(

@@ -241,10 +241,11 @@ export async function startApp(settings: Record<string, string> = {}): Promise<R
   }
 
   function launch(port: string): Promise<{ server: ChildProcess; address: string }> {
-    // In a folder without `.env`, so that tests don't depend on the settings of whoever runs them.
+    // In a folder without `.env`, so that tests don't depend on the settings of whoever runs them. The windows around the pages
+    // that the server opens take a third of their processor time, so only journeys about them have these.
     const server = spawn(process.execPath, [join(inject('build'), 'server/main.js')], {
       cwd: dataDir,
-      env: { PATH: process.env.PATH, CHROME_PATH: inject('chromium'), PORT: port, DATA_DIR: dataDir, ...settings },
+      env: { PATH: process.env.PATH, CHROME_PATH: inject('shell'), PORT: port, DATA_DIR: dataDir, ...settings },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
     return new Promise((ready, failed) => {
