@@ -36,15 +36,16 @@ class InOrder extends BaseSequencer {
   }
 }
 
-// A page is thousands of objects that soon go. With more room for them, a process tidies up less often.
-const roomy = ['--max-semi-space-size=64', '--min-semi-space-size=64']
+// A page is thousands of objects that soon go. With more room for them, a process tidies up less often. And since each file
+// brings its functions anew, few of them run often enough to be worth their optimising: it begins a good deal later.
+const forPages = ['--max-semi-space-size=64', '--min-semi-space-size=64', '--interrupt-budget=528000']
 
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
   setupFiles: [patience, 'tests/support/page-setup.ts'],
   restoreMocks: true,
-  execArgv: roomy,
+  execArgv: forPages,
   testTimeout,
   hookTimeout: testTimeout,
   expect,
