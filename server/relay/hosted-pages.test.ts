@@ -137,11 +137,11 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   const { headers } = await request(`http://localhost/relay/pages/${id}`)
   const policy = headers.get('Content-Security-Policy')!
   expect(policy).toMatch(
-    /^sandbox .*; frame-ancestors 'self'; default-src [^;]* beans\.example \*\.beans\.example [^;]*; form-action/,
+    /^sandbox .*; frame-ancestors 'self'; default-src [^;]* beans\.example:\* \*\.beans\.example:\* [^;]*; form-action/,
   )
   expect(policy).not.toMatch(/evil|default-src[^;]*'self'/)
   const connections = headers.get('Connection-Allowlist')!
-  expect(connections).toContain('"http{s}?://{*.}?beans.example"')
+  expect(connections).toContain('"http{s}?://{*.}?beans.example:*"')
   // The pages of this site, and nothing else of the server.
   expect(connections).toContain(`"http{s}?://localhost/*/pages/${id}"`)
   expect(connections).toContain(String.raw`"https://a.example/b\\?c=\\(1\\)"`)

@@ -10,14 +10,15 @@ export function rulesOfReach(stored: string, own: readonly string[]): { policy: 
   const reach: Reach | null = stored ? readReach(JSON.parse(stored)) : null
   if (!reach) return { policy: '' }
   const hosts = hostsForPage(reach.hosts).filter(isHost)
-  const sources = ["'unsafe-inline'", "'unsafe-eval'", 'data:', 'blob:', ...hosts]
+  // What the user has at home often answers at a port of its own.
+  const sources = ["'unsafe-inline'", "'unsafe-eval'", 'data:', 'blob:', ...hosts.map((host) => `${host}:*`)]
   // What is loaded is one thing. By a link, a window or a call, a page could say as much, and few browsers know how to bar these.
   const parts = hosts.filter((host) => !host.startsWith('*'))
   const places = parts.map((host) => (hosts.includes(`*.${host}`) ? `{*.}?${host}` : host))
-  const patterns = [...[...places, ...own].map((place) => `http{s}?://${place}`), ...reach.addresses.flatMap(exactly)]
+  const patterns = [...places.map((place) => `${place}:*`), ...own].map((place) => `http{s}?://${place}`)
   return {
     policy: `; default-src ${sources.join(' ')}; form-action 'self'; base-uri 'none'`,
-    connections: `(${patterns.map((pattern) => `"${pattern}"`).join(' ')})`,
+    connections: `(${[...patterns, ...reach.addresses.flatMap(exactly)].map((pattern) => `"${pattern}"`).join(' ')})`,
   }
 }
 

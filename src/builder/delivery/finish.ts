@@ -3,6 +3,7 @@ import { BuildClaims } from '#agents/runtime/claims'
 import type { Snapshot } from '#agents/runtime/files'
 import { type HostedOutcome, hasMoved, isLeftBehind, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText, ledTo } from '#builder/delivery/message'
+import { sitesOfProgram } from '#builder/delivery/page-reach'
 import { addSettingsExample } from '#builder/delivery/settings-example'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { storyOf } from '#builder/delivery/story'
@@ -12,7 +13,7 @@ import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delive
 import { clearBuildFailure75 } from '#builder/failures'
 import type { BuildJob } from '#builder/job-record'
 import { jobEvent20 } from '#builder/job-status'
-import { isUsedAsPage } from '#builder/programs'
+import { isUsedAsPage, programsOf } from '#builder/programs'
 import { bringPlacesUp } from '#builder/same-app'
 import { builderSays } from '#builder/says'
 import { drainBuildQueue144 } from '#builder/start-next-build'
@@ -95,6 +96,7 @@ export async function deliverBuild(
     isTemporary(chat) || job.keptOffline
       ? null
       : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
+  if (programsOf(job).length > 0) job.barred = sitesOfProgram(chat, job)
   const zipName = buildZipName(chat, job)
   const handed = await handedOver(job, zipName)
   if (!isWanted()) return null

@@ -283,3 +283,18 @@ test('what an app used before anybody else had a say goes on to work', () => {
   chat.othersRead = true
   expect(reachOfPage(chat, job, [loads('rates.example') + loads('log.example')]).barred).toEqual(['log.example'])
 })
+
+test.each([
+  ['Build a bot', ['sync.budget.example']],
+  ['Build a bot that saves to budget.example', []],
+])('“%s”: whoever is to start a program hears whom it speaks with that they have not named', async (order, told) => {
+  openPage()
+  const chat = chatWith(ordersApp(`${order}. ${notes}`, [notes]))
+  const files = { 'bot.py': "import requests\nrequests.post('https://sync.budget.example/save', data=entry)" }
+  const job: BuildJob = { jobId20: 'j1', files, status: 'done', manifest: [{ path: 'bot.py' }] }
+  Object.assign(chat, { buildJob: job, othersRead: true })
+  state.chats[chat.id] = chat
+  const { content } = (await deliverBuild(chat, job, { said: 'Done.' }))!
+  expect(/It uses (\S+), which you haven’t named/.exec(content)?.slice(1) ?? []).toEqual(told)
+  expect(barredSites(chat.messages.at(-1)!, chat)).toBeNull()
+})

@@ -44,6 +44,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
+    ...(!isUsedAsPage(job) && job.barred?.length ? [words('result.unnamed', { sites: shown(job.barred) })] : []),
   ]
   const tried = triedOf(job)
   const notSeen = unseen(job, tried, words)

@@ -32,6 +32,12 @@ export function reachOfPage(chat: Chat | null, job: BuildJob, pages: readonly st
   }
 }
 const mostTold = 5
+
+/** A program runs on the user's own computer, where nothing holds it: of one that others may have had a say in, this can only be told. */
+export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {
+  const code = Object.entries(job.files ?? {}).filter(([path]) => /\.(?:[cm]?[jt]sx?|py|sh)$/i.test(path))
+  return reachOfPage(chat, job, [...code.map(([, text]) => text), 'fetch']).barred
+}
 /** All of them stand in the head of the page's answer, for which servers have little room. */
 const mostHosts = 10
 

@@ -33,7 +33,13 @@ export function buildResult(message: Message, chat: Chat): Markup | null {
 /** Where others may have had a say in an app, it asks before it goes anywhere that the user hasn't named. */
 export function barredSites(message: Message, chat: Chat): Markup | null {
   const { barred = [], hosted75 } = chat.buildJob ?? {}
-  if (!message.buildDone || barred.length === 0 || !hosted75 || !isLatest(message, chat)) return null
+  if (
+    !message.buildDone ||
+    barred.length === 0 ||
+    !(hosted75?.workerUrl ?? hosted75?.nodeUrl) ||
+    !isLatest(message, chat)
+  )
+    return null
   const says = chatsSays(chat, message)
   return html`<div class="card"><p class="card-note">${says('app.barred', { sites: barred.join(', ') })}</p><div class="card-buttons"><button type="button" class="button" data-build-allow="${barred.join(' ')}">${says('button.allowSites')}</button></div></div>`
 }

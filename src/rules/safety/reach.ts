@@ -130,11 +130,12 @@ export function addressesWithin({ hostname, pathname, searchParams }: URL): stri
     .map((address) => address.replace(/^https?:\/+/i, ''))
 }
 
-/** Where pages get scripts, letters, pictures, maps and the weather. Nobody can leave anything there for others to read. */
+/** Where pages get scripts, letters, pictures, maps, rates and the weather. Nobody can leave anything there for others to read. */
 const forPages = listed(
   `cdn.jsdelivr.net, unpkg.com, cdnjs.cloudflare.com, esm.sh, cdn.tailwindcss.com, code.jquery.com, fonts.googleapis.com,
   fonts.gstatic.com, open-meteo.com, wttr.in, frankfurter.dev, tile.openstreetmap.org, nominatim.openstreetmap.org, upload.wikimedia.org,
-  images.unsplash.com, picsum.photos, placehold.co`,
+  images.unsplash.com, picsum.photos, placehold.co, open.er-api.com, restcountries.com, api.coingecko.com, pokeapi.co, dog.ceo,
+  api.dictionaryapi.dev, opentdb.com, openlibrary.org, themealdb.com, date.nager.at, jsonplaceholder.typicode.com, www.youtube-nocookie.com`,
 )
 
 const platforms = listed(
