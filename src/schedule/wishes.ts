@@ -596,6 +596,8 @@ export const wishes: Wish[] = [
       // "…, and how long do eggs take?"
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
+      // "A nudge at nine would be good"
+      if (found.time === undefined && is(words(reminder.text).pieces[0], 'tells')) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       if (found.time === undefined && tellsBesideThing(reminder.text)) return false
       const { untimed, untold } = lastSaid(chat) ?? {}

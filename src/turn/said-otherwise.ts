@@ -26,12 +26,13 @@ const vital =
     new Map(vitalDataIn(text).flatMap((one) => (one.kind === kind ? [[one.plain, one.shown] as const] : [])))
 
 /** In the table of an invoice the sign may stand above the number. */
-const sums: Find = (text, isSigned = true) =>
-  new Map(
-    amountsIn(text)
-      .filter(({ of }) => of === 'money' || !isSigned)
-      .map(({ value, start, end }) => [`${value}`, text.slice(start, end).trim()]),
-  )
+const sums: Find = (written, isSigned = true) => {
+  const text = written.replace(thousands, '')
+  const counted = amountsIn(text).filter(({ of }) => of === 'money' || !isSigned)
+  return new Map(counted.map(({ value, start, end }) => [`${value}`, text.slice(start, end).trim()]))
+}
+/** "1 500 €" */
+const thousands = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
 
 const without = (data: Data, others: Data): Data => new Map([...data].filter(([key]) => !others.has(key)))
 
