@@ -1,12 +1,15 @@
+import { vexoChatOfMsg70 } from '#chats/message'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
 import { sanitizeZipName, zipNameFor76 } from '#files/archives/archive-name'
 import { zipMemberName76 } from '#files/archives/member-name'
 import { fmtBytes } from '#files/byte-size'
 import { downloadBlob } from '#files/downloads'
 import { libraries, loadZipReader20 } from '#files/libraries'
+import { keptFromStrangers } from '#files/loads-from-whom'
 import { paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { fileCard } from '#render/file-cards'
@@ -70,7 +73,7 @@ export function addArchive(root: HTMLElement, message: Message, files: readonly 
 
   let packed: Promise<Blob | null> | undefined
   const makeBlob = () => {
-    packed ??= pack(members).then((blob) => {
+    packed ??= pack(members, message).then((blob) => {
       if (blob) card.querySelector('.file-card-sub')!.textContent = `${count} · ${fmtBytes(blob.size)}`
       else packed = undefined
       return blob
@@ -96,10 +99,13 @@ function archiveName(message: Message, members: readonly Member[]): string {
   return zipNameFor76({ userName: sanitizeZipName(asked) })
 }
 
-async function pack(members: readonly Member[]): Promise<Blob | null> {
+async function pack(members: readonly Member[], message: Message): Promise<Blob | null> {
   if (!(await loadZipReader20())) return null
   const { strToU8, zipSync } = libraries.zip!
-  const files = Object.fromEntries(members.map(({ name, body }) => [zipMemberName76(name), strToU8(body)]))
+  const chat = state.chats[vexoChatOfMsg70(message) ?? '']
+  const textOf = ({ name, body }: Member) =>
+    chat ? keptFromStrangers(body, name.split('.').at(-1)!.toLowerCase(), chat, '').text : body
+  const files = Object.fromEntries(members.map((one) => [zipMemberName76(one.name), strToU8(textOf(one))]))
   return new Blob([zipSync(files)], { type: 'application/zip' })
 }
 
