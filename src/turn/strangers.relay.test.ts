@@ -154,6 +154,15 @@ test.each([
   expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
 })
 
+test('a page that a chat out of a file is said to have read is opened by no question that follows', async () => {
+  const chat = savedChat('b', ['Which hour is free?', 'The one at nine.'])
+  Object.assign(chat.messages[1]!, { brought: true, pagesRead: 1, sources: [{ url: ofHour }] })
+  Object.assign(state, { chats: { b: { ...chat, brought: true } }, currentChatId: 'b' })
+  around.models.reply('An hour.')
+  await around.say('How long does it take?', 'b')
+  expect(around.world.asked.filter(({ who }) => who === 'bank.example')).toEqual([])
+})
+
 test('what the article of a newsletter says is read, though its link tells nothing of where it leads', async () => {
   const link = 'https://u17.ct.lakes.example/ls/click?upn=u001.aB3xK9Qz'
   around.world.page(link, `<title>Ice</title><article>${'The ice is 30 cm thick. '.repeat(20)}</article>`)
