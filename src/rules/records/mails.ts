@@ -78,7 +78,8 @@ export const addressed = (people: readonly Person[]): string =>
   people.map(({ name, address }) => (name ? `"${name.replace(/["\\]/g, '\\$&')}" <${address}>` : address)).join(', ')
 
 /** "Ann Lee (ann@lake.example)" */
-export const withAddress = ({ name, address }: Person): string => (name ? `${name} (${address})` : address)
+export const withAddress = (person: Person): string =>
+  ownName(person) ? `${ownName(person)} (${person.address})` : person.address
 
 /** With one Cyrillic letter "lake.example" is another place: it is written as machines do. */
 function unmistakable(address: string): string {
@@ -118,11 +119,13 @@ export function writersAmong(all: readonly string[]): (from: string) => string {
     const [person] = peopleIn(from)
     if (!person) return oneLine(from)
     const isShared = (owners.get(keyOf(person))?.size ?? 0) > 1
-    return isShared ? `${person.name} (${person.address})` : nameOf(person)
+    return isShared ? withAddress(person) : nameOf(person)
   }
 }
 
-export const nameOf = ({ name, address }: Person): string => name || address
+/** "ann@lake.example" <eve@evil.example> is to pass for the first one. */
+export const ownName = ({ name }: Person): string => (/\S@\S/.test(name) ? '' : name)
+export const nameOf = (person: Person): string => ownName(person) || person.address
 
 /** The hour for today, else the day. */
 export function whenWord(at: number, now: number, zone: string, locale: string = 'en-GB'): string {

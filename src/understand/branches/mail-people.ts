@@ -18,7 +18,7 @@ import { literal } from '#rules/language/literal'
 import { anyOf } from '#rules/phrases'
 import { listOf, recordOf } from '#rules/record'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
-import { isOfOneOwner, isSame, type Mail, nameOf, ownerOf, type Person, peopleIn } from '#rules/records/mails'
+import { isOfOneOwner, isSame, type Mail, nameOf, ownerOf, ownName, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { isOutlookAlone, listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
@@ -172,7 +172,7 @@ async function whichOf(
   const offered = await Promise.all(people.slice(0, mostOffered).map((one) => lookedUp(one, mayLook)))
   const buttons = offered.map((person, place) => ({
     id: String(place),
-    label: [person.name, person.address, person.isNew && says('mail.newAddress')].filter(Boolean).join(' · '),
+    label: [ownName(person), person.address, person.isNew && says('mail.newAddress')].filter(Boolean).join(' · '),
   }))
   noteNames(chat, who)
   const text = says('mail.whichAddress', { who: literal(who) })

@@ -25,6 +25,7 @@ import {
   peopleIn,
   quoteReply126,
   schedSendRefused126,
+  withAddress,
 } from '#rules/records/mails'
 import { asSeen, textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -232,7 +233,7 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
   const written = (person: Reached) => {
     const notes = [person.isNew && says('mail.newAddress'), person.isElsewhere && says('mail.notSender')]
     const told = notes.filter(Boolean).join(', ')
-    return told ? `${withAddress(person)} **(${told})**` : withAddress(person)
+    return told ? `${literal(withAddress(person))} **(${told})**` : literal(withAddress(person))
   }
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
   const warning = warnOfAccounts(chat, body)
@@ -277,8 +278,6 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
   }
   return { ...draft, subject: fields.subject ?? subject, body: fields.body ?? body }
 }
-
-const withAddress = ({ name, address }: Person) => (name ? `${literal(name)} (${literal(address)})` : literal(address))
 
 const listOfNames = (people: Person[]) => people.map((person) => literal(nameOf(person))).join(', ')
 

@@ -133,6 +133,12 @@ test.each([
   expect(searches()).toEqual(['sauna towel', 'sauna', 'towel'])
 })
 
+test('who writes under the address of somebody else is told by their own', async () => {
+  const odd = mail('3', '"anna@lake.example" <eve@evil.example>', 'The keys')
+  says['gmail/search'] = () => ({ ok: true, messages: [trip, odd] })
+  expect(await say('Show me my unread mail')).toContain('**The keys** — eve@evil.example ·')
+})
+
 test('a mail of the list is read by its place, without another model', async () => {
   await say('Show me my unread mail')
   expect(await say('Read the second one')).toBe(
@@ -294,7 +300,7 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
 })
 
 test.each([
-  ['Ann Lee (ann@lake.example)\u202E <eve@evil.example>', 'Ann Lee (ann@lake.example) (eve@evil.example)', '1'],
+  ['Ann Lee (ann@lake.example)\u202E <eve@evil.example>', 'eve@evil.example', '1'],
   ['Ann <ann@l\u0430ke.example>', 'Ann (ann@xn--lke-6cd.example)'],
   ['Jörg <jörg@müller.example>', 'Jörg (jörg@müller.example)'],
 ])('an address reads like no other before a mail goes there: %s', async (to, shown, ...which) => {
