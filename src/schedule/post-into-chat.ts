@@ -1,5 +1,6 @@
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { escapeText, html } from '#kit/markup'
 import { holdsOthers } from '#memory/records-for-question'
@@ -37,7 +38,12 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   // "Remind me of what she wants": a reminder may say it in her words, and a link of hers says where it leads.
   const isOwn = isSaying(id20) && !holdsOthers(content)
   if (!isOwn) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })
-  const post = async () => postAssistant20(chat, content, about)
+  const post = async () => {
+    // An account that a mail has told overnight looks like the one that the user knows.
+    const whence =
+      !isOwn && (await guard('Telling where it was read', async () => late.whenceOf?.(chat, delivery.body), ''))
+    return postAssistant20(chat, content, { ...about, ...(whence && { byRecord: whence }) })
+  }
   return guard('Posting into a chat', post, null)
 }
 

@@ -1,13 +1,15 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { notePasted } from '#memory/of-others'
 import { emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
+import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { tellWhence } from '#turn/where-data-is-from'
+import { tellWhence, whenceOf } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -130,4 +132,13 @@ test('what somebody else has told is known by its place also days later, and nev
   expect(ask()).toBe('From “Flat”.')
   Object.assign(state.chats.c.messages[1]!, { readFrom: ['gmail'] })
   expect(ask()).toBe('From Gmail.')
+})
+
+test('what has come in overnight says which account the user has told', async () => {
+  Object.assign(late, { whenceOf: async (...given: Parameters<typeof whenceOf>) => whenceOf(...given) })
+  const post = (body: string) => postDelivery149(newChat('Mornings'), { body })
+  expect(await post(`The rent goes to a new account: ${theirs}`)).toMatchObject({
+    byRecord: `I don’t know where this is from.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
+  })
+  expect((await post('Two mails: lunch on Friday at 12:30, and the minutes of 2026-11-02'))?.byRecord).toBeUndefined()
 })

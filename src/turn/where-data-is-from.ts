@@ -13,7 +13,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { holdsDatum, namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isSteered, writtenIn } from '#turn/of-own-words'
+import { isSteered } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { placeOf } from '#understand/place-read'
@@ -22,9 +22,28 @@ import { placeOf } from '#understand/place-read'
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
 
 export function tellWhence(turn: AnsweringTurn, reply: string): null {
-  if (!isSteered(turn)) return null
+  const told = isSteered(turn) ? whence(turn, reply) : ''
+  if (told) tellBeside(turn.answer, told)
+  return null
+}
+
+/** The same for what comes into a chat by itself, and was read while nobody was there. */
+export function whenceOf(chat: Chat, text: string): string {
+  const answer = { role: 'assistant' as const, content: text, ts: 0 }
+  return whence(
+    { chat, answer, message: null, text: '', fileContext: '', filesFromBefore: false, toolContext: '' },
+    text,
+  )
+}
+
+type Answered = Pick<
+  AnsweringTurn,
+  'chat' | 'answer' | 'message' | 'text' | 'fileContext' | 'filesFromBefore' | 'toolContext' | 'writtenBy'
+>
+
+function whence(turn: Answered, reply: string): string {
   const data = vitalDataIn(reply).slice(0, mostLooked)
-  if (data.length === 0) return null
+  if (data.length === 0) return ''
   const own = ownWords(turn, data, reply)
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum)))
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
@@ -39,9 +58,7 @@ export function tellWhence(turn: AnsweringTurn, reply: string): null {
     isOne ? place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.')) : `${place} ${shown.join(', ')}`,
   )
   const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
-  const told = [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))]
-  if (told.length > 0) tellBeside(turn.answer, told.join('\n'))
-  return null
+  return [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))].join('\n')
 }
 const mostLooked = 12
 
@@ -53,7 +70,7 @@ interface Own {
 
 const mayHoldData = /\d(?:[ ()/.-]{0,2}\d){5}|@/
 
-function ownWords(turn: AnsweringTurn, data: readonly VitalDatum[], reply: string): Own[] {
+function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): Own[] {
   const { chat, message, text: question } = turn
   const kept = ownRecords()
     .filter((text) => mayHoldData.test(text))
@@ -83,11 +100,11 @@ const longestWhole = 300
 const mostAbout = 500
 
 /** Another one that the user has told for the same thing, unless the answer names it, too. */
-function otherOf(datum: VitalDatum, own: readonly Own[], turn: AnsweringTurn, reply: string): string[] {
+function otherOf(datum: VitalDatum, own: readonly Own[], turn: Answered, reply: string): string[] {
   const { kind, plain, shown } = datum
   const wordsIn = (text: string) => tellingWords(text).filter((word) => !namesOfData[kind].test(word))
   const line = reply.split('\n').find((one) => one.includes(shown)) ?? ''
-  const asked = wordsIn(`${writtenIn(turn, turn.text)} ${line}`)
+  const asked = wordsIn(`${turn.message ? surelyOwn(turn.message) : turn.text} ${line}`)
   const other = own.findLast(({ words, about }) => {
     const there = vitalDataIn(words).filter((one) => one.kind === kind)
     return (
@@ -99,7 +116,7 @@ function otherOf(datum: VitalDatum, own: readonly Own[], turn: AnsweringTurn, re
 }
 
 /** Empty where it needn't be told. */
-function whereIs(datum: VitalDatum, turn: AnsweringTurn, says: TurnSays): string {
+function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   const { chat, message, answer, fileContext, filesFromBefore, toolContext, writtenBy = [] } = turn
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
   if (isIn(message?.content) || (!filesFromBefore && isIn(fileContext))) return ''
@@ -142,7 +159,7 @@ function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Messa
 const hasPlace = ({ role, mails = [], readFrom = [], sources = [] }: Message): boolean =>
   role === 'user' || mails.length + readFrom.length + sources.length > 0
 
-function ofMessage(datum: VitalDatum, message: Message, turn: AnsweringTurn, says: TurnSays): string {
+function ofMessage(datum: VitalDatum, message: Message, turn: Answered, says: TurnSays): string {
   const { role, mails = [], sources = [], readFrom = [] } = message
   if (role === 'user') return says('data.pasted')
   if (mails.length + readFrom.length === 0 && sources.length > 0) return ofWeb(datum, message, turn, says)
@@ -154,14 +171,14 @@ function ofMessage(datum: VitalDatum, message: Message, turn: AnsweringTurn, say
 }
 
 /** The talk is about them. Where money is to go, they are named. */
-function ofFiles({ kind }: VitalDatum, { chat }: AnsweringTurn, says: TurnSays): string {
+function ofFiles({ kind }: VitalDatum, { chat }: Answered, says: TurnSays): string {
   const names =
     chat.messages.findLast(({ files = [] }) => files.length > 0)?.files?.map(({ name }) => literal(name)) ?? []
   return kind === 'account' && names.length > 0 ? says('data.from', { place: names.slice(0, 3).join(', ') }) : ''
 }
 
 /** The sources of an answer stand below it. Where money is to go, they are named. */
-function ofWeb({ kind }: VitalDatum, { sources = [] }: Message, { text }: AnsweringTurn, says: TurnSays): string {
+function ofWeb({ kind }: VitalDatum, { sources = [] }: Message, { text }: Answered, says: TurnSays): string {
   const hosts = [...new Set(sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url))))]
   const isNamed = hosts.some((host) => sitesIn(text).includes(host))
   if (kind !== 'account' || isNamed) return ''
