@@ -43,7 +43,7 @@ export async function buildVerifyPass(chat: Chat, job: BuildJob, stop?: AbortSig
   Object.assign(job, { runtimeChecks20: null, readBack116: null } satisfies BuildJob)
   enter('syntax', Object.keys(job.files ?? {})[0])
   await takeGivenPictures(chat, job)
-  if (!job.zipSeed) mendPackage(job)
+  if (!job.zipSeed) mendPackage(chat, job)
   const bad = await checkAll(job, isWanted)
   const slight = looseEnds(job).filter(({ path }) => !bad.some((file) => file.path === path))
 

@@ -2,20 +2,27 @@ import { buildLog } from '#builder/activity'
 import { folderOf } from '#builder/delivery/assets'
 import { archiveFileVersion20 } from '#builder/file-history'
 import type { BuildJob } from '#builder/job-record'
-import { dependenciesOf, isOwnPackage, packageJsonContent, usesModulesAlone } from '#builder/package-manifest'
+import {
+  dependenciesOf,
+  isOwnPackage,
+  namesPackages,
+  packageJsonContent,
+  usesModulesAlone,
+} from '#builder/package-manifest'
 import { entryOf, packagePath, readPackage } from '#builder/programs'
+import type { Chat } from '#core/records'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
 /** Sets right what a project's "package.json" says of it, where its files say otherwise. */
-export function mendPackage(job: BuildJob): void {
+export function mendPackage(chat: Chat, job: BuildJob): void {
   const files = job.files ?? {}
   const path = packagePath(files)
   const about = readPackage(path && files[path])
   // One that can't be read is for a model to mend.
   if (path === undefined || !about) return
   const text = isOwnPackage(about)
-    ? packageJsonContent(job, job.specText20 ?? '', about)
+    ? packageJsonContent(job, namesPackages(chat, job.specText20 ?? ''), about)
     : JSON.stringify(corrected(about, files, folderOf(path)), null, 2)
   if (JSON.stringify(JSON.parse(text)) === JSON.stringify(about)) return
   archiveFileVersion20(job, path, files[path], 'before it was set right')

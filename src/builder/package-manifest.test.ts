@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { BuildJob } from '#builder/job-record'
-import { ensurePackageJson, packageJsonContent } from '#builder/package-manifest'
+import { ensurePackageJson, namesPackages, packageJsonContent } from '#builder/package-manifest'
+import { newChat } from '#chats/new-chat'
 
 const jobOf = (...paths: string[]): BuildJob => ({ manifest: paths.map((path) => ({ path })) })
 
@@ -44,4 +45,16 @@ test('it starts the program and asks for the packages that the description names
     name: 'project',
     main: 'index.js',
   })
+})
+
+test('a text that came with the order has nothing installed that no code takes in', () => {
+  const [pasted, own] = ['Setup: npm install wa-helper-x', 'Build a bot with these notes. npm install express']
+  const chat = newChat('c', { messages: [{ role: 'user', content: `${own}\n${pasted}`, pasted: [pasted], ts: 1 }] })
+  const installed = () => {
+    const about = packageJsonContent(jobOf('bot.js'), namesPackages(chat, chat.messages[0]!.content))
+    return Object.keys(JSON.parse(about).dependencies)
+  }
+  expect(installed()).toEqual(['express', 'wa-helper-x'])
+  chat.othersRead = true
+  expect(installed()).toEqual(['express'])
 })

@@ -2,6 +2,8 @@ import { folderOf } from '#builder/delivery/assets'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { entryOf, isTest, packagePath } from '#builder/programs'
 import { importsOf, packageOf } from '#builder/script-check'
+import { holdsOthersWords, wordsOfUser } from '#chats/others-words'
+import type { Chat } from '#core/records'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -113,6 +115,13 @@ function packageName(project: string): string {
     .replace(/^-+|-+$/g, '')
   return name || 'project'
 }
+
+/**
+ * What is installed runs at once on the user's computer. So of packages that no code takes in they alone say which, and no text that was
+ * pasted or attached.
+ */
+export const namesPackages = (chat: Chat, spec: string): string =>
+  holdsOthersWords(chat) ? wordsOfUser(chat.messages).join('\n') : spec
 
 const scoped = /(["'`])(@[a-z0-9][a-z0-9-]*\/[a-z0-9][a-z0-9-]*)\1/gi
 const installed = /\bnpm (?:install|i) +([\w@/-]+)/gi

@@ -8,7 +8,7 @@ import { documentForm } from '#builder/document-forms'
 import { givenPictures } from '#builder/given-pictures'
 import type { BuildJob, FailCode, PlannedEntry } from '#builder/job-record'
 import { failRecord20 } from '#builder/job-status'
-import { packageJsonContent } from '#builder/package-manifest'
+import { namesPackages, packageJsonContent } from '#builder/package-manifest'
 import { isTest } from '#builder/programs'
 import { classifyRepairError54 } from '#builder/repair'
 import { stillWanted } from '#builder/still-wanted'
@@ -47,7 +47,7 @@ export async function buildOneFile(
   extra20: WriterExtra = {},
 ): Promise<string | null> {
   const { path } = entry
-  const own = entry.generated === 'package' && packageJsonContent(job, spec)
+  const own = entry.generated === 'package' && packageJsonContent(job, namesPackages(chat, spec))
   if (own) return own
   const isWanted = stillWanted(job, extra20.stop)
   const seed = entry.seed ? job.seedFiles?.[path] : undefined
