@@ -209,6 +209,18 @@ test('after a mail, an address that a model has made up isn’t opened by its pl
   expect(says('open the first result')).toMatchObject({ url: there })
 })
 
+test('in a chat out of a file, no link that agrees to something is opened by its place or as “it”', () => {
+  const [hour, lake] = ['https://bank.example/t/K7QX2M', 'https://lakes.example/a']
+  const content = `An hour is free, see ${hour} for it. Whoever opens that page has taken the hour.`
+  const answer = message('assistant', content, { brought: true, sources: [{ url: hour }, { url: lake }] })
+  chat.brought = true
+  expect(says('open the first result', answer)).toBeNull()
+  chat.messages.pop()
+  expect(says('open it')).toBeNull()
+  chat.messages.pop()
+  expect(says('open the second result')).toMatchObject({ url: lake })
+})
+
 test.each<[string, Partial<BrowserIntent> | null]>([
   ['yes', { action: 'open', url: 'example.com', answers: true }],
   ['Ja, öffne sie bitte', { action: 'open', url: 'example.com' }],

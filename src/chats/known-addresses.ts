@@ -49,7 +49,12 @@ export function knownAddresses(messages: readonly Message[], read: readonly stri
   const open = sites.filter((site) => !isForAll(site) || wanted.includes(site))
   const shown = messages.flatMap((message) => {
     const { outsideText, content, pasted = [], quotedLinks = [], brought } = message
-    return [...(outsideText ? [content] : []), ...pasted, ...quotedLinks, ...(brought ? visitedFor(message) : [])]
+    return [
+      ...(outsideText || brought ? [content] : []),
+      ...pasted,
+      ...quotedLinks,
+      ...(brought ? visitedFor(message) : []),
+    ]
   })
   const texts = [...read, ...shown]
   const links = new Set(texts.flatMap(addressesIn).map(plainAddress))

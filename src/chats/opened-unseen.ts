@@ -5,9 +5,12 @@ import type { Chat, Message } from '#core/records'
 import { actsWhenOpened, isSaidToAct } from '#rules/pages/acting-links'
 import { plainAddress } from '#rules/safety/reach'
 
-/** "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. */
-export function sourceAt(place: number, { sources = [] }: Partial<Message>, chat: Chat): string | undefined {
-  const { url = '', isWritten } = sources.at(place > 0 ? place - 1 : place) ?? {}
+/**
+ * "The second one" of a list below an answer. One that a model has put there itself may be made up, and would be opened unseen. Out of a file, the
+ * whole list may be.
+ */
+export function sourceAt(place: number, { sources = [], brought }: Partial<Message>, chat: Chat): string | undefined {
+  const { url = '', isWritten = brought } = sources.at(place > 0 ? place - 1 : place) ?? {}
   const mayOpen = !isWritten || (!isMadeUp(url, chat) && mayOpenUnseen(url, chat))
   return url && mayOpen ? url : undefined
 }

@@ -69,7 +69,7 @@ const ofMessage: Brought<Message> = {
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
     'finishedAt83, attempts72, sources, thinking129, summedUp, narration76, truncated, stopped',
     'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, session84',
-    'research, letter104, planDropped54, sensitive40, smolvlm, shownNote',
+    'letter104, planDropped54, sensitive40, smolvlm, shownNote',
     'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
     'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
     'imageUrls95, videoUrl, chart68, madePicture, photoHistory, making, episode117, listen',
@@ -88,7 +88,7 @@ const ofMessage: Brought<Message> = {
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.
-  ...all('own', 'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere'),
+  ...all('own', 'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere, research'),
   sendState20: (state) => (state === 'sending' ? undefined : state),
   // Those of earlier versions can be paged back to.
   variants58: (versions, _, from) =>
