@@ -1,3 +1,4 @@
+import { messageKey } from '#chats/message'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
@@ -13,7 +14,7 @@ import {
 } from '#chats/told-of-other-chats'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { allChats, wholeChat } from '#core/whole-chats'
@@ -215,14 +216,23 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
 }
 
 /** For a question about what was said before, also where a model can call no tools. */
-export async function searchOtherChats(query: string, chatId: string): Promise<{ output: string; isFound: boolean }> {
+export async function searchOtherChats(
+  query: string,
+  chatId: string,
+): Promise<{ output: string; isFound: boolean; told: readonly Message[] }> {
   await allChats()
   const { facts, factMeta72: factMeta } = state
   const { [chatId]: _, ...chats } = chatsFor(chatId)
   const found = memorySearch103({ query, facts, factMeta, chats, scope: 'all', currentChatId: null })
   const ids = found.conversations.map((one) => one.chatId)
   takeOver(chatId, ids)
-  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0 }
+  // Each with what was answered to it.
+  const told = found.conversations.flatMap(({ chatId: id, excerpts }) => {
+    const messages = state.chats[id]?.messages ?? []
+    const places = excerpts.map(({ msgId }) => messages.findIndex((message) => messageKey(message) === msgId))
+    return places.flatMap((at) => (at < 0 ? [] : messages.slice(at, at + 2)))
+  })
+  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0, told }
 }
 
 function matchesAsText({ facts, conversations }: MemoryMatches): string {

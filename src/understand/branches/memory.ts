@@ -121,9 +121,13 @@ async function forget({ chat, text, said }: Asked, what: string): Promise<Dispat
 async function saidBefore({ chat, text, generation }: Asked, what: string): Promise<Dispatch> {
   const inOwn = await searchOtherChats(what, chat.id)
   const others = inOwn.isFound ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
-  const { output, isFound } = others ? await searchOtherChats(others, chat.id) : inOwn
+  const { output, isFound, told } = others ? await searchOtherChats(others, chat.id) : inOwn
+  const read = told.findLast(({ mails = [], readFrom = [] }) => mails.length + readFrom.length > 0)
   if (isFound)
-    return { handled: false, findings: { text: output, sources: [], steps: ['✓ Looked through your chats'] } }
+    return {
+      handled: false,
+      findings: { text: output, sources: [], steps: ['✓ Looked through your chats'], ...(read && { read }) },
+    }
   return {
     handled: false,
     note: '[Nothing in the other chats speaks of it. Where this chat and what you know of the user don’t tell it either, say so.]',
