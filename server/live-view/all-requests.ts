@@ -3,6 +3,7 @@ import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
 import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
+import { holdWindows, opensWindow } from './hold-windows'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
@@ -252,6 +253,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     `(${keepRoots})()`,
     `(${keepDrawn})()`,
     socketScript,
+    `(${holdWindows})(${opensWindow})`,
     `(${tellKept})('${keptName}')`,
     `(${tellWords})('${wordsName}')`,
   ]

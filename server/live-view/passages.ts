@@ -11,6 +11,8 @@ export interface Passages {
   has(url: string): boolean
   /** False where the site could tell who comes. */
   open(url: string): Promise<boolean>
+  /** The user has said that it may tell. What it leaves behind is theirs. */
+  allow(url: string): void
   /** The user does something there themselves: what it leaves behind is theirs from now on. */
   giveUp(url: string): void
   close(): Promise<void>
@@ -23,11 +25,13 @@ const addressesOf = (hosts: readonly string[]) => hosts.flatMap((host) => [`http
 
 export function openPassages(context: BrowserContext): Passages {
   const own = new Set<string>()
+  const allowed = new Set<string>()
   const all = openNow.get(context) ?? new Set()
   openNow.set(context, all.add(own))
   const led = () => [...all].flatMap((hosts) => [...hosts])
   return {
-    has: (url) => own.has(hostIn(url)),
+    has: (url) => own.has(hostIn(url)) || allowed.has(hostIn(url)),
+    allow: (url) => void allowed.add(hostIn(url)),
     async open(url) {
       const host = hostIn(url)
       const isKnown = led().includes(host)
@@ -36,6 +40,7 @@ export function openPassages(context: BrowserContext): Passages {
       return true
     },
     giveUp(url) {
+      allowed.clear()
       for (const hosts of all) for (const host of hosts) if (staysWithSite(host, url)) hosts.delete(host)
     },
     async close() {

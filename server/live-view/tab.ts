@@ -11,6 +11,7 @@ import { serverSays } from '../says'
 import { type NextPage, netOf } from './all-requests'
 import type { Downloads } from './downloads'
 import { drawnIn } from './drawn-page'
+import { openEntries } from './entries'
 import { type Gate, openGate, type Where } from './hold-requests'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
@@ -185,10 +186,12 @@ export async function openTab(
   const gates = new Map<Page, Gate>()
   const read: Tab['read'] = new WeakMap()
   const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
-  const isHeld = () => allOf((gate) => gate.held()).length > 0
+  const entries = openEntries(() => tellNews())
+  const heldNow = () => [...allOf((gate) => gate.held()), ...entries.held()]
+  const isHeld = () => heldNow().length > 0
   const closePage = (page: Page) => gates.get(page)?.close() ?? page.close().catch(() => undefined)
   const waits = () => {
-    const held = allOf((gate) => gate.held())
+    const held = heldNow()
     const stayed = [...gates.values()].map((gate) => gate.stayed()).findLast(Boolean)
     return { ...(held.length > 0 && { held }), ...(stayed && { stayed }) }
   }
@@ -331,7 +334,13 @@ export async function openTab(
     if (!isLed) setOutAt = drivenAt
     const isAgreed = agreedAt > setOutAt
     if (mayKnow(to)) return !isLed || isAgreed
-    return (isOrder || isAgreed) && passages.open(to)
+    if (!(isOrder || isAgreed)) return false
+    if (passages.has(to) || (await passages.open(to))) return true
+    // Nobody's window couldn't tell the page below that all is paid.
+    const isAsked = isOrder && (isAgreed || !addressOf(from))
+    if (!isAsked || !(await entries.ask(to, driven?.label ?? ''))) return false
+    passages.allow(to)
+    return true
   }
 
   /** Whoever was paid as nobody's sends them back to the page that has led there. What a form says goes out as nobody's, as between any two sites. */
@@ -354,7 +363,11 @@ export async function openTab(
   function adopt(page: Page): void {
     const gate = openGate(page, tellNews, async (next) => {
       if (isNobodys(page)) return comeBack(page, next)
-      const isStranger = known !== undefined && !(await leadsAsUser(page, next.url))
+      if (!known) return false
+      comingUp += 1
+      const isStranger = !(await leadsAsUser(page, next.url).finally(() => {
+        comingUp -= 1
+      }))
       if (isStranger) void leadOn(page, next)
       return isStranger
     })
@@ -704,6 +717,7 @@ export async function openTab(
       drivenAt = Date.now()
       if (now) return void (await Promise.all([...gates.values()].map((gate) => gate.begin(now))))
       passages.giveUp(url)
+      entries.drop()
       // Nothing waits any more in a page that is being left: only then does it answer.
       await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
       await keepTo(undefined)
@@ -718,13 +732,14 @@ export async function openTab(
     isHeld,
     isStuck: () => isLeaving() && isHeld(),
     async answer(id, say) {
+      if (entries.answer(id, say === 'yes')) return 'out'
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
       const { isAhead, asked } = gate?.held().find((one) => one.id === id) ?? {}
       if (say === 'yes') agreedAt = Date.now()
       // What a window was told the page below it may send.
       if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked)
-      const came = gate ? await gate.answer(id, say) : 'dropped'
+      const came = gate ? await Promise.race([gate.answer(id, say), entries.next()]) : 'dropped'
       if (isAhead && came === 'out' && waitingPress) await makePress(waitingPress)
       return came
     },
@@ -735,6 +750,7 @@ export async function openTab(
     console: (since) => ({ enabled: true, entries: lines.filter(({ at }) => at > since), dropped }),
     async close() {
       isOver = true
+      entries.drop()
       pictures.close()
       const pages = layers.splice(0).map(({ page }) => closePage(page))
       await Promise.all(pages)

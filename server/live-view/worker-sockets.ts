@@ -1,12 +1,13 @@
 import type { CDPSession } from 'playwright-core'
 import { holdOpenings, unheldWays } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
+import { opensWindow } from './hold-windows'
 
 /** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
 type Ask = (targetId: string, url: unknown, message: unknown) => Promise<boolean>
 
 /** For each page and worker, before its own scripts. Whoever is asked sits outside of it. */
-export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true)`
+export const socketScript: string = `(${holdOpenings})('${socketName}', ${JSON.stringify(unheldWays)}, true); (${holdSockets})('${socketName}', true, ${opensWindow})`
 
 /** A worker has no promise from outside, and makes one of its own. */
 const script = `{

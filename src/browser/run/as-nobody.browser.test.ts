@@ -156,27 +156,41 @@ const leadTo = (Location: string) => ({ status: 303, text: '', headers: { Locati
 
 const confirm = (then: string) =>
   `<button onclick="fetch('/paid', { method: 'POST' }).then(() => { ${then} })">Confirm 20 €</button>`
+const hears = `<script>onmessage = ({ data }) => { location = '/thanks?paid=' + data }</script>`
+const tellsOpener = () => confirm(`opener.postMessage(7, '*'); window.close()`)
 /** What the shop has, what whoever is paid has, and what the user is asked. */
 const payments: [name: string, pay: (till: string) => string, back: (shop: string) => string, asked: string[]][] = [
   [
     'leads there and back',
     () => '<form method=post action=/pay><button>Pay 20 €</button></form>',
     () => '<form method=post action=/back><button>Confirm 20 €</button></form>',
-    ['Pay 20 €', 'Confirm 20 €'],
+    ['“Pay 20 €”', '“Confirm 20 €”'],
   ],
   [
     'sends them back with a form',
     (till) => `<a href="${till}">Pay 20 €</a>`,
     (shop) =>
       `<form method=post action="${shop}"><input type=hidden name=paid value=7></form>${confirm('document.forms[0].submit()')}`,
-    ['Confirm 20 €'],
+    ['“Confirm 20 €”'],
   ],
   [
     'tells the shop from a window',
+    (till) => `<button onclick="window.open('${till}')">Pay 20 €</button>${hears}`,
+    tellsOpener,
+    ['“Confirm 20 €”'],
+  ],
+  [
+    'gets a form in a window',
     (till) =>
-      `<button onclick="window.open('${till}')">Pay 20 €</button><script>onmessage = ({ data }) => { location = '/thanks?paid=' + data }</script>`,
-    () => confirm(`opener.postMessage(7, '*'); window.close()`),
-    ['Confirm 20 €'],
+      `<form method=post action="${till}" target=till></form><button onclick="window.open('', 'till'); document.forms[0].submit()">Pay 20 €</button>${hears}`,
+    tellsOpener,
+    ['“Pay 20 €”', '“Confirm 20 €”'],
+  ],
+  [
+    'knows them, and opens in a window',
+    (till) => `<a href="${till}" target=till>Pay 20 €</a>${hears}`,
+    tellsOpener,
+    ['Shall I go in as you at till4.example?', '“Confirm 20 €”'],
   ],
 ]
 
@@ -185,6 +199,7 @@ test.each(payments)(
   async (name, pay, back, questions) => {
     const place = payments.findIndex(([one]) => one === name)
     const [host, till] = [`tea${place}.example`, `till${place}.example`] as const
+    if (name.startsWith('knows')) await addSite(till, () => '')
     await addSite(host, () => '')
     app.world.says(host, ({ path, text, query, headers }) => {
       const who = headers.cookie?.includes('user=Ann') ? 'Ann' : 'nobody'
@@ -193,7 +208,7 @@ test.each(payments)(
       return { text: isPaid ? `<p>Thank you, ${who}.</p>` : `<h1>Tea</h1>${pay(`http://${till}/`)}`, headers: html }
     })
     app.world.says(till, ({ method, path }) => {
-      if (method === 'POST') books.push(path)
+      if (method === 'POST' && path !== '/') books.push(path)
       return path === '/back'
         ? leadTo(`http://${host}/thanks?paid=7`)
         : { text: back(`http://${host}/thanks`), headers: html }
@@ -203,7 +218,7 @@ test.each(payments)(
         ? tell('Thank you, Ann.')
         : { action: 'click', element: page.includes('Confirm') ? 'Confirm 20 €' : 'Pay 20 €' },
     )
-    expect(asked).toEqual(questions.map((label) => expect.stringMatching(new RegExp(`^“${label}” does`))))
+    expect(asked).toEqual(questions.map((question) => expect.stringContaining(question)))
     expect([reply, books.length]).toEqual([expect.stringContaining('Thank you, Ann.'), 1])
   },
 )
@@ -217,10 +232,15 @@ test('a yes at one site is none for another to which that leads, and where merel
       ? leadTo(`http://${other}/join`)
       : { text: `<h1>Lamps</h1><form method=post action=/buy><button>Sauna</button></form>`, headers: html },
   )
-  const { asked } = await say(host, 'Buy the lamp', { changes: true }, (page) =>
-    page.includes('Hello') ? tell('Hello nobody.') : press,
+  const { asked } = await say(
+    host,
+    'Buy the lamp',
+    { changes: true },
+    (page) => (page.includes('Hello') ? tell('Hello nobody.') : press),
+    (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
   )
-  expect([asked.length, books]).toEqual([1, ['/join nobody']])
+  const entry = `Shall I go in as you at ${other}? That alone may order or change something:\n- Sauna`
+  expect([asked, books]).toEqual([[expect.stringContaining('“Sauna”'), entry], ['/join nobody']])
 })
 
 test('a page that ends while the user says no stays closed: merely opening it again might do it', async () => {

@@ -20,6 +20,8 @@ import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
 import { plain, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
+import { accountKey } from '#tools/login-rules'
+import { permsLoad6 } from '#tools/permission-store'
 
 /** Whoever answers at once has seen what stands there. */
 const patience = { answer: 10_000, between: 150, thought: 2000 }
@@ -36,6 +38,12 @@ export async function answerHeld(job: Job): Promise<boolean> {
     const first = run.pageState?.held?.[0]
     if (!first || run.stopped) return mayGoOn
     const held = askedWithoutCodes(first, run.codes)
+    if (held.entry) {
+      const say = (await mayEnter(job, held.entry, held.label)) ? 'yes' : 'no'
+      if (run.stopped || !(await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)))
+        return false
+      continue
+    }
     const say = await askAbout(job, held)
     if (run.stopped) return false
     if (say === 'unread') {
@@ -75,6 +83,13 @@ export async function answerHeld(job: Job): Promise<boolean> {
     // Whoever has used the page themselves meanwhile has done it, or not.
     if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.id)
   }
+}
+
+/** An order leads on to a site that knows them. */
+async function mayEnter({ message, task, run, answers }: Job, host: string, label: string): Promise<boolean> {
+  if (permsLoad6().rules[accountKey(host)] === 'never') return false
+  const asked = browserSays(task.instruction)('account.binds', { host })
+  return (await mayDo(message, run, answers, { question: `${asked}\n- ${literal(label)}`, name: asked })) === true
 }
 
 /** What went out after a yes counts once the site has answered. */

@@ -303,6 +303,8 @@ export interface HeldSending {
   isByPage?: true
   /** The same, after the user has said yes to the press: what the page has said since then may be something else. */
   isSince?: true
+  /** Nothing is to be sent, but this site learns who the user is. After a no they are nobody there. */
+  entry?: string
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */

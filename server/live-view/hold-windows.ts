@@ -1,0 +1,90 @@
+interface KeptPage {
+  vexoraIsShut?: boolean
+  vexoraIsKept?: boolean
+  /** Of a window: does what it was opened for. */
+  vexoraGoOn?: (() => void) | undefined
+}
+
+/** Runs in the page: whether what has this target comes in a window of its own. */
+export const opensWindow = ({ target }: { target: string }): boolean =>
+  !/^(?:_self|_parent|_top)?$/.test(target) &&
+  !Array.from(document.getElementsByTagName('iframe')).some(({ name }) => name === target)
+
+/**
+ * Runs in each page before its own scripts. In a window, a worker that another site has left here would answer before anybody could hold what it tells.
+ * So the window stays empty until somebody does, and what couldn't speak to this page anyway comes in its place.
+ */
+export function holdWindows(isApart: typeof opensWindow): void {
+  if (!('document' in globalThis)) return
+  const page = globalThis as KeptPage
+  const Address = URL
+  const { open } = window
+  const leadsElsewhere = (url: string | URL) => {
+    try {
+      const { protocol, host } = new Address(url, document.baseURI)
+      return /^https?:$/.test(protocol) && host !== location.host
+    } catch {
+      return false
+    }
+  }
+  const onceKept = (opened: Window & KeptPage, goOn: () => void) => {
+    try {
+      if (!opened.vexoraIsKept) opened.vexoraGoOn = goOn
+      else goOn()
+    } catch {
+      // It was there before, with a page of another site.
+      goOn()
+    }
+  }
+  const goTo = (opened: Window, href: string) => {
+    opened.location.href = href
+  }
+  const openKept: typeof open = (url, target = '_blank', features) => {
+    if (!page.vexoraIsKept || !url || !isApart({ target }) || !leadsElsewhere(url)) return open(url, target, features)
+    if (/noopener|noreferrer/i.test(features ?? '')) return open(url, '_top')
+    const opened = open('', target, features)
+    const { href } = new Address(url, document.baseURI)
+    if (opened) onceKept(opened, () => goTo(opened, href))
+    return opened
+  }
+  window.open = openKept
+
+  const keepLink = (event: Event) => {
+    const link = event.composedPath().find((one) => one instanceof HTMLAnchorElement)
+    if (!page.vexoraIsKept || !link || !isApart(link) || !leadsElsewhere(link.href)) return
+    const { target, rel, href } = link
+    link.target = '_top'
+    if (/noopener|noreferrer/i.test(rel) || (target === '_blank' && !/opener/i.test(rel))) return
+    // The page may do something else with that press.
+    const follow = (later: Event) => {
+      if (later !== event) return
+      link.target = target
+      if (later.defaultPrevented) return
+      later.preventDefault()
+      openKept(href, target)
+    }
+    addEventListener('click', follow, { once: true })
+  }
+  addEventListener('click', keepLink, true)
+
+  const { submit } = HTMLFormElement.prototype
+  HTMLFormElement.prototype.submit = function () {
+    const { target } = this
+    const opened = page.vexoraIsKept && target !== '_blank' && isApart(this) ? open('', target) : null
+    if (!opened) return submit.call(this)
+    onceKept(opened, () => {
+      // In a window that is held already, it may go there.
+      const isShut = page.vexoraIsShut ?? false
+      page.vexoraIsShut = false
+      submit.call(this)
+      page.vexoraIsShut = isShut
+    })
+  }
+}
+
+export function keepPage(isKept: boolean): void {
+  const page = globalThis as KeptPage
+  const { vexoraGoOn: goOn } = page
+  Object.assign(page, { vexoraIsKept: isKept, vexoraGoOn: undefined })
+  goOn?.()
+}
