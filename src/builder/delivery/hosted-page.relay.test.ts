@@ -1,9 +1,11 @@
+import { unzipSync } from 'fflate'
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { deliverBuild, keepBuildUp, letPageReach } from '#builder/delivery/finish'
 import { hostedLines75, publishHosted75, teardownHosted116 } from '#builder/delivery/hosted-page'
 import { takeRestOffline } from '#builder/delivery/hosted-requests'
 import { reachOfPage } from '#builder/delivery/page-reach'
 import { barredSites } from '#builder/delivery/result-buttons'
+import { buildZipBlobDurable20 } from '#builder/delivery/zip'
 import { publishBuild, takeUp, unpublish } from '#builder/finished-builds'
 import type { BuildJob } from '#builder/job-record'
 import { newChat } from '#chats/new-chat'
@@ -245,7 +247,13 @@ test('what is entered in an app goes to nobody whom only a pasted text has named
   const message = (await deliverBuild(chat, job, { said: 'Done.' }))!
   expect(await policy()).toMatch(/default-src (?!.*budget)/)
   expect(String(barredSites(message, chat))).toContain('It can’t use sync.budget.example yet')
+  const unpacked = async () => {
+    const { blob } = await buildZipBlobDurable20(chat.id, message)
+    return new TextDecoder().decode(unzipSync(new Uint8Array(await blob!.arrayBuffer()))['index.html'])
+  }
+  expect(await unpacked()).toMatch(/^<meta http-equiv="Content-Security-Policy" content="default-src (?![^"]*budget)/)
   await letPageReach(chat, ['sync.budget.example'])
+  expect(await unpacked()).toMatch(/^<meta [^>]*sync\.budget\.example/)
   expect(await policy()).toMatch(/default-src .*sync\.budget\.example/)
   expect(barredSites(message, chat)).toBeNull()
 })
