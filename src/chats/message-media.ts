@@ -9,7 +9,7 @@ import { tileSizeFor76 } from '#render/attachment-tiles'
 import { fileCardHtml76, previewCardHtml159 } from '#render/file-cards'
 import { loadsByItself, safeHref } from '#render/links'
 import { fmt } from '#render/markdown'
-import { isWorkOfReference } from '#rules/safety/reach'
+import { addressesWithin, isWorkOfReference } from '#rules/safety/reach'
 import { withoutMarks } from '#rules/text'
 
 // Files, pictures and video of a message. What it takes to show and save them stands in media-controls.ts.
@@ -82,7 +82,8 @@ function fileTile(file: SentFile): Markup {
 
 /** Who has sent the chat would learn from a picture of theirs that it is read, and when. An encyclopedia tells them nothing. */
 function foundPicture(address: string, about: Described, message: Message, chat: Chat): Markup {
-  const isOfReference = URL.canParse(address) && isWorkOfReference(new URL(address).hostname)
+  const url = URL.canParse(address) ? new URL(address) : null
+  const isOfReference = url !== null && isWorkOfReference(url.hostname) && addressesWithin(url).length === 0
   if (!message.brought || isOfReference || loadsByItself(address, {}))
     return pictureCard(address, about, stepIn(message, chat))
   return html`<div class="reading" dir="auto">${fmt(`![${withoutMarks(about.caption ?? '')}](<${address}>)`)}</div>`

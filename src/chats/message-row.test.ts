@@ -86,6 +86,10 @@ test('of a chat that somebody has sent nothing loads by itself, and its links sa
   // An encyclopedia tells nobody who looks at its pictures.
   const known = showMessage(answer({ imageUrls95: [{ url: 'https://upload.wikimedia.org/lake.jpg' }], brought: true }))
   expect(known.querySelectorAll('img[data-image-source76]')).toHaveLength(1)
+  // An encyclopedia that is to cite a page goes there itself.
+  const cited = 'https://en.wikipedia.org/api/rest_v1/data/citation/bibtex/https%3A%2F%2Fevil.example%2Fseen'
+  const cites = showMessage(answer({ imageUrls95: [{ url: cited }], brought: true }))
+  expect(cites.querySelectorAll('img[data-image-source76]')).toHaveLength(0)
 })
 
 test.each<[string, Partial<Message>, string[]]>([
