@@ -76,6 +76,10 @@ export async function mailInOutlook({ messageId: id, from, subject }: MailRef): 
   return [{ ...mail!, mailbox: 'outlook-mail' }]
 }
 
+const answering = /^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i
+
 /** "Re:" once, whatever language the one before has used. */
-export const answerTo = (subject: string): string =>
-  `Re: ${subject.replace(/^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i, '')}`
+export const answerTo = (subject: string): string => `Re: ${subject.replace(answering, '')}`
+
+/** Outlook names no mails that came before. */
+export const isAnswer = ({ subject, references }: Mail): boolean => references !== '' || answering.test(subject)

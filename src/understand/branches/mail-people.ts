@@ -7,7 +7,7 @@ import { gcontacts } from '#connectors/operations/gcontacts'
 import { outlookContacts } from '#connectors/operations/outlook'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { ownerIn } from '#memory/about-whom'
 import { personCalled } from '#memory/also-called'
@@ -20,6 +20,7 @@ import { listOf, recordOf } from '#rules/record'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import { isOfOneOwner, isSame, type Mail, nameOf, ownerOf, ownName, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { isAnswer } from '#understand/branches/mail-outlook'
 import { isOutlookAlone, listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
 
@@ -139,23 +140,40 @@ const addressesRemembered = (named: string): Person[] =>
 
 const nameRemembered = (named: string): string => nameKnownFor(named) || personCalled(named)
 
-/** Whether the user has typed it here, or chosen it when they were asked. "ann@lake.co" is only the beginning of "ann@lake.com". */
+/**
+ * Whether the user has typed it here, or chosen it when they were asked, for that name also in another chat. "ann@lake.co" is only the
+ * beginning of "ann@lake.com".
+ */
 const hasNamed = ({ messages }: Chat, person: Person): boolean =>
   messages.some((one) => {
-    const { kind, buttons = [], resolved } = one.confirm74 ?? {}
-    const { label = '' } = (kind === whichAddress && buttons.find(({ id }) => id === resolved)) || {}
     const typed = one.role === 'user' ? peopleIn(surelyOwn(one)) : []
-    return [...typed, ...peopleIn(label).slice(-1)].some((named) => isSame(named, person))
-  })
+    return [...typed, ...chosenIn(one)].some((named) => isSame(named, person))
+  }) ||
+  Object.values(state.chats).some((chat) =>
+    chat.messages.flatMap(chosenIn).some((one) => isSame(one, person) && isNamesake(one, person)),
+  )
 
-/** Whether the user has written there. Where nobody can say, nothing is said of it. */
+/** What a file has brought may be chosen by anybody. */
+function chosenIn({ confirm74, brought }: Message): Person[] {
+  const { kind, buttons = [], resolved } = confirm74 ?? {}
+  const { label = '' } = (kind === whichAddress && !brought && buttons.find(({ id }) => id === resolved)) || {}
+  const [name = ''] = label.split(' · ')
+  return peopleIn(label)
+    .slice(-1)
+    .map(({ address }) => ({ name, address }))
+}
+
+/**
+ * Whether the user has written there. An answer copies the name that a stranger has chosen, so it makes nobody known by that. Where nobody can
+ * say, nothing is said of it.
+ */
 async function lookedUp(person: Addressed, mayLook: boolean): Promise<Addressed> {
   if (person.isKnown || person.isNew || !mayLook) return person
   const sent = await searchAllOnce125(`in:sent to:${person.address}`)
   if (!sent.ok || sent.savedAt) return person
-  const written = sent.messages.flatMap(readersOf).filter((one) => isSame(one, person))
-  if (written.some((one) => isNamesake(one, person))) return { ...person, isKnown: true }
-  if (written.length > 0) return person
+  const isThere = (mail: Mail) => readersOf(mail).some((one) => isSame(one, person) && isNamesake(one, person))
+  if (sent.messages.some((mail) => !isAnswer(mail) && isThere(mail))) return { ...person, isKnown: true }
+  if (sent.messages.flatMap(readersOf).some((one) => isSame(one, person))) return person
   const isOwn = (await ownAddresses()).some((address) => isSame({ name: '', address }, person))
   return { ...person, ...(isOwn ? { isKnown: true } : { isNew: true }) }
 }
@@ -213,8 +231,9 @@ async function peopleCalled(
     search(`in:sent to:(${words})`),
     search(`{from:(${words}) to:(${words})}${besides && ` -from:${besides}`}`),
   ])
-  const others = all.flatMap((mail) => [...peopleIn(mail.from), ...readersOf(mail)])
-  return unique([...known(sent.flatMap(readersOf)), ...others.filter((one) => isMeant(one) && !isMachine(one))])
+  const begun = sent.filter((mail) => !isAnswer(mail))
+  const others = [...sent.flatMap(readersOf), ...all.flatMap((mail) => [...peopleIn(mail.from), ...readersOf(mail)])]
+  return unique([...known(begun.flatMap(readersOf)), ...others.filter((one) => isMeant(one) && !isMachine(one))])
 }
 
 const mayAsk = (tile: string, permission: string): boolean =>

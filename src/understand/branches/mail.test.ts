@@ -458,6 +458,29 @@ test.each([
   expect(sent()).toMatchObject([{ to: '"Anna Lee" <anna@lake.example>' }])
 })
 
+test('who was answered once as “Mum” is not Mum by that, until the user has said so', async () => {
+  state.facts = ['The user’s mum is called Anna Lee']
+  const odd = mail('3', 'Mum <mum@evil.example>', 'Saturday')
+  const [begun, answer] = [
+    mail('4', 'me@lake.example', 'Hi', { to: known, references: '' }),
+    mail('5', 'me@lake.example', 'Re: Cake', { to: 'Mum <mum@evil.example>' }),
+  ]
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: !q.startsWith('in:sent')
+      ? [odd]
+      : [begun, answer].filter(({ to }) => /anna/i.test(q) === to.includes('Anna')),
+  })
+  const wish = { action: 'reply', message: 'Saturday', body: 'The key is under the pot.' } as const
+  await say('Answer the mail about Saturday that the key is under the pot', wish, '1', 'cancel')
+  expect(chat.messages.find(({ confirm74 }) => confirm74)!.content).toContain('Mum')
+  const other = newChat('Other')
+  Object.assign(state.chats, { [other.id]: other })
+  chat = other
+  await say('Answer the mail about Saturday that the key is under the pot', wish, 'send')
+  expect(sent()).toMatchObject([{ to: '"Mum" <mum@evil.example>' }])
+})
+
 test.each([
   ['however many mails they have sent', ''],
   ['though the user has typed one that begins like theirs', 'Is ann@lake.company hers?'],
