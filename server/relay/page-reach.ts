@@ -1,4 +1,5 @@
-import { hostsForPage, type Reach, readReach } from '#rules/safety/reach'
+import { hostsForPage } from '#rules/safety/hosts-for-page'
+import { type Reach, readReach } from '#rules/safety/reach'
 
 const isHost = (name: string) => /^(?:\*\.)?[a-z\d.-]+$/i.test(name)
 

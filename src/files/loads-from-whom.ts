@@ -4,7 +4,8 @@ import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { harmlessDrawing } from '#render/harmless-drawing'
 import { sitesAsked } from '#rules/pages/sites-asked'
-import { hostsForPage, isOpenTo, sitesIn } from '#rules/safety/reach'
+import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
+import { sitesIn } from '#rules/safety/reach'
 
 export interface Kept {
   text: string

@@ -1,5 +1,4 @@
 import { isOnlyHere } from '#builder/delivery/only-here'
-import type { BuildJob } from '#builder/job-record'
 import { hasProject } from '#builder/requirements'
 import { chatOf } from '#builder/same-app'
 import { createBeside, switchChat } from '#chats/chat'
@@ -19,7 +18,6 @@ import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { fileNameOf } from '#rules/builds/names'
-import { hostsForPage } from '#rules/safety/reach'
 
 const builder = () => import('#builder/finished-builds')
 const tell = (text: string) => void notify20('action', text)
@@ -91,7 +89,8 @@ export async function passOn(record: ShelfRecord, chat: Chat, words: LibrarySays
   const { onlyPageOf } = await import('#builder/delivery/single-page')
   const page = found && onlyPageOf(found)
   if (!page || page.length > longestPage) return handAgain(record, chat, words, said)
-  const text = await boundAsOnline(page, found, chatOf(record.id))
+  const { boundAsOnline } = await import('#builder/delivery/page-reach')
+  const text = (await boundAsOnline(chatOf(record.id)))(page)
   const name = `${fileNameOf(record.name) || 'index'}.html`
   const blob = new Blob([text], { type: 'text/html' })
   hand(chat, said, {
@@ -101,16 +100,6 @@ export async function passOn(record: ShelfRecord, chat: Chat, words: LibrarySays
     textArtifact159: { ext: 'html', name, text },
   })
   return ''
-}
-
-/** Whoever is sent the page opens it as it is, and what they enter goes nowhere that it couldn't go online. */
-async function boundAsOnline(page: string, job: BuildJob, home: Chat | undefined): Promise<string> {
-  const [{ reachOfPage }, { speakingWith }] = await Promise.all([
-    import('#builder/delivery/page-reach'),
-    import('#files/loads-from-whom'),
-  ])
-  const reach = home && reachOfPage(home, job, [page]).reach
-  return reach ? speakingWith(hostsForPage(reach.hosts), page) : page
 }
 
 function hand(chat: Chat, content: string, fields: Partial<Message>): void {

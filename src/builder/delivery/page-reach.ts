@@ -3,7 +3,8 @@ import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { addressInCode, sitesAsked } from '#rules/pages/sites-asked'
-import { hostsForPage, isOpenTo, type Reach, sitesIn } from '#rules/safety/reach'
+import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
+import { type Reach, sitesIn } from '#rules/safety/reach'
 
 /**
  * A text that was pasted, a file or a page may have told the model to have an app pass on what is entered in it. Beside its
@@ -32,6 +33,14 @@ export function reachOfPage(chat: Chat | null, job: BuildJob, pages: readonly st
   }
 }
 const mostTold = 5
+
+/** The same for whoever is given a page as a file: what they enter goes nowhere that it couldn't go online. */
+export async function boundAsOnline(chat: Chat | undefined): Promise<(page: string) => string> {
+  const reach = chat && reachOfPage(chat, { ...chat.buildJob }, []).reach
+  if (!reach) return (page) => page
+  const { speakingWith } = await import('#files/loads-from-whom')
+  return (page) => speakingWith(hostsForPage(reach.hosts), page)
+}
 
 /** A program runs on the user's own computer, where nothing holds it: of one that others may have had a say in, this can only be told. */
 export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {

@@ -1,9 +1,8 @@
-import { reachOfPage } from '#builder/delivery/page-reach'
+import { boundAsOnline } from '#builder/delivery/page-reach'
 import type { BuildJob, ByPath, ZipBase } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
 import { chatsWith } from '#builder/same-app'
 import { scopeGate98 } from '#builder/which-files'
-import { holdsOthersWords } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -14,7 +13,6 @@ import { fileStore20 } from '#files/store'
 import { canonicalPath, isSafePath } from '#rules/builds/project-paths'
 import { bytesOf as fromBase64 } from '#rules/media/base64'
 import { collisionName } from '#rules/safety/paths'
-import { hostsForPage } from '#rules/safety/reach'
 import { cut, messageOf, textOf } from '#rules/text'
 
 export type PackFailure = 'packer-missing' | 'no-files' | 'pack-failed'
@@ -67,20 +65,17 @@ async function packInto({ id, without }: ZipBase, files: ByPath<string>): Promis
   return atDesk('rezip', [archive, [...gone, ...Object.entries(files)]])
 }
 
-/** Once unpacked, a page that others may have had a say in speaks with nobody with whom it couldn't online. */
-async function boundAsOnline(files: ByPath<string>, chat: Chat | undefined): Promise<ByPath<string>> {
-  const job = { ...chat?.buildJob, files }
-  if (!chat || !holdsOthersWords(chat) || !isUsedAsPage(job)) return files
-  const { reach } = reachOfPage(chat, job, Object.values(files))
-  const { speakingWith } = await import('#files/loads-from-whom')
-  const hosts = hostsForPage(reach?.hosts ?? [])
-  const bound = (path: string, text: string) => (/\.html?$/i.test(path) ? speakingWith(hosts, text) : text)
-  return Object.fromEntries(Object.entries(files).map(([path, text]) => [path, bound(path, text)]))
+async function withPagesBound(files: ByPath<string>, chat: Chat | undefined): Promise<ByPath<string>> {
+  if (!isUsedAsPage({ ...chat?.buildJob, files })) return files
+  const bound = await boundAsOnline(chat)
+  return Object.fromEntries(
+    Object.entries(files).map(([path, text]) => [path, /\.html?$/i.test(path) ? bound(text) : text]),
+  )
 }
 
 async function pack({ files: made, binary = {}, at, base }: DeliveredFiles, chat?: Chat): Promise<Packed> {
   // What came as an archive is the user's own project, and goes back into it as it is.
-  const files = base ? made : await boundAsOnline(made, chat)
+  const files = base ? made : await withPagesBound(made, chat)
   const changed = base && (await guard('Packing a project into its archive', () => packInto(base, files), null))
   if (changed) return { blob: changed, reason: '' }
   const members = new Map<string, Blob>()

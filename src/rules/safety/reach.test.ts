@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { gatekeeper, plainAddress, sitesIn } from '#rules/safety/reach'
+import { gatekeeper } from '#rules/safety/gatekeeper'
+import { plainAddress, sitesIn } from '#rules/safety/reach'
 
 test.each([
   ['Use https://api.open-meteo.com/v1/forecast for the weather', ['api.open-meteo.com']],
