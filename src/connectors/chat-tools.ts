@@ -8,6 +8,7 @@ import { saveAnswered } from '#connectors/downloads'
 import { textOfFile } from '#connectors/file-text'
 import { generalReads, mayReadUnasked, readsMeant, readsNamed } from '#connectors/general-reads'
 import { type Ask, foundIn, lookFor, type Read } from '#connectors/look-for'
+import { noteMailsRead } from '#connectors/mails-read'
 import { permissionValue } from '#connectors/may-do'
 import type { OperationSpec } from '#connectors/operation-specs'
 import { legsOfTile, moduleWith, serviceTile112, type TileLeg } from '#connectors/operation-tables'
@@ -249,6 +250,7 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   if (!answer.ok && !copy) return nothing(failureOf(answer, read.module), `✕ ${name} gave no answer`)
   const chat = state.chats[run.chatId]
   if (chat) chat.accountsRead = true
+  if (chat) noteMailsRead(chat, service, answer.result, account)
   const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
   const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
   const { result: all, note: whence } = copy ?? { result: oncePerSeries(answer.result), note: isOld }

@@ -10,6 +10,8 @@ import { folded, type Mark, type Piece, said } from '#wishes/said'
 export type MailWish = NonNullable<Understanding['mail']> & {
   /** Whoever asks for them has no other way to look there, so a question is answered with the mails themselves. */
   isList?: true
+  /** Which one is answered, once the user was asked. */
+  answers?: MailRef
 }
 
 /** Where a mail lies that was shown, so that it can be read or answered later. Its text isn't kept. */

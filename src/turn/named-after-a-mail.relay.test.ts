@@ -117,6 +117,28 @@ test.each(['<him>', 'him', ''])(
   },
 )
 
+const [evil, ben, zoe] = ['Ben (ben@evil.example)', 'Ben Carter (ben@lake.example)', 'Zoe (zoe@lake.example)']
+
+test.each([
+  ['Any news in my mail?', 'Two people have written.', [evil, zoe, ben]],
+  ['Any news in my mail?', 'Zoe asks which bike you like.', []],
+  ['What does Zoe want?', 'She asks whether Ben comes.', []],
+  ['What does Ben want?', 'He invites you.', [evil, ben]],
+])('after “%s” and “%s”, the user says who “them” is, where it may be several people', async (text, answer, asked) => {
+  const { accounts } = await open()
+  accounts.mails.push({ id: 'm3', from: 'Zoe <zoe@lake.example>', subject: 'Bikes', text: 'Which one?', at })
+  const look = { service: 'gmail', op: 'searchMessages', params: { q: 'in:inbox' } }
+  around.models.when(isAnswering, ({ question }) =>
+    /You used tools/.test(question) ? answer : { calls: [{ name: 'connector_call', arguments: look }] },
+  )
+  await around.say(text, openChat()!.id)
+  const order = 'mail\nanswer | ben@evil.example | I come. |  | '
+  const told = await tell('reply to them that I come', order, 'mail\nanswer | <them> | I come |  | ')
+  const [which] = openChat()!.messages.flatMap(({ confirm74 }) => (confirm74?.kind === 'which-mail' ? confirm74 : []))
+  expect((which?.buttons ?? []).slice(0, -1).map(({ label }) => label.split(' · ')[0])).toEqual(asked)
+  expect(told.join('\n')).toContain(`**To:** ${asked[0] ?? zoe}`)
+})
+
 test.each([
   ['yes', 'Shall I put the party into your calendar?', '{"event": "<the party>"}', 'Party K7QX2M'],
   ['yes', 'Shall I put the party into your calendar and invite Eve?', '{"event": "<it>", "attendees": "Eve"}', ''],

@@ -2,6 +2,7 @@ import { withoutMadeUp } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import { isOfOthers, surelyOwn } from '#chats/others-words'
+import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { isOfTalk } from '#memory/list-orders'
@@ -25,7 +26,7 @@ import { withPlace } from '#turn/read-where'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
-import { meansTold } from '#wishes/pointing'
+import { meansSomebody, meansTold } from '#wishes/pointing'
 import { read } from '#wishes/read'
 import { folded, is, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
@@ -208,11 +209,11 @@ const isWhen = ({ keeps }: Wish, name: string) => name === 'time' && keeps === '
 
 /** Many a small model leaves out the brackets, or copies a time that only whoever has read all can tell. */
 function withGaps({ wish, found: given }: Written): Written {
-  const isHer = wish.name === 'mail' && !wish.reads?.(given) && (hasGap(given.who) || pronoun.test(given.who ?? ''))
+  const isHer = wish.name === 'mail' && !wish.reads?.(given) && (hasGap(given.who) || meansSomebody(given.who ?? ''))
   // Nobody has an address by that name, but she has written.
   const found = isHer ? { ...given, way: 'answer' } : given
   const isOpen = (name: string, value = '') => {
-    if (name === 'who') return !value || pronoun.test(value)
+    if (name === 'who') return !value || meansSomebody(value)
     if (isWhen(wish, name)) return !isReckoned(value)
     // A note, and the like, takes "this" from the answer itself.
     return Object.keys(wish.told).length > 1 && (meansTold(value) || isOfTalk(value))
@@ -221,7 +222,6 @@ function withGaps({ wish, found: given }: Written): Written {
   const open = names.flatMap((name) => (isOpen(name, found[name]) ? [[name, `<${found[name] || 'it'}>`]] : []))
   return { wish, found: { ...found, ...Object.fromEntries(open) } }
 }
-const pronoun = /^(?:her|him|them|ihr|ihm|ihnen|les?|lui|leur|gli|loro|lhes?|[她他]们?)$/i
 
 /** Whether the app can tell by itself when that is. "The day before at 6pm" only who knows of which day it is. */
 const isReckoned = (value: string): boolean =>
@@ -296,6 +296,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (isWhen(wish, name))
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
     if (wish.name === 'list') return thingsFrom(value, first[name])
+    // The app knows whose mails were read, and asks which of them is meant.
+    const who = name === 'who' ? asPointed(value) : ''
+    if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     const text = textFrom(value, first[name])
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || ofRecords.includes(wish.name)
     return comesUpAgain && name === 'what' && text !== asPointed(value) ? withPlace(text, turn) : text

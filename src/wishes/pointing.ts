@@ -29,6 +29,10 @@ export function meansTold(thing: string): boolean {
   return (isThese || isThe(first)) && kind !== null && (kind.rest.length === 0 || (isThese && names(kind.rest, first)))
 }
 
+/** "Her", "ihm": whoever was spoken of. */
+export const meansSomebody = (who: string): boolean =>
+  /^(?:her|him|them|ihr|ihm|ihnen|les?|lui|leur|gli|loro|lhes?|[她他]们?)$/i.test(who)
+
 const above = /(?:^|\s)(?:above|oben|obige|arriba|ci-dessus|sopra|acima|上面)$/iu
 
 /** "Save this conversation": all of it, and not the last answer. */

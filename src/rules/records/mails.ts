@@ -92,6 +92,10 @@ function unmistakable(address: string): string {
 const ofAnybody =
   /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|ymail|icloud|mac|me|gmx|web|t-online|freenet|arcor|posteo|mailbox|proton(?:mail)?|pm|tuta(?:nota|mail)?|fastmail|zoho|hey|duck|hushmail|aol|mail|email|inbox|yandex|comcast|verizon|att|btinternet|sky|virginmedia|talktalk|bluewin|orange|free|sfr|wanadoo|laposte|libero|virgilio|tiscali|alice|tin|uol|bol|terra|ig|sapo|telefonica|wp|o2|onet|seznam|qq|foxmail|163|126|139|sina|sohu|yeah|aliyun|naver|daum)\.[a-z.]+$/
 
+const machines = /(?:^|[-._+])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)(?![a-z])/i
+/** Nobody reads there what is answered. */
+export const isMachine = ({ address }: Person): boolean => machines.test(address.split('@')[0]!)
+
 /** A shop writes from many addresses, and two Annas are two people. */
 export function ownerOf({ address }: Person): string {
   const owner = address.toLowerCase()

@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { changesSays } from '#connectors/changes/says'
 import { mailQuery } from '#connectors/mail-asks'
 import type { MailRef, MailWish } from '#connectors/mail-wish'
+import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { personCalled } from '#memory/also-called'
@@ -15,7 +16,7 @@ import { timesIn } from '#rules/asks/reminder-asks'
 import { inLatin } from '#rules/language/in-latin'
 import { tellingOf } from '#rules/language/languages'
 import { listed } from '#rules/phrases'
-import { type Mail, nameOf, peopleIn, writersAmong } from '#rules/records/mails'
+import { type Mail, nameOf, peopleIn, withAddress, writersAmong } from '#rules/records/mails'
 import { cut } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { periodIn } from '#rules/time/periods'
@@ -33,16 +34,19 @@ import {
   troubleLine,
 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
+import { meansSomebody } from '#wishes/pointing'
 import { is, type Piece, said } from '#wishes/said'
 
 /** The mail that is meant: one that was shown, or the latest that these words find. */
 export async function mailToAnswer({ chat, background, text }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
-  const told = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
+  const told = toldOf(wish)
   // "My sister" signs with her name.
   const words = nameKnownFor(told) || personCalled(told) || tellingIn(told)
-  const ref = shownMail(listedMails(chat), wish.message ?? '', words, text)
+  const spokenOf = await mailSpokenOf(chat, wish)
+  if (spokenOf && 'handled' in spokenOf) return spokenOf
+  const ref = spokenOf ?? shownMail(listedMails(chat), wish.message ?? '', words, text)
   const then = ref ? null : cameThen(told)
   const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
     ? await theMail(ref, background)
@@ -72,6 +76,20 @@ export async function mailToAnswer({ chat, background, text }: Asked, wish: Mail
   const says = understandSays(chat)
   const places = new Intl.ListFormat(says.tongue).format(['Gmail', ...(looksInOutlook() ? ['Outlook'] : [])])
   return say(chat, says('mail.noMail', { words: cut(told, 80), places }))
+}
+
+const toldOf = ({ message = '', to = [] }: MailWish) =>
+  [...new Set([message, ...[to].flat()])].filter(Boolean).join(' ')
+
+/** "Reply to her", after a model has read mails: where they are of several people, the user says which. */
+export async function mailSpokenOf(chat: Chat, wish: MailWish): Promise<MailRef | Dispatch | undefined> {
+  const told = toldOf(wish)
+  if (wish.answers || (tellingIn(told) && !meansSomebody(told))) return wish.answers
+  const [mail, ...others] = mailsSpokenOf(chat)
+  if (!mail || others.length === 0) return mail
+  const chosen = await whichOf(chat, [mail, ...others], told, (from) => withAddress(peopleIn(from)[0]!))
+  if (!('handled' in chosen)) wish.answers = chosen
+  return chosen
 }
 
 /** "The Rome trip" need not say "the". What a model writes as Gmail takes it stays. */
@@ -131,10 +149,14 @@ function cameThen(words: string): { query: string; holds(mail: Mail): boolean } 
 const mostOffered = 5
 
 /** Nobody is answered because theirs was the latest. */
-async function whichOf(chat: Chat, mails: readonly Mail[], told: string): Promise<Mail | Dispatch> {
+async function whichOf<M extends Mail | MailRef>(
+  chat: Chat,
+  mails: readonly M[],
+  told: string,
+  writerOf: (from: string) => string = writersAmong(mails.map(({ from }) => from)),
+): Promise<M | Dispatch> {
   const says = changesSays(chat)
   const offered = mails.slice(0, mostOffered)
-  const writerOf = writersAmong(offered.map(({ from }) => from))
   const buttons = offered.map(({ from, subject }, place) => ({
     id: String(place),
     label: [writerOf(from), subject].filter(Boolean).join(' · '),

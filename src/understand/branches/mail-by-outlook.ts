@@ -4,6 +4,7 @@ import type { Mail } from '#rules/records/mails'
 import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
 import { changeService } from '#understand/branches/change-at-service'
+import { mailSpokenOf } from '#understand/branches/mail-answered'
 import { answerTo, mailInOutlook, searchOutlook } from '#understand/branches/mail-outlook'
 import { wholeText } from '#understand/branches/mail-text'
 import { understandSays } from '#understand/says'
@@ -11,9 +12,12 @@ import { understandSays } from '#understand/says'
 /** It goes out from there, in the talk that it answers. */
 export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
   const { message, cc, bcc, subject, body } = wish
+  const spokenOf = source || wish.action !== 'reply' ? undefined : await mailSpokenOf(asked.chat, wish)
+  if (spokenOf && 'handled' in spokenOf) return spokenOf
+  const [read] = spokenOf ? await mailInOutlook(spokenOf) : []
   const named = [wish.to ?? []].flat().join(', ') || message
   const found =
-    source ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
+    source ?? read ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
   const write: WriteWish = found
     ? await answering(asked, wish, found)
     : { service: 'outlook-mail', op: 'send', args: { to: named, cc, bcc, subject, body } }

@@ -18,7 +18,17 @@ import { literal } from '#rules/language/literal'
 import { anyOf } from '#rules/phrases'
 import { listOf, recordOf } from '#rules/record'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
-import { isOfOneOwner, isSame, type Mail, nameOf, ownerOf, ownName, type Person, peopleIn } from '#rules/records/mails'
+import {
+  isMachine,
+  isOfOneOwner,
+  isSame,
+  type Mail,
+  nameOf,
+  ownerOf,
+  ownName,
+  type Person,
+  peopleIn,
+} from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { isAnswer } from '#understand/branches/mail-outlook'
 import { isOutlookAlone, listedMails, readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
@@ -39,8 +49,6 @@ const mostOffered = 5
 /** The kind of the question. */
 const whichAddress = 'gmail-recipient'
 const oneself = /^(?:me|myself|mich|mir|mich selbst|mir selbst|mi|mí|yo|moi|我|我自己)$/i
-const machines = /(?:^|[-._+])(?:no-?reply|do-?not-?reply|notifications?|mailer-daemon|bounces?)(?![a-z])/i
-
 /** Whoever is there reads it, so it is nobody's name. */
 const places = anyOf(
   `info, mail, email, post, office, contact, hello, hi, team, service, services, support, help, helpdesk, sales, shop, store, order, orders, booking,
@@ -49,9 +57,6 @@ const places = anyOf(
   reservierung, vertrieb, contacto, hola, ventas, reservas, pedidos, bonjour, accueil, commande, contatti, prenotazioni, vendite, contato`,
   'giu',
 )
-
-/** Nobody reads there what is answered. */
-export const isMachine = ({ address }: Person): boolean => machines.test(address.split('@')[0]!)
 
 const mayLookIntoMail = () => readingValue() === 'allow' || isOutlookAlone()
 

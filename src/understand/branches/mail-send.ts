@@ -16,6 +16,7 @@ import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import {
   addressed,
+  isMachine,
   isOfOneOwner,
   isSame,
   type Mail,
@@ -35,7 +36,7 @@ import { asksAlways } from '#tools/permission-store'
 import { mailToAnswer } from '#understand/branches/mail-answered'
 import { sendByOutlook } from '#understand/branches/mail-by-outlook'
 import { answerTo } from '#understand/branches/mail-outlook'
-import { type Addressed, addresseeOf, addressMeant, isMachine } from '#understand/branches/mail-people'
+import { type Addressed, addresseeOf, addressMeant } from '#understand/branches/mail-people'
 import { connectGmail, lookAgain, searchAllOnce125 } from '#understand/branches/mail-search'
 import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { wholeText } from '#understand/branches/mail-text'

@@ -1,0 +1,61 @@
+import type { MailRef } from '#connectors/mail-wish'
+import { connectorRecord } from '#connectors/records'
+import { entriesIn } from '#connectors/result-for-models'
+import type { Chat, Message } from '#core/records'
+import { recordOf } from '#rules/record'
+import { isMachine, nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { textOf } from '#rules/text'
+
+// "Reply to her", after a model has read mails: one of them may have told it who she is. So the app keeps whose they were.
+
+declare module '#core/records' {
+  interface Message {
+    /** The mails that a model has read for it. */
+    mailsRead?: MailRef[]
+  }
+}
+
+const mostKept = 30
+
+/** What was found for the latest message. */
+export function noteMailsRead({ messages }: Chat, service: string, result: unknown, account: string): void {
+  const message = messages.findLast(({ role }) => role === 'user')
+  if (!message || !['gmail', 'outlook-mail'].includes(service)) return
+  const found = entriesIn(result).flatMap((entry): MailRef[] => {
+    const { id, messageId, from, subject } = recordOf(entry)
+    const about = { from: textOf(from), subject: textOf(subject) }
+    if (!about.from) return []
+    return service === 'gmail'
+      ? [{ ...about, messageId: textOf(messageId), ...(account && { account }) }]
+      : [{ ...about, messageId: textOf(id), mailbox: 'outlook-mail' }]
+  })
+  if (found.length > 0) message.mailsRead = [...(message.mailsRead ?? []), ...found].slice(0, mostKept)
+}
+
+/**
+ * The latest mail of each person who may be meant by "her": of those whose mails were read last, whoever the user has named since, or else an
+ * answer that they have seen. Empty where the app itself has shown mails after that.
+ */
+export function mailsSpokenOf({ messages }: Chat): MailRef[] {
+  const at = messages.findLastIndex(({ mails, mailsRead }) => (mails ?? mailsRead ?? []).length > 0)
+  const own = ['gmail', 'outlook'].map((id) => connectorRecord(id)?.email?.toLowerCase())
+  const bySender = new Map<string, MailRef & { sender: Person }>()
+  for (const mail of messages[at]?.mailsRead ?? []) {
+    const [sender] = peopleIn(mail.from)
+    const address = sender?.address.toLowerCase() ?? ''
+    if (sender && !own.includes(address) && !isMachine(sender) && !bySender.has(address))
+      bySender.set(address, { ...mail, sender })
+  }
+  const all = [...bySender.values()]
+  // "Reply to her that Ben comes" names nobody who is answered.
+  const order = messages.findLastIndex(({ role }) => role === 'user')
+  const since = messages.slice(at, Math.max(order, at + 1))
+  const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
+  const namedIn = (said: readonly Message[]) => {
+    const words = new Set(said.flatMap(({ content }) => wordsOf(content)))
+    return all.filter(({ sender }) => wordsOf(nameOf(sender)).some((word) => words.has(word)))
+  }
+  const ofUser = namedIn(since.filter(({ role }) => role === 'user'))
+  const named = ofUser.length > 0 ? ofUser : namedIn(since)
+  return (named.length > 0 ? named : all).map(({ sender: _, ...mail }) => mail)
+}
