@@ -157,6 +157,14 @@ testOutside(
     })
     expect(await send('ungroupTabs', { tabIds: [tabId] })).toEqual({ ok: true })
     expect(await inTab('readText')).toMatchObject({ error: 'user_declined' })
+    // What they see there alone stays theirs, also once they give the tab away again.
+    await own.evaluate(`document.body.append('For my eyes')`)
+    await own.waitForTimeout(1500)
+    await own.evaluate(`document.body.lastChild.remove()`)
+    await own.bringToFront()
+    await chrome.press('Let Vexora use this tab')
+    const { shown } = await inTab('readText')
+    expect(JSON.stringify(shown)).toMatch(/^(?=.*Table)(?!.*For my eyes)/)
     await chrome.press('Disconnect')
     expect(await send('listTabs', {})).toMatchObject({ error: 'not_connected' })
   },

@@ -9,7 +9,7 @@ import {
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { ShownPage } from '#rules/wire/live-view-routes'
-import { answer, attend, listenToHeld, mayPress, prepareSite, sendings, shut } from './gate'
+import { answer, attend, listenToHeld, mayPress, placeScript, prepareSite, sendings, shut } from './gate'
 import { changeLeave, heldTabs, hold, keep, keptOf, leaveNow, letGo, watchTabs } from './leave'
 import type { PageDeeds, Seen } from './page'
 
@@ -86,7 +86,7 @@ async function inPage(name: string, tabId: number | undefined, given: object, { 
   await tabOf(tabId)
   if (signal.aborted) throw stopped()
   const target = { tabId: id! }
-  await chrome.scripting.executeScript({ target, files: ['page.js'] })
+  await placeScript('page.js', target)
   const [answer] = await chrome.scripting.executeScript({
     target,
     func: (name: string, given: object) => (globalThis as { vexoraDeeds?: PageDeeds }).vexoraDeeds?.[name]?.(given),

@@ -19,7 +19,7 @@ export function listenToHeld(): void {
     const held = Object.keys(leave.held ?? {}).map(Number)
     for (const tabId of listeners.keys()) if (!held.includes(tabId)) stopListening(tabId)
     for (const tabId of held) if (!listeners.has(tabId)) listenTo(tabId)
-    if (held.length === 0) void chrome.scripting.unregisterContentScripts()
+    if (held.length === 0) void navigator.locks.request(lock, () => chrome.scripting.unregisterContentScripts())
   }
   // After each rest this worker begins anew.
   void leaveNow().then(follow)
@@ -31,22 +31,33 @@ export function listenToHeld(): void {
     if (!(url || status === 'complete') || !(tabId in (await leaveNow()).held)) return
     if (url) await prepareSite(url)
     // A page may lead on by itself before anybody has asked what it says.
-    if (status === 'complete')
-      await chrome.scripting.executeScript({ target: { tabId }, files: ['page.js'] }).catch(() => undefined)
+    if (status === 'complete') await placeScript('page.js', { tabId }).catch(() => undefined)
   })
 }
 
-/** Many pages keep the browser's functions for themselves as soon as they come. What is placed there does nothing yet. */
+const lock = 'sites'
+
+/**
+ * Many pages keep the browser's functions for themselves as soon as they come. What is placed there does nothing yet. It is placed once for all
+ * sites: Chrome hands all that is placed anywhere to each page of the user, whenever some of that changes.
+ */
 export async function prepareSite(url: string): Promise<void> {
   const { hostname, protocol } = new URL(url)
   if (!protocol.startsWith('http')) return
-  const when = { runAt: 'document_start', world: 'MAIN', persistAcrossSessions: false } as const
   // Many an address leads on to another one of its site, and a frame that a page writes itself has none.
-  const id = hostname.replace(/^www\./, '')
-  const where = { matches: [`*://*.${id}/*`], allFrames: true, matchOriginAsFallback: true }
-  const script = { id, js: ['hold.js'], ...where, ...when }
-  // It may have been placed already.
-  await chrome.scripting.registerContentScripts([script]).catch(() => undefined)
+  const site = `*://*.${hostname.replace(/^www\./, '')}/*`
+  const where = { allFrames: true, matchOriginAsFallback: true }
+  const when = { runAt: 'document_start', world: 'MAIN', persistAcrossSessions: false } as const
+  const place = async () => {
+    const before = await chrome.scripting.getRegisteredContentScripts()
+    const sites = before.flatMap(({ matches = [] }) => matches)
+    if (sites.includes(site)) return
+    const script = { id: `${sites.length}`, js: ['hold.js'], matches: [...sites, site], ...where, ...when }
+    await chrome.scripting.registerContentScripts([script])
+    // Only now, or a page that comes at this moment would have neither.
+    if (before.length > 0) await chrome.scripting.unregisterContentScripts({ ids: before.map(({ id }) => id) })
+  }
+  await navigator.locks.request(lock, place).catch(() => undefined)
 }
 
 function listenTo(tabId: number): void {
@@ -73,6 +84,16 @@ function bodyOf(given: Details['requestBody']): string {
   return new URLSearchParams(pairs).toString()
 }
 
+const scripts = { 'page.js': ['ISOLATED', 'vexoraDeeds'], 'hold.js': ['MAIN', 'vexoraGate'] } as const
+
+/** Both are long, and stay in a page once they are there. */
+export async function placeScript(file: keyof typeof scripts, target: chrome.scripting.InjectionTarget): Promise<void> {
+  const [world, name] = scripts[file]
+  const isThere = (name: string) => (globalThis as Record<string, unknown>)[name] !== undefined
+  const frames = await chrome.scripting.executeScript({ target, world, func: isThere, args: [name] })
+  if (!frames.every(({ result }) => result)) await chrome.scripting.executeScript({ target, world, files: [file] })
+}
+
 type Page = { vexoraGate?: PageGate }
 
 /** In each frame, among the page's own scripts. One that is just being left gives no answer. */
@@ -87,7 +108,7 @@ async function inFrames<Given extends unknown[], Answer>(
 }
 
 export async function shut(tabId: number, press: Press): Promise<void> {
-  await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, world: 'MAIN', files: ['hold.js'] })
+  await placeScript('hold.js', { tabId, allFrames: true })
   const begin = (press: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.begin(press, own)
   await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
   // From now on the page itself tells what comes of a press.
@@ -96,7 +117,7 @@ export async function shut(tabId: number, press: Press): Promise<void> {
 
 /** The assistant reads a page in which nobody has pressed anything. It may do something by itself. */
 export async function attend(tabId: number, opened: Press): Promise<void> {
-  await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, world: 'MAIN', files: ['hold.js'] })
+  await placeScript('hold.js', { tabId, allFrames: true })
   const begin = (opened: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.attend(opened, own)
   await inFrames(tabId, begin, opened, habits.get(tabId)?.all() ?? [])
 }

@@ -75,6 +75,9 @@ export async function letGo(tabIds: number[]): Promise<void> {
   }))
   await chrome.storage.session.remove(tabIds.flatMap((tabId) => kinds.map((kind) => `${kind}${tabId}`)))
   for (const tabId of tabIds) {
+    const lookAway = () => (globalThis as { vexoraLookAway?: () => void }).vexoraLookAway?.()
+    const script = { target: { tabId }, func: lookAway, injectImmediately: true }
+    void chrome.scripting.executeScript(script).catch(() => undefined)
     const tab = await chrome.tabs.get(tabId).catch(() => null)
     if (tab && tab.groupId === before[tabId]?.group) await chrome.tabs.ungroup(tabId).catch(() => undefined)
   }

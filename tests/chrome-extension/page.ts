@@ -210,12 +210,23 @@ let readUpTo = 0
 
 /** In milliseconds: as in the server's browser, for so long after each deed. */
 const looking = { every: 700, share: 20, longest: 600_000 }
-let deedAt = performance.now()
+let lookedUntil = 0
+let nextLook: ReturnType<typeof setTimeout> | undefined
 function keepLooking(before = 0): void {
   const start = performance.now()
-  if (start - deedAt < looking.longest) noteShown()
+  noteShown()
   const took = Math.min(performance.now() - start, before * 1.5 + 30)
-  setTimeout(keepLooking, Math.max(looking.every, took * looking.share), took)
+  const goOn = () => keepLooking(took)
+  nextLook = start < lookedUntil ? setTimeout(goOn, Math.max(looking.every, took * looking.share)) : undefined
+}
+function lookOn(): void {
+  lookedUntil = performance.now() + looking.longest
+  nextLook ??= setTimeout(keepLooking, looking.every)
+}
+/** The tab is the user's alone again, and what they read there nobody's business. */
+function lookAway(): void {
+  clearTimeout(nextLook)
+  nextLook = undefined
 }
 
 /** What is done once somebody has read what comes of it. */
@@ -460,7 +471,7 @@ export type PageDeeds = { [name: string]: (given: object) => object }
 const unsaid = openUnsaid()
 
 const guarded = (deed: (given: Given) => object) => (given: object) => {
-  deedAt = performance.now()
+  lookOn()
   try {
     return { ok: true, ...unsaid.strike(deed(given as Given)) }
   } catch (problem) {
@@ -470,7 +481,11 @@ const guarded = (deed: (given: Given) => object) => (given: object) => {
 }
 
 // A second time it would forget what was read.
-const page = globalThis as { vexoraDeeds?: PageDeeds; vexoraSecret?: typeof unsaid.follow }
+const page = globalThis as {
+  vexoraDeeds?: PageDeeds
+  vexoraLookAway?: typeof lookAway
+  vexoraSecret?: typeof unsaid.follow
+}
 if (!page.vexoraDeeds) {
   page.vexoraSecret = unsaid.follow
   keepSecrets('vexoraSecret')
@@ -491,7 +506,9 @@ if (!page.vexoraDeeds) {
     if (!event.ctrlKey && !event.metaKey && !event.altKey && event.key !== 'Shift') note(event)
   }
   addEventListener('keydown', noteKey, { capture: true })
-  keepLooking()
+  page.vexoraLookAway = lookAway
+  noteShown()
+  lookOn()
   // The next page knows nothing of it, and may be of another site.
   addEventListener('pagehide', () => {
     const { pages } = shownSoFar.since(0)
