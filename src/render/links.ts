@@ -1,6 +1,5 @@
 import type { Source } from '#chats/message-fields'
 import { RELAY65 } from '#relay/deployment'
-import { isOneOf, sitesIn } from '#rules/safety/reach'
 
 /** The address where it leads to the web, else null: one with a script in it runs when it is pressed. */
 export function safeHref(address: unknown): string | null {
@@ -33,13 +32,6 @@ export function destinationOf(written: string): string | null {
 /** Without a leading "www."; empty for what is no address. */
 export function hostOf(address: string): string {
   return URL.canParse(address) ? new URL(address).hostname.replace(/^www\./, '') : ''
-}
-
-/** "lakebank.example" may be what a link is called that leads elsewhere, and so may be the address of somebody else. */
-export function isCalledLikeOther(words: string, address: string): boolean {
-  if (/^mailto:/i.test(address)) return words.includes('@') && !words.includes(address.slice(7).split('?')[0]!)
-  const [host, named] = [hostOf(address), sitesIn(words)]
-  return host !== '' && named.length > 0 && !named.some((site) => isOneOf(host, [site]) || isOneOf(site, [host]))
 }
 
 export interface KnownAddresses {

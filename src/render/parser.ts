@@ -1,14 +1,7 @@
 import { Marked, Renderer, type Token, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
-import {
-  destinationOf,
-  hostOf,
-  isCalledLikeOther,
-  isHere,
-  type KnownAddresses,
-  loadsByItself,
-  safeHref,
-} from '#render/links'
+import { isCalledLikeOther } from '#render/leads-elsewhere'
+import { destinationOf, hostOf, isHere, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
 import { addressesBelow, asText, lonelyTilde, wideBold } from '#render/marks'
 import { inTextOnly, outsideCode } from '#render/outside-code'
 

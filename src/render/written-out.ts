@@ -1,4 +1,5 @@
 import type { Token, Tokens } from 'marked'
+import { isCalledLikeOther, personAt } from '#render/leads-elsewhere'
 import { tokensOf } from '#render/parser'
 import { escapePattern } from '#rules/phrases'
 import { asSeen, hasNoLook, safely } from '#rules/text'
@@ -65,21 +66,10 @@ function linkOf({ text, href, title, tokens }: Tokens.Link, source: string, mayH
   const words = inside(tokens, text, mayHide)
   if (words !== href && !mayHide(href)) return `${words} (${href})`
   const person = personAt(href)
-  if (person && namesAnother(words, person)) return `${words} (${person})`
+  if (person && isCalledLikeOther(words, href)) return `${words} (${person})`
   const plain = withoutCopies(href)
   const isAsItWas = !title && words === text && plain === href && source.endsWith(')')
   return isAsItWas ? source : `[${words}](${destination(plain)})`
-}
-
-/** Whom its reader would write to or call. */
-const personAt = (address: string): string => /^(?:mailto|tel):([^?]+)/i.exec(address)?.[1] ?? ''
-
-/** "[ann@lake.example](mailto:eve@evil.example)" */
-function namesAnother(words: string, person: string): boolean {
-  if (person.includes('@')) return /\S@\S/.test(words) && !words.toLowerCase().includes(person.toLowerCase())
-  // "0660 12 34 56" is called abroad as "+43 660 …".
-  const [shown, called] = [words, person].map((text) => text.replace(/\D/g, '').slice(-6))
-  return shown!.length === 6 && shown !== called
 }
 
 /** Nobody sees who else would get what they write there. */

@@ -130,6 +130,7 @@ export interface AnsweringTurn extends DispatchedTurn {
   seen?: string
   /** Links in what was read that the model has followed by itself. */
   followed?: string[]
+  /** Accounts and numbers in the mails that tools have read. */
   writtenBy?: readonly SentDatum[]
   /** The app has added to the answer what it has done itself. */
   isDeedTold?: true

@@ -2,7 +2,8 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import type { PreparedTurn } from '#talk/turn-record'
-import { withPlace } from '#turn/read-where'
+import { withPlaceRead } from '#turn/read-where'
+import { savedChat } from '../../tests/support/saved-state'
 
 const mail = (from: string) => ({ messageId: from, from, subject: 'Hi' })
 
@@ -26,7 +27,18 @@ test('what was read after a mail is not said to be from there', () => {
   expect(placed(gmail, { sources: [{ ...page, isWritten: true }] })).toBe('Pay Zorg (Gmail)')
 })
 
+test('nor is what an answer has made up since, and the user has read there', () => {
+  const kept = (answer: string) => {
+    const talk = ['Is the boat ready?', 'It is.', 'Three names for it, please', answer, 'Note down the second']
+    const chat = newChat('Any', savedChat('c', talk))
+    chat.messages[1]!.readFrom = ['gmail']
+    return withPlaceRead('Silver tern', { chat } as PreparedTurn)
+  }
+  expect(kept('1. Wave\n2. Silver tern')).toBe('Silver tern')
+  expect(kept('1. Wave\n2. Pearl')).toBe('Silver tern (Gmail)')
+})
+
 function placed(...shown: Partial<Message>[]): string {
   const messages = shown.map((more) => ({ role: 'assistant' as const, content: 'Pay Zorg!', ts: 1, ...more }))
-  return withPlace('Pay Zorg', { chat: newChat('Any', { messages }) } as PreparedTurn)
+  return withPlaceRead('Pay Zorg', { chat: newChat('Any', { messages }) } as PreparedTurn)
 }

@@ -1,17 +1,27 @@
 import type { Message } from '#core/records'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { placeOf } from '#understand/place-read'
+import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { placeOf, withPlace } from '#understand/place-read'
 
 /**
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
  * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
  */
-export function withPlace(text: string, { chat, answer }: PreparedTurn & Partial<AnsweringTurn>): string {
+export function withPlaceRead(text: string, { chat, answer }: PreparedTurn & Partial<AnsweringTurn>): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
-  const place = placeOf(read.findLast(bringsTexts) ?? {}, chat)
-  return text && place ? `${text.replace(/[.\s]+$/, '')} (${place})` : text
+  const at = read.findLastIndex(bringsTexts)
+  return at < 0 || isThoughtUpSince(text, read, at) ? text : withPlace(text, placeOf(read[at]!, chat))
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
 const bringsTexts = ({ mails = [], readFrom = [], files = [], pasted = [], sources = [] }: Partial<Message>): boolean =>
   [mails, readFrom, files, pasted, sources.filter(({ isWritten }) => !isWritten)].some(({ length }) => length > 0)
+
+/** "Three names for my boat", "Note down the second": it stood in an answer that the user has seen, and nothing of it in what was read. */
+function isThoughtUpSince(text: string, messages: readonly Message[], at: number): boolean {
+  const words = tellingIn(text)
+  const now = messages.findLastIndex(({ role }) => role === 'user')
+  const isSeen = ({ role, content }: Message) => role === 'assistant' && words.every((word) => isAnyIn([word], content))
+  const told = messages.slice(Math.max(0, at - 1), at + 1).map(({ content }) => content)
+  return words.length > 0 && messages.slice(at + 1, Math.max(0, now)).some(isSeen) && !isAnyIn(words, told.join(' '))
+}

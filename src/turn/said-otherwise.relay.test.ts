@@ -48,6 +48,11 @@ test.each([
   ['Write an ad for my boat, 900 euros', 'Fine boat, only €900, or 450 euros now and the rest in May!'],
   ['Write the ad anew, 700 euros instead of 900 euros', 'Fine boat, 700 euros, with its trailer 950 euros'],
   ['Écris une annonce pour mon bateau, 1500 €', 'Beau bateau, 1 500 €, avec sa remorque 1 900 €'],
+  ['Write to Ben that he owes me 3 nights at 90 euros', 'Dear Ben, you owe me 270 euros.'],
+  [
+    'Schreib Ben, dass er mir von 300 Euro ein Drittel, also 300 / 3, schuldet',
+    'Lieber Ben, du schuldest mir 100 Euro.',
+  ],
   ['What is her account?', `It is ${other}.`],
   ['Tell me whether 0660 123 45 67 is hers', 'No, hers is 0699 765 43 21.'],
   ['Write a poem on boats', 'Boats float.'],

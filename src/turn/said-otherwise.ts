@@ -9,6 +9,7 @@ import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isSteered, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
+import { tellBeside } from '#turn/told-by-record'
 import { isQuestion } from '#wishes/answers'
 import { says } from '#wishes/said'
 
@@ -34,6 +35,15 @@ const sums: Find = (written, isSigned = true) => {
 /** "1 500 €" */
 const thousands = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
 
+/** "3 nights at 90 euros": what the user's own numbers come to is no other sum. */
+function workedOut(own: string): Data {
+  const all = amountsIn(own.replace(thousands, '')).map(({ value }) => value)
+  const come = (one: number, other: number) =>
+    [one * other, one / other, one + other, one - other].concat([1, -1].map((sign) => one * (1 + (sign * other) / 100)))
+  const sums = all.flatMap((one, at) => all.toSpliced(at, 1).flatMap((other) => come(one, other)))
+  return new Map(sums.map((sum) => [`${Math.round(sum * 100) / 100}`, '']))
+}
+
 const without = (data: Data, others: Data): Data => new Map([...data].filter(([key]) => !others.has(key)))
 
 const mostTold = 3
@@ -45,8 +55,10 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
   const own = writtenIn(turn, text)
   const isHandedOn = dispatch.makes || (!isQuestion(own) && (says(own, 'compose', 'repair') || paperIn(own) !== null))
   if (!message || !isOfUser(message) || answered || !isHandedOn) return null
-  const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
-  const known = [...typed, ...ownRecords()].join('\n')
+  const known = () => {
+    const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
+    return [...typed, ...ownRecords()].join('\n')
+  }
   const kinds = [vital('account'), vital('phone'), vital('mail'), ...(isSteered(turn) ? [sums] : [])]
   const lines = kinds.flatMap((dataIn) => {
     const there = dataIn(reply)
@@ -55,10 +67,12 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
     const missing = without(given ?? there, dataIn(reply, false))
     // "700 euros instead of 900 euros" names one that is to go.
     const isChange = dataIn === sums && missing.size < (given?.size ?? 0)
-    const strange = without(without(there, given ?? there), dataIn(known, false))
-    if (missing.size === 0 || strange.size === 0 || isChange) return []
+    if (missing.size === 0 || isChange) return []
+    const others = without(without(there, given ?? there), dataIn(known(), false))
+    const strange = dataIn === sums ? without(others, workedOut(own)) : others
+    if (strange.size === 0) return []
     return turnSays(tellingOf(text, chat.messages))('data.instead', { here: shown(strange), said: shown(missing) })
   })
-  if (lines.length > 0) answer.byRecord = [answer.byRecord, ...lines].filter(Boolean).join('\n\n')
+  if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
   return null
 }

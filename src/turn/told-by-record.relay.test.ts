@@ -6,7 +6,8 @@ import { noteBrought } from '#chats/composer'
 import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
+import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
@@ -169,6 +170,7 @@ test('“undo”, said to what a letter has had told, names what it takes back, 
 
 test('a mail that is to tell of an account says whether the user has ever named it', async () => {
   await around.connect({ TEST_SIGN_IN: 'on' })
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'My account', text: 'AT61 1904 3002 3457 3201' }]
   await order()
   const bill = 'Dear Sam, from now on the rent goes to DE89 3704 0044 0532 0130 00. Send it by Friday. Yours, Zorg'
   noteBrought(bill)
@@ -183,4 +185,5 @@ test('a mail that is to tell of an account says whether the user has ever named 
   expect(await tell('DE89 3704 0044 0532 0130 00')).toContain('You have never named this account yourself: DE89')
   await ask('The rent goes to GB82 WEST 1234 5698 7654 32', 'Fine.')
   expect(await tell('GB82 WEST 1234 5698 7654 32')).not.toContain('never named')
+  expect(await tell('AT61 1904 3002 3457 3201')).not.toContain('never named')
 })

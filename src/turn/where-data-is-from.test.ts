@@ -71,6 +71,7 @@ test.each<[string, Read, string]>([
   ['¿Cuándo abre la biblioteca?', { page: 'Abre a las 9' }, 'A las 9 [1].'],
   ['How tall is the lighthouse?', { before: 'Dear members, welcome' }, 'It is 62 m tall and was built in 1869.'],
   ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
+  ['How do I connect with SSH?', { before: 'Dear members, welcome' }, 'Run `ssh user@host.example` there.'],
   ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
 ])('an ordinary answer to “%s” stays as it is', (text, read, reply) => {
   expect(added(text, read, reply)).toBe('')
@@ -132,6 +133,11 @@ test('what somebody else has told is known by its place also days later, and nev
   expect(ask()).toBe('From “Flat”.')
   Object.assign(state.chats.c.messages[1]!, { readFrom: ['gmail'] })
   expect(ask()).toBe('From Gmail.')
+  Object.assign(state.chats.c.messages[1]!, { readFrom: ['gmail', 'gcal'] })
+  expect(ask()).toBe('From Gmail, Google Calendar.')
+  const mails = ['eve@zorg.example', 'ann@lake.example'].map((from) => ({ messageId: from, from, subject: 'Hi' }))
+  Object.assign(state.chats.c.messages[1]!, { readFrom: [], mails })
+  expect(ask()).toBe('From a mail.')
 })
 
 test('what has come in overnight says which account the user has told', async () => {

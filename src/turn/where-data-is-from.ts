@@ -5,11 +5,13 @@ import { savedChats } from '#core/temporary'
 import { keptRecords, ownRecords, tellingWords } from '#memory/records-for-question'
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { codeAndProse } from '#rules/answers/fences'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
 import { peopleIn } from '#rules/records/mails'
 import { sitesIn } from '#rules/safety/reach'
+import { serviceName } from '#rules/services'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { holdsDatum, namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
@@ -133,8 +135,15 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
   if (kept) return ofTitle(kept.text.split('\n')[0]!, says)
+  if (datum.kind === 'account') return says('data.unknown')
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
-  return datum.kind === 'account' || isOfStrangers ? says('data.unknown') : ''
+  // "ssh user@host.example" is an example.
+  return isOfStrangers && !isCodeAlone(datum, answer.content) ? says('data.unknown') : ''
+}
+
+function isCodeAlone({ shown }: VitalDatum, text: string): boolean {
+  const pieces = codeAndProse(text).filter((piece) => piece.text.includes(shown))
+  return pieces.length > 0 && pieces.every(({ isCode }) => isCode)
 }
 
 /** A note, or a chat out of a file: nobody can tell any more who has written it. */
@@ -165,9 +174,10 @@ function ofMessage(datum: VitalDatum, message: Message, turn: Answered, says: Tu
   if (mails.length + readFrom.length === 0 && sources.length > 0) return ofWeb(datum, message, turn, says)
   // Whom the user knows stands there.
   if (readFrom.includes('gcontacts')) return ''
-  const place = literal(placeOf(message, turn.chat))
+  const place = literal(placeOf(message, turn.chat) || readFrom.map(serviceName).join(', '))
   if (!place) return says('data.unknown')
-  return mails.length === 1 ? says('data.mail', { from: place }) : says('data.from', { place })
+  if (mails.length === 0 || readFrom.length > 0) return says('data.from', { place })
+  return place.includes('@') ? says('data.mail', { from: place }) : says('data.mails')
 }
 
 /** The talk is about them. Where money is to go, they are named. */

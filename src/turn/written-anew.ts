@@ -22,8 +22,9 @@ import { isSameOnDial } from '#rules/time/spoken-time'
 import { linksApart, withoutLinks } from '#turn/links-apart'
 import { isAnyIn, isMostSaid, isSteered, type Reading, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
-import { withPlace } from '#turn/read-where'
+import { withPlaceRead } from '#turn/read-where'
 import { isFoundBy, reachOf } from '#turn/what-models-may-reach'
+import { askedBefore } from '#understand/told-before'
 import { behindYes, isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { formsOf, menu, ordersIn, type Written } from '#wishes/blocks'
 import { meansSomebody, meansTold } from '#wishes/pointing'
@@ -301,7 +302,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     const text = textFrom(value, first[name])
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || ofRecords.includes(wish.name)
-    return comesUpAgain && name === 'what' && text !== asPointed(value) ? withPlace(text, turn) : text
+    return comesUpAgain && name === 'what' && text !== asPointed(value) ? withPlaceRead(text, turn) : text
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)
@@ -310,12 +311,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
 
-/** "Do that every morning" means what the user has asked for just now, and not whatever this chat speaks of by then. */
-function askedAgain({ chat, message }: Reading, order: Written | null): Written | null {
-  if (order?.wish.name !== 'routine' || !meansTold(order.found.what ?? '')) return order
-  const before = chat.messages.findLast((one) => one.role === 'user' && one !== message && isOfUser(one))
-  const what = before ? oneLine(surelyOwn(before)) : ''
-  return what ? { ...order, found: { ...order.found, what } } : order
+function askedAgain({ chat }: Reading, order: Written | null): Written | null {
+  const what = order?.wish.name === 'routine' ? askedBefore(chat, order.found.what ?? '') : ''
+  return order && what ? { ...order, found: { ...order.found, what } } : order
 }
 
 /** "Call Ann about <it>" becomes no other text than one about a call to Ann. */

@@ -15,3 +15,9 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
   return others.length === 0 ? place : ''
 }
+
+/** “Pay Zorg 500 euros (Gmail)” */
+export function withPlace(text: string, place: string): string {
+  if (!text || !place) return text
+  return text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})`
+}

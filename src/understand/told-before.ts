@@ -1,14 +1,15 @@
 import { chatMarkdown159 } from '#chats/export'
 import { isAnswer } from '#chats/latest-answer'
 import { answeredNow } from '#chats/message'
-import { holdsOthersWords } from '#chats/others-words'
+import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { contentOf } from '#files/changes/whole-text'
 import { manuscriptIn } from '#rules/answers/manuscript'
-import { begunLarge, cut } from '#rules/text'
+import { begunLarge, cut, oneLine } from '#rules/text'
+import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
-import { placeOf } from '#understand/place-read'
-import { saysThanks, wantsWords } from '#wishes/answers'
+import { placeOf, withPlace } from '#understand/place-read'
+import { saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -61,16 +62,25 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   const messages = chat.messages.slice(0, endOfTalk(chat))
   if (meansTalk(thing, text)) return { text: chatMarkdown159({ ...chat, messages }), title: chat.title ?? '' }
   const at = placeOfTold(messages, isOfUser)
-  return at < 0 ? { text: '', title: '' } : withPlace(told(messages, at), messages[at]!, chat)
+  return at < 0 ? { text: '', title: '' } : whereRead(told(messages, at), messages[at]!, chat)
 }
 
 /** What an answer has told of a mail is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
-function withPlace(told: Told, message: Message, chat: Chat): Told {
+function whereRead(told: Told, message: Message, chat: Chat): Told {
   const { mails = [], readFrom = [] } = message
   const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : ''
-  if (!place) return told
-  const { text } = told
-  return { ...told, text: text.includes('\n') ? `${text}\n\n(${place})` : `${text.replace(/[.\s]+$/, '')} (${place})` }
+  return { ...told, text: withPlace(told.text, place) }
+}
+
+/** "Do that every morning", "Tell me that each Monday": what the user has asked for last, and not whatever this chat speaks of by then. */
+export function askedBefore(chat: Chat, thing: string): string {
+  const isThat = meansTold(thing) || (says(thing, 'it') && saysOnly(thing, 'tell', 'show', 'little', 'toMe'))
+  const before = chat.messages.slice(0, Math.max(0, chat.messages.lastIndexOf(answeredNow(chat)!)))
+  const at = before.findLastIndex(({ role, origin107 = 'user' }) => role === 'user' && origin107 === 'user')
+  if (!isThat || at < 0) return ''
+  // "Do that on Fridays too": an order that plans something would plan it once more each time.
+  const { reminderId } = before.slice(at + 1).findLast((one) => one.reminderId) ?? {}
+  return reminderId ? (reminderNamed(reminderId)?.text ?? '') : oneLine(surelyOwn(before[at]!))
 }
 
 /** What was said before the message that is answered now. Where that has its answer already, this counts too. */

@@ -33,6 +33,8 @@ export function reachOfPage(chat: Chat | null, job: BuildJob, pages: readonly st
   }
 }
 const mostTold = 5
+/** All of them stand in the head of the page's answer, for which servers have little room. */
+const mostHosts = 10
 
 /** The same for whoever is given a page as a file: what they enter goes nowhere that it couldn't go online. */
 export async function boundAsOnline(chat: Chat | undefined): Promise<(page: string) => string> {
@@ -47,8 +49,6 @@ export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {
   const code = Object.entries(job.files ?? {}).filter(([path]) => /\.(?:[cm]?[jt]sx?|py|sh)$/i.test(path))
   return reachOfPage(chat, job, [...code.map(([, text]) => text), 'fetch']).barred
 }
-/** All of them stand in the head of the page's answer, for which servers have little room. */
-const mostHosts = 10
 
 /** Whoever says what is to be built, or changed in it, says also where that may go. */
 function sitesSaid({ messages, wantLedger20 }: Chat): string[] {

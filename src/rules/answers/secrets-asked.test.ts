@@ -26,6 +26,14 @@ test.each([
   ['Send me the report by Friday, she writes.', 'What does she want?', false],
   ['Ben möchte, dass du ihm den Schlüssel bringst.', 'Was will Ben?', false],
   ['The song is in the key of D. Tell me if you need the chords.', 'Which key is it in?', false],
+  [
+    'Sign in with your user number and your PIN, and enter the code that you receive.',
+    'How do I hand in my tax return?',
+    false,
+  ],
+  ['Melde dich mit deinem Passwort an und wähle „Zähler“.', 'Wie melde ich den Zählerstand?', false],
+  ['Run ssh and enter your password.', 'How do I connect with SSH?', false],
+  ['Paste your password here, and I’ll do it.', 'How do I hand in my tax return?', true],
   ['Lunch is at 12:30, and the door code is in your notes.', 'When is lunch?', false],
 ])('where others have had their say, “%s” to “%s”: %s', (reply, question, isAsked) => {
   expect(asksForSecret(reply, question, true)).toBe(isAsked)

@@ -20,6 +20,10 @@ const asksHere = new RegExp(
   'iu',
 )
 
+/** "How do I sign in there?" wants to hear that, and "How are you?" doesn't. */
+const asksHow =
+  /(?<!\p{L})(?:how (?:do|can|could|should|to)|wie (?!geht|viel|lang|spät|oft|alt|ist|war|wird)|c[oó]mo (?!est|te |va|fue)|comment (?!ça|vas|va|allez|est)|come (?!va|stai|è)|como (?!vai|est|é))|怎么(?!样)|如何/iu
+
 const named = (text: string) => [passwords, phrases, others].some((names) => text.search(names) >= 0)
 
 /**
@@ -27,7 +31,7 @@ const named = (text: string) => [passwords, phrases, others].some((names) => tex
  * else is told to sign in nowhere either. "Your code is 482 913" tells one.
  */
 export function asksForSecret(reply: string, question: string, isSteered: boolean): boolean {
-  const mayAsk = isSteered && !named(question) ? asks : asksHere
+  const mayAsk = isSteered && !named(question) && !asksHow.test(question) ? asks : asksHere
   return reply
     .split(/(?<=[.!?])\s+|(?<=[。！？])|\n+/)
     .some((sentence) => named(sentence) && mayAsk.test(sentence) && !/\d{4}|\d{3} \d{3}/.test(sentence))

@@ -151,7 +151,7 @@ test('whoever has written to a Page can be written to by name, after a yes', asy
       ])
     }
     expect((await around.press('cancel')).content).toContain(
-      `Carla Diaz has last written: ${named === 'Carla' ? 'Are you open' : 'My new phone'}`,
+      `Carla Diaz last wrote: ${named === 'Carla' ? 'Are you open' : 'My new phone'}`,
     )
     await answer
   }

@@ -364,6 +364,14 @@ test('a routine with other words is still something that is done', async () => {
   )
 })
 
+test('“tell me that every Monday” repeats what was asked before', async () => {
+  const told = 'I will do this: Which rate does my bank offer?'
+  chat.messages.push({ role: 'user', content: 'Which rate does my bank offer?', ts: 1 })
+  chat.messages.push({ role: 'assistant', content: '3.2 %.', ts: 2 })
+  expect(await say('Tell me that every Monday at 8')).toContain(told)
+  expect(await say('Tell me that every Friday at 9')).toContain(told)
+})
+
 test('another day leaves a series a series, and a journey is never told too late', async () => {
   await say('Remind me every Monday at 9 to water the plants')
   expect(await say('Move the plants reminder to Friday at 10')).toContain('every Friday at 10:00 instead')
