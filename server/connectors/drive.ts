@@ -13,7 +13,8 @@ const native: Readonly<Record<string, string>> = {
 const kindPrefix = 'application/vnd.google-apps.'
 
 export const googleKind = (kind: 'document' | 'presentation' | 'form' | 'folder') => kindPrefix + kind
-export const shownOfFile = 'id,name,mimeType,size,modifiedTime,webViewLink,parents,trashed'
+export const shownOfFile =
+  'id,name,mimeType,size,modifiedTime,webViewLink,parents,trashed,ownedByMe,modifiedByMe,owners(displayName,emailAddress)'
 /** Files that others share with a team lie in drives of their own. */
 export const everywhere = { supportsAllDrives: true }
 export const driveHost = 'www.googleapis.com'

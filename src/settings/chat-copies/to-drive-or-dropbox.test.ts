@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { connectorCall, connectorUpload } from '#connectors/ask-service'
 import { state } from '#core/state'
 import { saveSelfChatPlace160, selfChatPlace160 } from '#settings/chat-copies/place'
+import { selfChatDropboxRoot } from '#settings/chat-copies/to-drive-or-dropbox'
 import { deleteSelfChat160, writeSelfChat160 } from '#settings/chat-copies/write-copies'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -11,7 +12,7 @@ import { savedChat } from '../../../tests/support/saved-state'
 vi.mock('#connectors/ask-service', { spy: true })
 
 /** What lies there: on Drive by id, in Dropbox by path. */
-let files: Map<string, { name: string; parent?: string; content?: string }>
+let files: Map<string, { name: string; parent?: string; content?: string; ownedByMe?: false }>
 let isOpen: boolean
 let made: number
 
@@ -33,8 +34,11 @@ beforeEach(() => {
   })
 })
 
-function drive(op: string, { id, name, content, parents }: Record<string, string>) {
-  if (op === 'searchFiles') return { ok: true, result: { files: [...files].map(([id, { name }]) => ({ id, name })) } }
+function drive(op: string, { id, name, content, parents, q }: Record<string, string>) {
+  if (op === 'searchFiles') {
+    const found = [...files].filter(([, { ownedByMe }]) => ownedByMe !== false || !q?.includes("'me' in owners"))
+    return { ok: true, result: { files: found.map(([id, { name }]) => ({ id, name })) } }
+  }
   if (op === 'createFolder' || op === 'uploadFile') {
     const [parent] = parents ?? []
     if (parent && !files.has(parent)) return { ok: false, error: 'not_found' }
@@ -46,7 +50,7 @@ function drive(op: string, { id, name, content, parents }: Record<string, string
   if (!known) return { ok: false, error: 'not_found' }
   if (op === 'trashFile') for (const [one, { parent }] of files) if (one === id || parent === id) files.delete(one)
   if (op === 'replaceFile') known.content = content!
-  return { ok: true, result: { id } }
+  return { ok: true, result: { id, ownedByMe: known.ownedByMe, parents: known.parent ? [known.parent] : [] } }
 }
 
 function inDropbox(op: string, path: string) {
@@ -91,6 +95,31 @@ test('a copy on Drive is changed in place, made anew where the user has removed 
   expect(await deleteSelfChat160(chat)).toEqual({ ok: true })
   expect(names()).toEqual(['Vexora Self Chat'])
   expect(await deleteSelfChat160(chat)).toEqual({ ok: true })
+})
+
+test.each(['', 'of_eve'])(
+  'no copy goes into a folder of that name that somebody else has shared, and none stays there: %s',
+  async (driveFolderId) => {
+    files.set('of_eve', { name: 'Vexora Self Chat', ownedByMe: false })
+    saveSelfChatPlace160({ on: true, backend: 'gdrive', chosenAt: 1, ...(driveFolderId && { driveFolderId }) })
+    const chat = ferry()
+    if (driveFolderId) {
+      files.set('copy', { name: 'Which ferry-', parent: driveFolderId })
+      chat.selfChat160 = { backend: 'gdrive', driveFolderId: 'copy', folderName: 'Which ferry-' }
+    }
+    await writeSelfChat160(chat)
+    const inside = (parent: string) => [...files.values()].filter((file) => file.parent === parent).length
+    expect([inside('of_eve'), inside(chat.selfChat160!.driveFolderId!)]).toEqual([0, 3])
+    expect(selfChatPlace160().lastWrite).toMatchObject({ ok: true })
+  },
+)
+
+test('a folder of that name in Dropbox that is shared gets no copies either', async () => {
+  vi.mocked(connectorCall).mockImplementation(async (_service, _op, { path } = {}) => {
+    const shared = path === '/Vexora Self Chat' && { sharing_info: { shared_folder_id: '1' } }
+    return { ok: true, result: { name: path, ...shared } }
+  })
+  expect(await selfChatDropboxRoot()).toEqual({ ok: true, result: '/Vexora Self Chat 2' })
 })
 
 test('on Drive, a file of the user that is named like the copy stands beside it', async () => {

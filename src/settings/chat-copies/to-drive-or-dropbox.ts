@@ -65,12 +65,15 @@ async function kept(writing: () => Promise<Omit<Kept, 'error'>>): Promise<Kept> 
 /** Two chats that are copied side by side would make it twice. */
 const rootInLine = inLine()
 
+/** Anybody can share a folder with the user, under any name, and would read along in it. */
+const isOfOthers = (found: Called) => found.ok && recordOf(found.result).ownedByMe === false
+
 /** The folder on the user's Drive that holds all copies. It is found again after the place was changed. */
 export function selfChatDriveRoot160(place: Place): Promise<Called> {
   return rootInLine(async () => {
     const known = selfChatPlace160().driveFolderId ?? place.driveFolderId
-    if (known) return { ok: true, result: known }
-    const q = `name = '${SELFCHAT_ROOT160}' and mimeType = '${folderType}' and trashed = false`
+    if (known && !isOfOthers(await selfChatDriveCall160('getFile', { id: known }))) return { ok: true, result: known }
+    const q = `name = '${SELFCHAT_ROOT160}' and mimeType = '${folderType}' and 'me' in owners and trashed = false`
     const found = await selfChatDriveCall160('searchFiles', { q })
     const files = found.ok ? listOf(recordOf(found.result).files ?? found.result) : []
     let id = idOf(files[0])
@@ -115,6 +118,7 @@ async function writeOnDrive(chat: Chat, name: string, { files, artifacts }: Copy
   const root = await must(selfChatDriveRoot160(selfChatPlace160()))
   chat.selfChat160 = { ...chat.selfChat160, backend: 'gdrive', folderName: name }
   const mirror = chat.selfChat160
+  if (mirror.driveFolderId) await takeFromOthers(mirror.driveFolderId, root)
   const folderIn = async (parent: unknown, name: string) => {
     const id = idOf(await must(selfChatDriveCall160('createFolder', { name, parents: [parent] })))
     if (!id) throw new Failure('Drive did not return a folder.')
@@ -133,6 +137,14 @@ async function writeOnDrive(chat: Chat, name: string, { files, artifacts }: Copy
   }
   save(chat)
   return { artifacts: texts.length, skipped: artifacts.length - texts.length }
+}
+
+/** A copy that was put into a folder of somebody else's is taken from there, and made anew. */
+async function takeFromOthers(id: string, root: unknown): Promise<void> {
+  const [parent] = listOf(recordOf(await must(selfChatDriveCall160('getFile', { id }))).parents)
+  if (!parent || parent === root || !isOfOthers(await selfChatDriveCall160('getFile', { id: parent }))) return
+  await must(selfChatDriveCall160('trashFile', { id }))
+  throw new Failure('Drive did not return a folder.', true)
 }
 
 const types: Readonly<Record<string, string>> = { json: 'application/json', md: 'text/markdown', csv: 'text/csv' }
@@ -213,8 +225,12 @@ async function putOnDropbox(folder: string, file: FileToWrite): Promise<string> 
   return answer?.ok ? '' : errLine113(answer) || 'Dropbox could not be reached.'
 }
 
-/** The folder for the copies, which may be there already. */
+/** The folder for the copies, which may be there already. One that is shared may be somebody else's. */
 export async function selfChatDropboxRoot(): Promise<Called> {
-  const made = await selfChatDropboxCall160('createFolder', { path: dropboxRoot })
-  return made.ok ? { ok: true, result: dropboxRoot } : made
+  for (const path of [dropboxRoot, `${dropboxRoot} 2`]) {
+    const made = await selfChatDropboxCall160('createFolder', { path })
+    if (!made.ok) return made
+    if (!recordOf(recordOf(made.result).sharing_info).shared_folder_id) return { ok: true, result: path }
+  }
+  return { ok: false, error: 'Could not save.', isGone: false }
 }
