@@ -10,7 +10,7 @@ import { asList, asNumber, filled } from '../values'
 
 const shown =
   `id,summary,description,location,status,updated,start,end,attendees(email,displayName,responseStatus,self),
-  organizer(email,displayName),hangoutLink,htmlLink,recurrence,recurringEventId,iCalUID`.replace(/\s+/g, '')
+  organizer(email,displayName,self),hangoutLink,htmlLink,recurrence,recurringEventId,iCalUID`.replace(/\s+/g, '')
 const inList = { fields: `nextPageToken,timeZone,items(${shown})` }
 const mostEvents = 2000
 /** A daily stand-up alone takes five of them each week. */

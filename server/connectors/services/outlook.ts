@@ -18,7 +18,7 @@ import { atMost, filled } from '../values'
 const known = { base: graphBase, headers: asSignedIn }
 const eventShown = {
   $select:
-    'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,responseStatus,webLink,type,seriesMasterId,iCalUId',
+    'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,isOrganizer,responseStatus,webLink,type,seriesMasterId,iCalUId',
 }
 
 const isId = /^[\w=-]{40,}$/
@@ -123,7 +123,8 @@ async function zoneOf(api: Api): Promise<string> {
 }
 
 function eventOf(value: unknown) {
-  const { subject, start, end, isAllDay, location, seriesMasterId, type, ...event } = recordOf(value)
+  const { subject, start, end, isAllDay, location, seriesMasterId, type, organizer, isOrganizer, ...event } =
+    recordOf(value)
   const time = (moment: unknown) => {
     const { dateTime, timeZone } = recordOf(moment)
     const wall = textOf(dateTime).slice(0, 19)
@@ -135,6 +136,8 @@ function eventOf(value: unknown) {
     end: time(end),
     location: recordOf(location).displayName,
     ...event,
+    // As Google tells of it.
+    ...(organizer ? { organizer: { ...recordOf(organizer), ...(isOrganizer !== false && { self: true }) } } : {}),
     ...seriesOf(type, seriesMasterId),
   }
 }

@@ -10,6 +10,7 @@ import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { withoutStrokes } from '#rules/language/literal'
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock(import('#connectors/ask-service'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
@@ -338,5 +339,24 @@ test.each([
       said.includes('Anna'),
       op === 'createEvent' && !said.includes('Anna'),
     ])
+  },
+)
+
+test.each([
+  [{ email: 'eve@zorg.example', displayName: 'Mum' }, 'Hears of it by mail: Mum (eve@zorg.example)'],
+  [{ email: 'me@lake.example', self: true }, ''],
+])(
+  'whoever has invited the user reads what is added, and is named though the guests are hidden: %j',
+  async (organizer, told) => {
+    const dinner = {
+      ...{ id: 'ev0009abcdefghijklmnopqrst', summary: 'Dinner', organizer },
+      ...at('2027-01-02T19:00:00+01:00', '2027-01-02T21:00:00+01:00'),
+      attendees: [{ email: 'me@lake.example', self: true }],
+    }
+    vi.mocked(connectorCall).mockResolvedValue({ ok: true, result: { items: [dinner] } })
+    const args = { event: 'dinner', description: 'The key is under the mat' }
+    const { card } = await order('Add to the dinner: the key is under the mat', 'updateEvent', args)
+    expect(card.includes('Hears of it')).toBe(told !== '')
+    expect(withoutStrokes(card)).toContain(told)
   },
 )

@@ -14,6 +14,7 @@ import { thoseMeant } from '#memory/ask-which-is-meant'
 import { thoseToldApart } from '#memory/told-apart'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { listOf, recordOf } from '#rules/record'
+import { nameOf, type Person, withAddress } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
 import { isInPart } from '#rules/time/time-words'
@@ -36,6 +37,15 @@ export interface Event {
   about: string
 }
 
+/** Google names this one where a file has told of none. */
+const ofImported = 'unknownorganizer@calendar.google.com'
+
+function personIn(value: unknown): Person & { isUser: boolean } {
+  const { self, displayName, email, emailAddress } = recordOf(value)
+  const { name, address } = recordOf(emailAddress)
+  return { name: textOf(displayName || name), address: textOf(email || address), isUser: self === true }
+}
+
 function eventIn(value: unknown): Event {
   const { id, summary, start, end, attendees, organizer, recurringEventId, recurrence, within } = recordOf(value)
   const timeOf = (time: unknown) => {
@@ -44,18 +54,19 @@ function eventIn(value: unknown): Event {
       .slice(0, 16)
       .replace('T', ' ')
   }
-  const own = textOf(recordOf(recordOf(organizer).emailAddress).address)
+  const host = personIn(organizer)
   const guests = listOf(attendees)
-    .map(recordOf)
-    .filter(({ self }) => self !== true)
-    .map((guest) => ({ ...guest, ...recordOf(guest.emailAddress) }) as Record<string, unknown>)
-    .filter(({ address }) => !address || textOf(address) !== own)
-    .map(({ displayName, name, email, address }) => textOf(displayName || name || email || address))
+    .map(personIn)
+    .filter(({ isUser, address }) => !isUser && (!address || address !== host.address))
+    .map(nameOf)
+  // Whoever has invited the user reads it too, also where they hide the guests. Anybody may do so, under any name.
+  const isInvited = host.address !== '' && host.address !== ofImported && !host.isUser
   const calendar = { id: textOf(recordOf(within).id), name: textOf(recordOf(within).name) }
   return {
-    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), guests, calendar },
+    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), calendar },
+    guests: [...(isInvited ? [withAddress(host)] : []), ...guests],
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
-    about: [calendar.name, ...guests].join(' '),
+    about: [calendar.name, ...(isInvited ? [nameOf(host)] : []), ...guests].join(' '),
   }
 }
 
