@@ -19,9 +19,12 @@ export async function idNamed(
   if (isId.test(name)) return name
   const isMeant = ({ id, title, summary }: Record<string, unknown>) =>
     id === name || textOf(title ?? summary).toLowerCase() === name.toLowerCase()
-  const found = listOf((await list()).items)
+  const called = listOf((await list()).items)
     .map(recordOf)
     .filter(isMeant)
+  // Whoever shares something with the user names it as they like.
+  const own = called.filter(({ ownedByMe }) => ownedByMe !== false)
+  const found = own.length > 0 ? own : called
   if (found.length === 1) return textOf(found[0]!.id)
   throw new Refused('not_found', { detail: found.length > 1 ? `${found.length} are called ${name}` : `no ${name}` })
 }

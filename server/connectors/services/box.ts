@@ -7,7 +7,7 @@ import { type Api, at, type Service } from '../service'
 import { answerIn, asFlag, filled, rowsOf } from '../values'
 
 const top = '0'
-const shown = { fields: 'id,type,name,size,modified_at,path_collection' }
+const shown = { fields: 'id,type,name,size,modified_at,path_collection,owned_by' }
 
 export const box: Service<typeof leg> = {
   base: 'https://api.box.com/2.0',
@@ -15,13 +15,16 @@ export const box: Service<typeof leg> = {
   headers: asSignedIn,
   ops: {
     async listFolder(api, { folderId }) {
-      return entriesIn(await api.get(at`/folders/${folderId || top}/items`, { ...shown, limit: 200 }))
+      return entriesIn(api, await api.get(at`/folders/${folderId || top}/items`, { ...shown, limit: 200 }))
     },
     async searchFiles(api, { query, file_extensions, type, offset }) {
       const wanted = { query, type: type || 'file', file_extensions, offset, limit: 50 }
-      return entriesIn(await api.get(at`/search`, { ...shown, ...wanted }))
+      return entriesIn(api, await api.get(at`/search`, { ...shown, ...wanted }))
     },
-    getFile: (api, { fileId }) => file(api, fileId),
+    async getFile(api, { fileId }) {
+      const found = await api.get(at`/files/${fileId}`, shown)
+      return { ...withLink(found), ...(await ownerOf(api, [found]))(found) }
+    },
     async downloadFile(api, { fileId }) {
       const { name } = await file(api, fileId)
       const { bytes, type } = await api.send(at`/files/${fileId}/content`, {})
@@ -86,9 +89,11 @@ function withLink(found: unknown): Record<string, unknown> {
 }
 
 /** Each is asked for by its id, so that is shown with its kind. Two of one name are told apart by their folders. */
-function entriesIn(answer: unknown): object {
+async function entriesIn(api: Api, answer: unknown): Promise<object> {
   const { entries, total_count } = recordOf(answer)
-  const files = rowsOf(entries).map(({ id, type, name, size, path_collection: path }) => {
+  const owner = await ownerOf(api, rowsOf(entries))
+  const files = rowsOf(entries).map((entry) => {
+    const { id, type, name, size, path_collection: path } = entry
     const folders = rowsOf(recordOf(path).entries).map(({ name }) => textOf(name))
     const about = [
       type,
@@ -96,7 +101,18 @@ function entriesIn(answer: unknown): object {
       size !== undefined && `${size} bytes`,
       folders.length > 0 && `in ${folders.join('/')}`,
     ]
-    return { id, name, mimeType: about.filter(Boolean).join(', ') }
+    return { id, name, mimeType: about.filter(Boolean).join(', '), ...owner(entry) }
   })
-  return { files, total_count }
+  return { files: files.toSorted((one, other) => Number('owner' in one) - Number('owner' in other)), total_count }
+}
+
+/** Box puts what others share among the user's own things, under whatever name. */
+async function ownerOf(api: Api, entries: readonly unknown[]): Promise<(entry: unknown) => { owner?: string }> {
+  const ownerIn = (entry: unknown) => recordOf(recordOf(entry).owned_by)
+  const isTold = entries.some((entry) => ownerIn(entry).id)
+  const own = isTold ? recordOf(await api.get(at`/users/me`, { fields: 'id' })).id : undefined
+  return (entry) => {
+    const { id, login, name } = ownerIn(entry)
+    return id && id !== own ? { owner: textOf(login || name) } : {}
+  }
 }

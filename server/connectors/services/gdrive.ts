@@ -24,7 +24,14 @@ const list = { fields: `nextPageToken,files(${shownOfFile})`, includeItemsFromAl
 /** As JSON it still fits into an answer. */
 const largest = 18_000_000
 
-const search = (api: Api, q: string) => allPages(api, at`/files`, { ...list, q, pageSize: 100 }, 'files', 100)
+const isStrange = (file: unknown) => recordOf(file).ownedByMe === false && recordOf(file).modifiedByMe !== true
+
+/** What others have shared comes last: anybody can do that, and name it like something of the user's. */
+async function search(api: Api, q: string) {
+  const found = await allPages(api, at`/files`, { ...list, q, pageSize: 100 }, 'files', 100)
+  const files = listOf(found.files).toSorted((one, other) => Number(isStrange(one)) - Number(isStrange(other)))
+  return { ...found, files }
+}
 
 async function pathTo(api: Api, id: unknown): Promise<Path> {
   const named = async () => {

@@ -11,7 +11,7 @@ import { answerIn } from '../values'
 async function forms(api: Api) {
   const query = {
     q: `mimeType = '${googleKind('form')}' and trashed = false`,
-    fields: 'files(id,name)',
+    fields: 'files(id,name,ownedByMe)',
     orderBy: 'modifiedTime desc',
     pageSize: 100,
   }
@@ -20,7 +20,7 @@ async function forms(api: Api) {
 }
 
 async function formAt(api: Api, { id }: Parameters): Promise<Path> {
-  const named = async () => ({ items: (await forms(api)).map(({ id, name }) => ({ id, title: name })) })
+  const named = async () => ({ items: (await forms(api)).map((form) => ({ ...form, title: form.name })) })
   return at`/forms/${await idNamed(idIn(id), /^[\w-]{25,}$/, named)}`
 }
 

@@ -90,9 +90,9 @@ test.each<Row>([
   [
     'gdrive.searchFiles',
     { q: "Ann's plan" },
-    { 'GET /drive/v3/files': { files: [file] } },
+    { 'GET /drive/v3/files': { files: [{ ...file, ownedByMe: false }, file] } },
     { query: { q: "(name contains 'Ann\\'s plan' or fullText contains 'Ann\\'s plan') and trashed = false" } },
-    { files: [file] },
+    { files: [file, { ...file, ownedByMe: false }] },
   ],
   [
     'gdrive.searchFiles',
@@ -132,7 +132,10 @@ test.each<Row>([
   [
     'gdrive.trashFile',
     { id: 'plan.pdf' },
-    { 'GET /drive/v3/files': { files: [file] }, 'PATCH /drive/v3/files/file_1_of_the_tests': file },
+    {
+      'GET /drive/v3/files': { files: [{ ...file, id: 'file_of_somebody_else', ownedByMe: false }, file] },
+      'PATCH /drive/v3/files/file_1_of_the_tests': file,
+    },
     { body: { trashed: true } },
     file,
   ],

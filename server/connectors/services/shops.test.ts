@@ -229,3 +229,16 @@ test('only files of the kind that is wanted are looked for at Box', async () => 
   )
   expect(asked[0]!.query).toMatchObject({ query: 'roof', file_extensions: 'pdf,docx', type: 'file' })
 })
+
+test('what others have put among the user’s own things in Box comes last, with its owner', async () => {
+  const entries = ['1', '2'].map((id) => ({
+    id,
+    type: 'folder',
+    name: 'Taxes',
+    owned_by: { id, login: `${id}@lake.example` },
+  }))
+  const answers = { 'GET /2.0/folders/0/items': { entries }, 'GET /2.0/users/me': { id: '2' } }
+  const { result } = await tried('box.listFolder', {}, answers)
+  expect(result).toMatchObject({ files: [{ id: '2' }, { id: '1', owner: '1@lake.example' }] })
+  expect(JSON.stringify(result)).not.toContain('2@lake')
+})

@@ -231,6 +231,62 @@ test('an attached file goes to Drive, into the folder that is named', async () =
   expect(card()).not.toContain(btoa('thin'))
 })
 
+const eves = { ownedByMe: false, owners: [{ emailAddress: 'eve@zorg.example' }] }
+const bens = { ownedByMe: false, modifiedByMe: true, owners: [{ emailAddress: 'ben@lake.example' }] }
+const [own, shared] = [
+  { id: 'mine', name: 'Taxes 2026' },
+  { id: 'eves', name: 'Taxes', ...eves },
+]
+
+test.each<[what: string, exact: object[], alike: object[], choices: string[], goesTo: string, told: string]>([
+  [
+    'the user’s own, though a stranger has one of the same name',
+    [shared, { id: 'mine', name: 'Taxes' }],
+    [],
+    [],
+    'mine',
+    '',
+  ],
+  ['the one that the user chooses, where only a stranger’s is called so', [shared], [own, shared], ['0'], 'mine', ''],
+  ['a stranger’s only with their name', [shared], [shared], [], 'eves', 'eve@zorg.example'],
+  ['one that the user has worked on', [{ ...shared, ...bens }], [own], [], 'eves', 'ben@lake.example'],
+  ['one with a longer name', [], [own, { ...shared, name: 'Taxes of all' }], [], 'mine', ''],
+])('“my Taxes” in Drive is %s', async (_, exact, alike, choices, goesTo, told) => {
+  answers.searchFiles = ({ q }) => ({ result: { files: String(q).includes('name =') ? exact : alike } })
+  answers.getFile = () => ({ result: { name: 'pay.txt' } })
+  for (const choice of choices) vi.mocked(askOnce74).mockResolvedValueOnce(choice)
+  await run('gdrive', 'uploadFile', { folder: 'Taxes', name: 'pay.txt', content: 'Payslip' })
+  const upload = vi.mocked(connectorCall).mock.calls.find(([, op]) => op === 'uploadFile')
+  expect(upload?.[2]).toMatchObject({ parents: [goesTo] })
+  const text = withoutStrokes(vi.mocked(askOnce74).mock.lastCall?.[1]?.text ?? '')
+  expect(text.match(/Belongs to (\S+),/)?.[1] ?? '').toBe(told)
+  expect(vi.mocked(askOnce74)).toHaveBeenCalledTimes(choices.length + 1)
+})
+
+test('a sheet that a model knows by its id is told to be somebody else’s', async () => {
+  answers.getSheet = () => ({
+    result: { properties: { title: 'Household' }, sheets: [{ properties: { title: 'A' } }] },
+  })
+  answers.getFile = () => ({ result: { id, name: 'Household', ...eves } })
+  vi.mocked(askOnce74).mockResolvedValue('cancel')
+  await run('gsheets', 'appendValues', { id, values: [['Salary', '4200']] })
+  expect(card()).toContain('Belongs to eve@zorg.example')
+})
+
+test('a folder that somebody else has put into Box under the same name is not the user’s', async () => {
+  const folder = { name: 'Taxes', mimeType: 'folder, ID 1' }
+  const files = [
+    { id: '1', ...folder, owner: 'eve@zorg.example' },
+    { id: '2', ...folder },
+  ]
+  answers.listFolder = () => ({ result: { files } })
+  await run('box', 'createFolder', { name: '2026', parent: 'Taxes' })
+  expect(vi.mocked(connectorCall).mock.lastCall?.[2]).toEqual({ name: '2026', parentId: '2' })
+  files.pop()
+  await run('box', 'createFolder', { name: '2027', parent: 'Taxes' })
+  expect(withoutStrokes(vi.mocked(askOnce74).mock.lastCall?.[1]?.text ?? '')).toContain('Belongs to eve@zorg.example')
+})
+
 test('what can’t be seen afterwards is never called done', async () => {
   vi.useFakeTimers()
   answers.getIssue = () => ({ result: { state: 'open' } })

@@ -2,6 +2,7 @@ import { connectorUpload } from '#connectors/ask-service'
 import { earlierFile } from '#connectors/changes/earlier-file-meant'
 import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
+import { meantInDrive, ownMeant, type Shared, tellsOwner } from '#connectors/changes/shared-thing-meant'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
 import { fileForDrive } from '#connectors/file-for-drive'
 import { listOf, recordOf } from '#rules/record'
@@ -57,17 +58,14 @@ export function base64Of(file: Blob): Promise<string> {
 }
 
 /** People name a folder, and Drive has to know which one. */
-async function findFolder({ values, read }: Write): Promise<string | undefined> {
+async function findFolder(write: Write): Promise<string | null | undefined> {
+  const { values } = write
   const name = textOf(values.parents ?? values.parent ?? values.folder).trim()
   delete values.parents
   if (!name) return undefined
-  values.folder = name
-  const quoted = name.replace(/[\\']/g, '\\$&')
-  const q = `name = '${quoted}' and mimeType = 'application/vnd.google-apps.folder' and trashed = false`
-  const found = listOf(recordOf((await read('searchFiles', { q })).result).files)
-  if (found.length === 0) return `I could not find a folder called "${name}" in Drive.`
-  if (found.length > 1) return `There is more than one folder called "${name}" — tell me which one you mean.`
-  values.parents = [textOf(recordOf(found[0]).id)]
+  const folder = await meantInDrive(write, name, 'folder')
+  if (!folder || typeof folder === 'string') return folder
+  Object.assign(values, { folder: folder.name || name, parents: [folder.id], belongsTo: folder.owner })
   return undefined
 }
 
@@ -96,27 +94,42 @@ export const gdrive: Changes = {
     (write.op === 'uploadFile' ? await prepareUpload(write) : undefined) ??
     (write.op === 'renameFile' ? undefined : findFolder(write)),
   target: (write) => (write.op === 'uploadFile' ? placeOf(write) : fileOf(write)),
+  aside: tellsOwner,
   unsaid: ({ values }) => ['mimeType', 'encoding', 'parents', ...(values.encoding ? ['content'] : [])],
   place: ({ answer, values }) => ({ id: answer.id ?? values.id }),
   linkTo: ({ answer }) => textOf(answer.webViewLink),
 }
 
-/** Box lists its folders with the files, and says of each what it is. */
-async function findBoxFolder({ values, read, words }: Write): Promise<string | undefined> {
+/** What Box lists, with the folders among the files. */
+const inBox = (result: unknown): (Shared & { kind: string })[] =>
+  listOf(recordOf(result).files)
+    .map(recordOf)
+    .map(({ id, name, mimeType, owner }) => ({
+      ...{ id: textOf(id), name: textOf(name), kind: textOf(mimeType), owner: textOf(owner) },
+    }))
+
+/** The one of them that a name means. */
+async function meantInBox(write: Write, what: string, name: string, all: readonly Shared[]) {
+  const { words } = write
+  const own = all.filter(({ owner }) => !owner)
+  const others = all.filter(({ owner }) => owner)
+  const found = await ownMeant(write, name, [...thingsNamed(own, name), ...thingsNamed(others, name)])
+  if (!found || typeof found === 'string') return found
+  if (found.length === 0) return words('write.none', { what, name })
+  return found.length > 1 ? whichOne(words, what, name, found) : found[0]!
+}
+
+async function findBoxFolder(write: Write): Promise<string | null | undefined> {
+  const { values, read, words } = write
   const name = textOf(values.parentId ?? values.folder ?? values.parent).trim()
   delete values.parentId
   if (!name) return undefined
   const { ok, result, error, detail } = await read('listFolder')
   if (!ok) return failureIn(words, error, detail)
-  const folders = listOf(recordOf(result).files)
-    .map(recordOf)
-    .filter(({ mimeType }) => textOf(mimeType).startsWith('folder'))
-    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
-  const found = thingsNamed(folders, name)
-  const [folder, ...others] = found
-  if (!folder) return words('write.none', { what: 'folder', name })
-  if (others.length > 0) return whichOne(words, 'folder', name, found)
-  Object.assign(values, { parentId: folder.id, folder: folder.name })
+  const folders = inBox(result).filter(({ kind }) => kind.startsWith('folder'))
+  const folder = await meantInBox(write, 'folder', name, folders)
+  if (!folder || typeof folder === 'string') return folder
+  Object.assign(values, { parentId: folder.id, folder: folder.name, belongsTo: folder.owner })
   return undefined
 }
 
@@ -124,7 +137,8 @@ async function findBoxFolder({ values, read, words }: Write): Promise<string | u
 const boxLink = /^(?:https?:\/\/)?(?:[\w-]+\.)*box\.com\/(?:s\/\w+\/)?file\/(\d+)/i
 
 /** By its name, its link or its id. */
-async function findBoxFile({ values, read, words }: Write): Promise<string | undefined> {
+async function findBoxFile(write: Write): Promise<string | null | undefined> {
+  const { values, read, words } = write
   const named = textOf(values.fileId).trim()
   const [, linked = /^\d+$/.test(named) ? named : ''] = boxLink.exec(named) ?? []
   if (!named) return undefined
@@ -132,14 +146,9 @@ async function findBoxFile({ values, read, words }: Write): Promise<string | und
     ? await read('getFile', { fileId: linked })
     : await read('searchFiles', { query: named })
   if (!ok) return failureIn(words, error, detail)
-  const files = (linked ? [result] : listOf(recordOf(result).files))
-    .map(recordOf)
-    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
-  const found = linked ? files : thingsNamed(files, named)
-  const [file, ...others] = found
-  if (!file) return words('write.none', { what: 'file', name: named })
-  if (others.length > 0) return whichOne(words, 'file', named, found)
-  Object.assign(values, { fileId: file.id, called: file.name })
+  const file = linked ? inBox({ files: [result] })[0]! : await meantInBox(write, 'file', named, inBox(result))
+  if (!file || typeof file === 'string') return file
+  Object.assign(values, { fileId: file.id, called: file.name, belongsTo: file.owner })
   return undefined
 }
 
@@ -181,6 +190,7 @@ export const box: Changes = {
     return op === 'createComment' ? findBoxFile(write) : findBoxFolder(write)
   },
   target: ({ values }) => ['Box', values.folder, values.called].filter(Boolean).join(' · '),
+  aside: tellsOwner,
   unsaid: () => ['parentId', 'fileId'],
   place: ({ answer }) => ({ fileId: answer.id }),
   linkTo: ({ answer }) => textOf(answer.webViewLink),

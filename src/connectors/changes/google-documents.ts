@@ -2,6 +2,7 @@ import { holdsOthersWords } from '#chats/others-words'
 import { timeAsked } from '#connectors/changes/clock-asked'
 import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
+import { meantInDrive, ownerInDrive, tellsOwner } from '#connectors/changes/shared-thing-meant'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
 import { letterToCol116 } from '#documents/office/cell-names'
 import { isHarmless } from '#files/office/harmless-formula'
@@ -66,60 +67,29 @@ type Kind = keyof typeof kinds
 const titles = new WeakMap<Write, string>()
 
 /** What is meant stands in a link, in an id, or in the name of exactly one file. */
-async function find(write: Write): Promise<string | undefined> {
+async function find(write: Write): Promise<string | null | undefined> {
   const { values, service, row } = write
   if (row.proof.kind === 'match') return undefined
   const { mime, read } = kinds[service as Kind]
   const typed = textOf(values.id ?? values.document ?? values.name).trim()
   const id = extractDocId126(typed)
   if (!id && !typed) return undefined
-  if (id) values.id = id
-  else {
-    const named = await fileNamed(write, typed, mime)
-    if (!named.id) return named.trouble
-    values.id = named.id
-  }
-  let { ok, result, error, detail } = await write.read(read, { id: values.id })
+  let meant = id ? { id, owner: undefined } : await meantInDrive(write, typed, mime)
+  if (!meant || typeof meant === 'string') return meant
+  let { ok, result, error, detail } = await write.read(read, { id: meant.id })
   // "Einkaufsliste" looks like an id, too.
-  const isName = !ok && id === typed && ['not_found', 'invalid_request'].includes(error ?? '')
-  const named = isName ? await fileNamed(write, typed, mime) : {}
-  if (named.trouble) return named.trouble
-  if (named.id) {
-    values.id = named.id
-    ;({ ok, result, error, detail } = await write.read(read, { id: named.id }))
+  if (!ok && id === typed && ['not_found', 'invalid_request'].includes(error ?? '')) {
+    meant = await meantInDrive(write, typed, mime)
+    if (!meant || typeof meant === 'string') return meant
+    ;({ ok, result, error, detail } = await write.read(read, { id: meant.id }))
   }
   if (!ok) return failureIn(write.words, error, detail)
+  values.id = meant.id
+  values.belongsTo = meant.owner ?? (await ownerInDrive(write, meant.id))
   values.called = textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title)
   titles.set(write, textOf(values.called))
   if (service === 'gdocs') return place(write, result)
   return undefined
-}
-
-async function fileNamed(
-  { read, words }: Write,
-  name: string,
-  mime: string,
-): Promise<{ id?: string; trouble?: string }> {
-  const quoted = name.replace(/[\\']/g, '\\$&')
-  const search = (how: string) => {
-    const q = `name ${how} '${quoted}' and mimeType = 'application/vnd.google-apps.${mime}' and trashed = false`
-    return read('searchFiles', { q }, 'gdrive')
-  }
-  const exact = await search('=')
-  // "My shopping list" may be called "Shopping list 2026".
-  const isUnknown = exact.ok && listOf(recordOf(exact.result).files).length === 0
-  const { ok, result, error, detail } = isUnknown ? await search('contains') : exact
-  if (!ok && error === 'not_connected')
-    return { trouble: `Which ${mime} is that? Paste its link, and I will go ahead.` }
-  if (!ok) return { trouble: failureIn(words, error, detail) }
-  const files = listOf(recordOf(result).files).filter(isRecord)
-  if (files.length === 1) return { id: textOf(files[0]!.id) }
-  return {
-    trouble:
-      files.length === 0
-        ? `I could not find a ${mime} called "${name}" in Drive.`
-        : `There is more than one ${mime} called "${name}" — paste the link of the one you mean.`,
-  }
 }
 
 /** Text goes behind the words that are named, or to the end. */
@@ -149,6 +119,7 @@ function documents(service: Kind, rows: Changes['rows']): Changes {
     rows,
     prepare: find,
     target: (write) => (isNew(write) ? textOf(write.values.title) : titles.get(write) || textOf(write.values.id)),
+    aside: tellsOwner,
     place: (write) => ({ id: idOf(write) }),
     linkTo: (write) => (idOf(write) ? `https://docs.google.com/${path}/d/${idOf(write)}/edit` : ''),
   }
@@ -237,7 +208,7 @@ export const gsheets: Changes = {
   async prepare(write) {
     const { values, op } = write
     const unclear = await spreadsheets.prepare?.(write)
-    if (unclear || op === 'addSheet') return unclear
+    if (unclear !== undefined || op === 'addSheet') return unclear
     if (op === 'appendValues') values.range ||= await firstTab(write)
     if (!values.range) return 'Which range should that go in? Give me the tab and cells — for example, Sheet1!A1:C3.'
     const rows = rowsIn(values.values)
