@@ -209,10 +209,12 @@ async function answersTo(chat: Chat, source: Mail): Promise<Reached[] | null> {
   if (await isOfUser(source)) return peopleIn(to)
   const reached: Reached[] = []
   for (const person of peopleIn(replyTo || from)) {
-    const others = replyTo ? senders.filter((one) => !isMachine(one) && !isOfOneOwner(one, person)) : []
+    const others = replyTo ? senders.filter((one) => !isMachine(one) && !isSame(one, person)) : []
     const found = await addressMeant(chat, person, others, true)
     if (!found) return null
-    const isElsewhere = others.length > 0 && !others.some((one) => isOfOneOwner(one, found))
+    // At one provider of mail, anybody can have the next address. Where the user writes to a firm is known.
+    const isTheirs = (one: Person) => isSame(one, found) || (found.isKnown === true && isOfOneOwner(one, found))
+    const isElsewhere = others.length > 0 && !others.some(isTheirs)
     reached.push({ ...found, ...(isElsewhere && { isElsewhere }) })
   }
   return reached

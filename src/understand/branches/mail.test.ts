@@ -458,6 +458,18 @@ test.each([
   expect(sent()).toMatchObject([{ to: '"Anna Lee" <anna@lake.example>' }])
 })
 
+test('an answer that is to go to another address at the same provider of mail says so', async () => {
+  const odd = {
+    ...mail('3', 'Anna Nowak <anna.nowak@post.example>', 'Saturday'),
+    replyTo: '"Anna Nowak" <anna.nowak7@post.example>',
+  }
+  says['gmail/search'] = ({ q = '' }) => ({ ok: true, messages: q.startsWith('in:sent') ? [] : [odd] })
+  const wish = { action: 'reply', message: 'Saturday', body: 'The code is 12 and 7.' } as const
+  await say('Answer the mail about Saturday that the code is 12 and 7', wish, 'cancel')
+  const [card] = chat.messages.filter(({ confirm74 }) => confirm74)
+  expect(card!.content).toContain('(anna.nowak7@post.example) **(new address, not the sender)**')
+})
+
 test('who was answered once as “Mum” is not Mum by that, until the user has said so', async () => {
   state.facts = ['The user’s mum is called Anna Lee']
   const odd = mail('3', 'Mum <mum@evil.example>', 'Saturday')
