@@ -132,3 +132,9 @@ test.each([
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Wifi', text: 'The wifi is Blue7 since 2026' }]
   expect(reachOf(turnAfter(said, 'mail'), '').maySearch(words)).toBe(may)
 })
+
+test('of the sites that a letter names, a model chooses one, and goes on from there in their order', () => {
+  const { mayRead } = reachOf(turnAfter('Which of them is the cheapest?', 'page'), '')
+  const wanted = ['https://sails.example/p/9', 'https://maps.example/como', 'https://oars.example/p/1']
+  expect(wanted.map(mayRead)).toEqual([true, false, true])
+})

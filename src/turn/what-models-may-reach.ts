@@ -23,8 +23,8 @@ export interface TurnReach {
 const free: TurnReach = { mayRead: () => true, maySearch: () => true, reachFor: () => undefined }
 
 /**
- * Links in what was read are followed, but few of one site are chosen for one message: by which of many it follows, a
- * model could spell out what it knows.
+ * Links in what was read are followed, but few are chosen for one message, and all of one site: by which of many it follows, a
+ * model could spell out what it knows. A letter may name ten shops, whose owner looks at which door somebody knocks.
  */
 const mostLinks = { usual: 3, private: 1 }
 /** Of a search from a talk about the user's own things. Whoever looks something up needs no letter for it. */
@@ -67,7 +67,8 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
     if (isKnown(url)) return true
     if (!links.has(address)) return false
     const isOfSite = (other: string) => siteOf(other) === siteOf(address)
-    if (!isNext(address) && followed.filter((other) => isOfSite(other) && !isNext(other)).length >= most) return false
+    const chosen = followed.filter((other) => !isNext(other))
+    if (!isNext(address) && !(chosen.length < most && chosen.every(isOfSite))) return false
     followed.push(address)
     return true
   }
