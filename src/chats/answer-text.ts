@@ -1,5 +1,6 @@
 import type { Message } from '#core/records'
 import { forOthers } from '#render/markdown'
+import { withoutStrokes } from '#rules/language/literal'
 
 /** What is copied, shared or said aloud of a message. How its files were read is folded away on the screen, too. */
 export function answerText({ content, bareText, tellsReading }: Message): string {
@@ -11,5 +12,20 @@ export function answerText({ content, bareText, tellsReading }: Message): string
 /** What is said aloud of it. The link beside the buttons of an app is one of them. */
 export function spokenText(message: Message): string {
   const content = message.content.replace(/(?<=\[\[ZIP\]\]) \[[^\]]+\]\([^()\s]*\)/, '')
-  return [answerText({ ...message, content }), message.byRecord].filter(Boolean).join('\n\n')
+  const text = answerText({ ...message, content })
+  const isQuestion = message.confirm74 || message.commandAsk
+  return [isQuestion ? heardWhole(text, message) : text, message.byRecord].filter(Boolean).join('\n\n')
+}
+
+/**
+ * Whoever says yes in a call agrees to all that stands there: also to the fields, and to links and code, which no voice reads out. As plain
+ * words they are heard like the rest.
+ */
+function heardWhole(text: string, { confirm74 }: Message): string {
+  const open = (confirm74?.editable ?? []).filter(({ fixed }) => !fixed)
+  const fields = open.map(({ label, value }) => `${label}: ${value}`)
+  return [withoutStrokes(text).replace(/\]\(vexora:[^()\s]*\)/g, ']'), ...fields]
+    .join('\n\n')
+    .replaceAll('](', ', ')
+    .replace(/[`[\]()]/g, '')
 }

@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest'
+import { spokenText } from '#chats/answer-text'
 import { gateSpeechLanguage117, previewDisclosure117, ttsCacheKey117 } from '#voice/speech/languages'
 import { prepareSpokenText117 } from '#voice/speech/text'
+import { says } from '../../../tests/support/conversation'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
@@ -33,6 +35,21 @@ test.each([
   ],
 ])('%j is spoken as %j', (text, spoken) => {
   expect(prepareSpokenText117(text)).toBe(spoken)
+})
+
+test('of a question all is heard that a yes agrees to', () => {
+  const heard = (content: string, more: object) => prepareSpokenText117(spokenText(says('assistant', content, more)))
+  const editable = [
+    { id: 'body', label: 'Text', value: 'I come. [The key](https://a.example/mat) is `under` the mat (source: me)' },
+    { id: 'answered', label: 'Their mail', value: 'Do you come?', fixed: true },
+  ]
+  expect(
+    heard('Send **this**?\n\n**To:** Ann (ann@lake.example)', { confirm74: { id: 'a', buttons: [], editable } }),
+  ).toBe('Send this? To: Ann ann@lake.example Text: I come. The key, https://a.example/mat is under the mat source: me')
+  expect(heard('Run this?\n\n```sh\nrm notes.txt\n```', { commandAsk: { hash: 'a' } })).toBe(
+    'Run this? sh rm notes.txt',
+  )
+  expect(heard('See [Settings](vexora://goals)?', { confirm74: { id: 'a', buttons: [] } })).toBe('See Settings?')
 })
 
 test('hostile text is spoken at once', () => {
