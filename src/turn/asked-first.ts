@@ -8,7 +8,7 @@ import { literal } from '#rules/language/literal'
 import { isInflected } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { cut, oneLine } from '#rules/text'
-import { holdsOwnAlone, isAnyIn } from '#turn/of-own-words'
+import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import type { Anew } from '#turn/written-anew'
 import { isQuestion, wantsLink } from '#wishes/answers'
@@ -56,6 +56,16 @@ function orderedIn(text: string): string[] {
 const behindSo =
   /[,;.，。]\s*(?:(?:so|also|deshalb|darum|así que|entonces|donc|du coup|alors|quindi|perciò|então|por isso)\s|所以)(.+)$/isu
 
+/**
+ * A letter that a phone's keyboard has put into the message orders it as plainly as the user would, and nothing tells whose words they are. So
+ * nothing ends there unasked, unless the user begins with the order and asks nothing.
+ */
+export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat): boolean {
+  if (!wish.ends?.(found) || wish.isHarmless?.(found) || !mayShowLetter(own)) return false
+  const [first = ''] = own.split(/(?<=[.!])\s+|(?<=[。！])|\n/, 1)
+  return /[?？]/.test(own) || !isBacked({ wish, found }, first, chat)
+}
+
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 
 /** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
@@ -96,7 +106,7 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
   if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')
-  const isPlain = isBacked({ wish, found }, own, chat)
+  const isPlain = mayEndByLetter(order, own, chat) ? false : isBacked({ wish, found }, own, chat)
   // What is only kept can be seen there, and taken away again.
   const isAct = isSerious({ wish, found }) && !wish.quotes
   // "Isn't the tent 420 cm long?" changes no note that says 240.

@@ -9,7 +9,7 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { isAgreed, isBacked } from '#turn/asked-first'
+import { isAgreed, isBacked, mayEndByLetter } from '#turn/asked-first'
 import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
@@ -102,9 +102,10 @@ async function judgeAnew(
     if (wish.isLong && isQuestion(own) && !speaksFor(wish, own, chat)) continue
     const one = { ...order, clause: clauseFor(order, own) }
     const named = await calledOtherwise(turn, one, own)
-    for (const { found, clause } of named?.length === 0 ? [one] : (named ?? []))
-      if (!isSteered(turn) || (await isAgreed(chat, { ...order, found }, own)))
-        judged.wanted.push({ wish, found, clause })
+    for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {
+      const isOwn = !isSteered(turn) && !mayEndByLetter({ wish, found }, own, chat)
+      if (isOwn || (await isAgreed(chat, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
+    }
   }
   for (const order of given) {
     if (isAmong(judged.wanted, order)) continue
