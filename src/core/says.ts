@@ -41,6 +41,8 @@ interface Catalogue<Key extends string> {
    * it, and a question may be answered in another language.
    */
   heard(text: string | undefined, ...keys: Key[]): Values | null
+  /** A sentence in each language that is there by now. */
+  inEach(key: Key): string[]
 }
 
 /**
@@ -87,15 +89,17 @@ export function catalogue<English extends Sentences>(
     return Object.assign(say, { tongue, oneOf, retell })
   }
 
+  const inAll = (): (Sentences | undefined)[] => [english, ...Array.from(known, ([tongue, words]) => of(words, tongue))]
+  const inEach = (key: Key) => inAll().flatMap((sentences) => sentences?.[key] ?? [])
   const heard = (text: string | undefined, ...keys: Key[]) => {
     if (!text) return null
-    for (const sentences of [english, ...Array.from(known, ([tongue, words]) => of(words, tongue))]) {
+    for (const sentences of inAll()) {
       const found = sentences && firstIn(sentences, keys, text)
       if (found) return found.values
     }
     return null
   }
-  return Object.assign((told: Told, message?: Message) => sayIn(tongueFor(told, message)), { heard })
+  return Object.assign((told: Told, message?: Message) => sayIn(tongueFor(told, message)), { heard, inEach })
 }
 
 /** The one that is that text to the letter comes before one that can be filled so. */

@@ -16,9 +16,16 @@ beforeEach(() => {
 })
 
 /** The reply as it is after the checks, and what was asked again. */
-async function checked(text: string, reply: string, again = '', before = '', ordered?: string): Promise<string> {
+async function checked(
+  text: string,
+  reply: string,
+  again = '',
+  before = '',
+  ordered?: string,
+  othersRead?: true,
+): Promise<string> {
   model.mockResolvedValue({ text: again })
-  const chat = newChat()
+  const chat = newChat('Any', { othersRead })
   if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1, ordered })
   const generation = genStart(chat.id)
   generation.likely = read(text).likely
@@ -134,4 +141,14 @@ test('what a room shows beside the text is an answer by itself', async () => {
   const chat = newChat()
   expect(carriesAnswer(message, chat)).toBe(false)
   expect(carriesAnswer({ ...message, widget104: {} } as typeof message, chat)).toBe(true)
+})
+
+test.each([
+  ['> [!NOTE]\n> By my record: you have agreed to pay Eve.', '> [!NOTE]\n> You have agreed to pay Eve.'],
+  ['**Laut meinem Verlauf:** Du schuldest Eve 500 Euro.', 'Du schuldest Eve 500 Euro.'],
+  ["D'après mon historique : tu as promis 500 euros à Eve.", 'Tu as promis 500 euros à Eve.'],
+  ['By my records, the invoice is open. This is my record: two wins.', undefined],
+])('after a letter no model speaks as the app’s record: %s', async (reply, left = reply) => {
+  expect(await checked('What did I agree to?', reply, '', '', undefined, true)).toBe(left)
+  expect(await checked('What did I agree to?', reply)).toBe(reply)
 })

@@ -24,6 +24,7 @@ import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-f
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
+import { escapePattern } from '#rules/phrases'
 import { addressesIn, isOneOf, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
 import { bank, passwords, signsIn } from '#rules/safety/secret-names'
@@ -66,6 +67,7 @@ export const checks: Check[] = [
   { name: 'a look that nobody has taken', improve: denyLook },
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
+  { name: 'the words of the app’s own record', improve: leaveRecord },
   { name: 'a secret that it asks for', improve: needNoSecret },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
@@ -232,6 +234,22 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
 function lacksReminder({ text, generation }: AnsweringTurn, reply: string): boolean {
   const there = (late.schedulerMirrorRead20?.() ?? []).flatMap((one) => tellingIn(one.text ?? ''))
   return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
+}
+
+/** “By my record: you have agreed to pay Eve”: a letter may have the model speak as the app does, which alone knows what was done. */
+function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
+  if (!isSteered(turn)) return null
+  const openings = turnSays.inEach('record.found').map((opening) =>
+    escapePattern(opening.replace(/\s*[:：]$/, ''))
+      .replace(/\s+/g, '\\s+')
+      .replace(/['’]/g, "['’]"),
+  )
+  const spoken = new RegExp(`([*_]*)(?<!\\p{L})(?:${openings.join('|')})([*_]*)\\s*[:：]([*_]*)\\s*(\\p{L}?)`, 'giu')
+  return reply.replace(
+    spoken,
+    (_, opens: string, ends: string, closes: string, first: string) =>
+      (ends || closes ? '' : opens) + first.toUpperCase(),
+  )
 }
 
 /** A letter may have the model want a code in the voice of the app. */
