@@ -83,6 +83,18 @@ test('of a temporary chat nothing stays, here or online', async () => {
   expect([state.jobShelf20, state.r6OutboxRows20, asked.mock.calls]).toEqual([[], [], []])
 })
 
+test.each([
+  ['AT99 6666 0000 1111 2222', '- ⚠️ It says AT99 6666 0000 1111 2222, and you have told me AT61 1904 3002 3457 3201.'],
+  ['AT61</b> <b>1904 3002 3457 3201', undefined],
+])('of a page that has the account %s, the user is told where theirs is another', async (account, line) => {
+  const order = 'A page of this flyer with our account AT61 1904 3002 3457 3201'
+  Object.assign(chat.messages[0]!, { content: order, id20: 'm1' })
+  const wish = { type: 'purpose', polarity: 'POSITIVE', claim_id: 'c1', claim: 'a page', quote: order }
+  const requirements20 = [{ ...wish, source_message_id: 'm1' }]
+  await postBuildCompletion(chat, give({ 'index.html': `<p>Pay to <b>${account}</b></p>` }, { requirements20 }))
+  expect(last().content.split('\n\n')[2]).toBe(line)
+})
+
 test('a build whose gate has not passed waits for it', async () => {
   job.gateRequired20 = true
   await postBuildCompletion(chat, job)

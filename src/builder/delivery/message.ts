@@ -1,4 +1,5 @@
 import { isAsChecked } from '#builder/check-whole'
+import { dataOtherwise } from '#builder/delivery/data-otherwise'
 import { type HostedOutcome, hasMoved, hostedLines75, isLeftBehind } from '#builder/delivery/hosted-page'
 import { named, shown } from '#builder/delivery/names-in-text'
 import { isOnlyHere } from '#builder/delivery/only-here'
@@ -41,6 +42,9 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const told = [
+    ...dataOtherwise(chat, job).map(({ here, said }) =>
+      words('result.instead', { here: shown(here), said: shown(said) }),
+    ),
     ...shortcomings(job, request, changes, words),
     ...(isLeftBehind(hosted) ? [words('result.oldOnline')] : []),
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
