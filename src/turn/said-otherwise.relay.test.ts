@@ -33,6 +33,8 @@ test.each([
     [other],
   ],
   ['Write an ad for my boat, 900 euros', 'Fine boat, only 90 euros!', ['90 euros', '900 euros']],
+  ['Napisz ogłoszenie o mojej łodzi, cena 900 zł', 'Piękna łódź, tylko 90 zł!', ['90 zł', '900 zł']],
+  ['Schrijf een advertentie voor mijn boot, 900 euro', 'Mooie boot, maar 90 euro!', ['90 euro', '900 euro']],
   [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)

@@ -22,7 +22,7 @@ export const others = {
   contact: `電話番号, 連絡先`,
   task: `タスク`,
   flight: `フライト`,
-  compose: `書いて, 訳して`,
+  compose: `書いて, 訳して, napisz, przetłumacz, schrijf, vertaal, skriv, översätt, oversæt, oversett, yaz, çevir, napiš, přelož, напиши, переведи, 써줘, 써 줘, 번역해줘, 번역해 줘`,
   shut: `閉じて, 닫아, 닫아줘, закрой`,
   reload: `更新して, 새로고침, обнови`,
   onward: `次のページ, 다음 페이지`,
