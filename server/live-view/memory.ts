@@ -13,8 +13,9 @@ const mostOfOne = 1.5 * GB
 export function watchMemory(): { close(): void } {
   if (process.platform !== 'linux') return { close: () => undefined }
   const mostOfAll = Math.min(totalmem() / 3, 6 * GB)
+  const parents = new Map<number, number>()
   const timer = setInterval(() => {
-    void pagesOfOurs()
+    void pagesOfOurs(parents)
       .then((pages) => {
         const [largest] = pages.sort((a, b) => b.bytes - a.bytes)
         const all = pages.reduce((sum, { bytes }) => sum + bytes, 0)
@@ -27,13 +28,18 @@ export function watchMemory(): { close(): void } {
   return { close: () => clearInterval(timer) }
 }
 
-/** The processes that show pages, among all that have sprung from this one. */
-async function pagesOfOurs(): Promise<{ id: number; bytes: number }[]> {
+/**
+ * The processes that show pages, among all that have sprung from this one. `parents` is kept from one look to the next: a machine has hundreds
+ * of processes, and none of them gets another parent while that lives.
+ */
+async function pagesOfOurs(parents: Map<number, number>): Promise<{ id: number; bytes: number }[]> {
   const ids = (await readdir('/proc')).filter((name) => /^\d+$/.test(name)).map(Number)
   const read = (id: number, file: string) => readFile(`/proc/${id}/${file}`, 'utf8').catch(() => '')
-  const parents = new Map<number, number>()
+  const isThere = new Set(ids)
+  for (const id of parents.keys()) if (!isThere.has(id)) parents.delete(id)
+  const unknown = ids.filter((id) => !parents.has(id))
   await Promise.all(
-    ids.map(async (id) => {
+    unknown.map(async (id) => {
       const [, parent] = /\) \S (\d+)/.exec(await read(id, 'stat')) ?? []
       if (parent) parents.set(id, Number(parent))
     }),
