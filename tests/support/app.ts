@@ -131,8 +131,8 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     const app = await startApp({ ...elsewhere.settings, MODEL_URL: models.url, ...settings })
     await use(app)
     await app.kill()
-    await remove(app.dataDir)
     await remove(placeOf(app.dataDir))
+    await remove(app.dataDir)
   },
   // biome-ignore lint/correctness/noEmptyPattern: as above
   errors: async ({}, use) => {
@@ -245,7 +245,11 @@ export async function startApp(settings: Record<string, string> = {}): Promise<R
     // that the server opens take a third of their processor time, so only journeys about them have these.
     const server = spawn(process.execPath, [join(inject('build'), 'server/main.js')], {
       cwd: dataDir,
-      env: { PATH: process.env.PATH, CHROME_PATH: inject('shell'), PORT: port, DATA_DIR: dataDir, ...settings },
+      env: {
+        // Where a journey tidies up after it. What it leaves elsewhere, each later server has to look through and remove.
+        ...{ PATH: process.env.PATH, TMPDIR: tmpdir() },
+        ...{ CHROME_PATH: inject('shell'), PORT: port, DATA_DIR: dataDir, ...settings },
+      },
       stdio: ['ignore', 'pipe', 'pipe'],
     })
     return new Promise((ready, failed) => {

@@ -30,11 +30,12 @@ export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
   const app = createApp(
     readSettings({ DATA_DIR: dataDir, CHROME_PATH: chromium, WEB_SEARCH_URL: 'http://find.example/' }),
   )
+  const token = clientToken(dataDir)
   const ask: BrowserApp['ask'] = async (path, body, device = 'one', signal) =>
     app.request(`http://localhost/live-view${path}`, {
       method: body ? 'POST' : 'GET',
       headers: {
-        'X-Vexora-Client': clientToken(dataDir),
+        'X-Vexora-Client': token,
         'X-Vexora-User-Key': device,
         'X-Vexo-Install': device,
         'X-Vexo-Secret': `secret of ${device}`,
