@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { late } from '#core/late'
@@ -190,4 +191,16 @@ test('what waits in one tab is answered in any', async () => {
   other.postMessage({ id, choice: 'send', fields: {} })
   expect(await answered).toBe('send')
   other.close()
+})
+
+test('nothing in an answer has the broad edge of what the app says itself', () => {
+  const styles = ['src', 'web'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' }).flatMap((file) =>
+      file.endsWith('.css') ? readFileSync(`${folder}/${file}`, 'utf8') : [],
+    ),
+  )
+  const edged = styles.flatMap((text) =>
+    Array.from(text.matchAll(/^ *([^\n{}]+) \{([^{}]*border-inline-start: (?!\dpx))/gm), ([, named]) => named),
+  )
+  expect(edged).toEqual(['.by-record'])
 })
