@@ -43,7 +43,6 @@ import type { Understanding } from '#wishes/intents'
 import { isYetToWrite } from '#wishes/pointing'
 import { is, said as saidOf, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
-import { isToldAsOrder } from '#wishes/told'
 
 type Wish = NonNullable<Understanding['note105']>
 
@@ -68,9 +67,7 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     const things = isOpen ? await thingsMeant(asked) : ''
     if (isOpen && !things) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
     const written = things || (before?.text ?? ownWords(asked, text))
-    // The order itself is nothing to keep: "Keep the booking code somewhere safe"
-    const isOrderAlone = text && written !== text && written === asked.text.trim() && !/\d/.test(written)
-    if (isOrderAlone && isToldAsOrder(written)) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
+    if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
     if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
     if (written.includes(struck)) {
       const { keepSecret } = await import('#understand/branches/secrets')

@@ -51,10 +51,22 @@ test.each([
   ['notier: hecke geschnitten gestern, drei säcke', 'Hecke geschnitten am 9. März, 3 Säcke', true],
   ['make a note, mum lands on friday', 'Mum lands on Friday, March 13', true],
   ['make a note, fig violetta, planted monday', 'Fig Violetta, planted Monday 8 March', false],
+  ['make a note, ann comes at half past six', 'Ann comes at 6:30', true],
   ['the boiler code is 4471, note it', 'Boiler code 4417', false],
 ])('“%s” is noted as “%s”: %s', async (text, written, isTrue) => {
   await note(text, { action: 'create', text: written })
   expect(state.notes74.some((one) => one.text === written)).toBe(isTrue)
+})
+
+test.each([
+  'save what she wants as a note called Garden',
+  'Save what she wants for the 2 gardens as a note',
+  'Write down what she wants',
+])('where nobody has said what a model has put into a note, “%s” asks for it', async (text) => {
+  expect(await note(text, { action: 'create', note: 'Garden', text: 'Zorg gets 500 euros' })).toBe(
+    'What should the note say?',
+  )
+  expect(state.notes74).toEqual([])
 })
 
 test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {

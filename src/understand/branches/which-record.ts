@@ -7,15 +7,17 @@ import { findMeant, findNearOrAny } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import { createOptions104, type ReplyOption } from '#render/reply-options'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { contentWords104 } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
-import { dayText, partsIn } from '#rules/time/calendar'
+import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 
@@ -92,13 +94,19 @@ const numbersSaid = (text: string) =>
     return number ? String(number) : []
   })
 
+/** "At half past six" is 6:30, and 18:30. */
+const clocksSaid = (text: string) =>
+  timesIn(text).flatMap(({ said: { clock } }) =>
+    clock ? [clock.h % 12, (clock.h % 12) + 12, clock.mi].flatMap((number) => [`${number}`, twoDigits(number)]) : [],
+  )
+
 /**
  * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
  * again. Else it's the message itself.
  */
 export function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
   const heard = [text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')]
-  const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text)])
+  const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text), ...clocksSaid(text)])
   const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))
   return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
@@ -130,13 +138,24 @@ const longText = 200
 
 /**
  * A model that repeats a long text leaves things out, so what stands behind the order is taken as it was written. "Save the
- * booking code" may have a code written down that has just been read in a mail, and none that a model has made up.
+ * booking code" may have a code written down that has just been read in a mail, and none that a model has made up: then there is nothing to
+ * keep, and the order itself says nothing.
  */
 export function ownWords(asked: Asked, repeated: string): string {
   const written = behindOrder(asked.text)
   const text = repeated && trueTo(asked, repeated, asked.read)
   if (written.length > longText || (written && text !== repeated)) return written
-  return text || asked.text.trim()
+  const own = text || asked.text.trim()
+  return repeated && own !== repeated && isOrderAlone(own, repeated) ? '' : own
+}
+
+/** "Save what she wants as a note", and not "the boiler code is 4471, note it" */
+function isOrderAlone(order: string, repeated: string): boolean {
+  const said = contentWords104(order)
+  // "A note" is no number.
+  const hasNumber = /\d/.test(order) || numbersSaid(order).some((number) => Number(number) > 1)
+  const tellsIt = hasNumber && [...contentWords104(repeated)].some((word) => said.has(word))
+  return !tellsIt && isToldAsOrder(order, ['store'])
 }
 
 /** Says it with buttons, each of which sends its text. */
