@@ -111,14 +111,25 @@ const numbers = /\d+(?:[.,:]\d+)*/g
 function corrected({ note, line }: Place, text: string, clause: string): Order {
   const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
-  const written = mark + begunLarge(text.trim())
   const isMore = !isNumber && joinsNote(line, text, clause)
+  const written = mark + begunLarge(isMore ? text.trim() : saidWhole(line, text.trim(), clause))
   const next = isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written
   return {
     intent: 'note_action',
     note105: { action: 'update', note: note.id, text: note.text.replace(line, () => next) },
     isWholeNote: true,
   }
+}
+
+/** Many a model copies only "in June" of "The trailer comes in June, not in May", and nobody would know any more what comes then. */
+function saidWhole(line: string, text: string, clause: string): string {
+  const shares = (part: string) => {
+    const words = contentWords104(part)
+    return [...contentWords104(line)].some((word) => words.has(word))
+  }
+  const parts = clause.split(/(?<!\d)[,;.!?](?!\d)|[，；。！？]/).map((part) => part.trim())
+  const whole = parts.find((part) => part.toLowerCase().includes(text.toLowerCase()) && shares(part))
+  return (!shares(text) && whole) || text
 }
 
 const changes =

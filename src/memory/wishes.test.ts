@@ -401,6 +401,16 @@ test('a model at home can order progress, what the Feed covers, a corrected note
 })
 
 test.each([
+  ['The trailer comes in June, not in May, put that right', 'in June', 'The trailer comes in June'],
+  ['The trailer comes in June, put that right', 'The trailer comes in June', 'The trailer comes in June'],
+  ['Der Anhänger, also der Trailer, kommt im Juni und nicht im Mai', 'Trailer im Juni', 'Trailer im Juni'],
+  ['Put the cover for the trailer there as well', 'A cover', 'The trailer comes in May\nA cover'],
+])('after “%s” the note says nothing that is denied', (clause, text, left) => {
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Boat', text: 'The trailer comes in May\nThe oars are red' })
+  expect(modelOrders('correct', { what: 'trailer', text }, clause).note105?.text).toBe(`${left}\nThe oars are red`)
+})
+
+test.each([
   ['change the boiler code to blue', undefined],
   ['change the title to 4472', undefined],
   ['should I change the boiler code to 4472?', undefined],
