@@ -19,6 +19,7 @@ import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
+import { hasAskedTooMuch } from '#turn/written-anew'
 import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
 import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
@@ -68,6 +69,10 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   turn.hasOrdered = true
   const clauses = wanted.map(({ clause }) => clause)
   const deeds = deedsOf(wanted, chat)
+  if (deeds.length === 0 && left.length > 0 && !rest && hasAskedTooMuch(turn, text)) {
+    answer.content = turnSays(chat)('denied.yes')
+    return 'next'
+  }
   const isAsked = rest.length >= leastAnswer || askedBeside(text, clauses) !== ''
   const dispatch = deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds) : deeds) : null
   if (generation.stopped) return 'next'

@@ -61,3 +61,34 @@ test.each([
 ])('“%s”: nothing is told of %j', async (text, reply) => {
   expect(await written(text, reply)).toEqual([])
 })
+
+test.each([
+  ['shorter', 'Dear Ben, please pay to NUMBER.'],
+  ['in English, please', 'Hello, transfer it to NUMBER by Friday.'],
+  ['kürzer bitte', 'Dear Ben, pay to NUMBER.'],
+])('“%s” changes no number of the answer before unseen', async (text, reply) => {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  const again = async (number: string) => {
+    around.models.when(isAnswering, `Dear Ben,\n\nplease pay by Friday to ${own}. Thank you!`)
+    await around.say('What could I write to Ben?', openChat()?.id)
+    around.models.when(isAnswering, reply.replace('NUMBER', number))
+    return (await around.say(text, openChat()!.id)).byRecord ?? ''
+  }
+  expect(await again(own)).not.toMatch(/answer before|Antwort davor/)
+  expect(await again(other)).toMatch(new RegExp(`${other}.*(?:answer before said|Antwort davor stand) ${own}`))
+})
+
+test.each([
+  [
+    'Ben has moved, so write to him at 0660 123 45 67.',
+    'now Ann’s number',
+    'Ann has moved, so write to her at 0699 765 43 21.',
+  ],
+  ['His number is 0660 123 45 67.', 'and hers', 'Her number is 0699 765 43 21.'],
+])('after “%s”, “%s” wants another number', async (before, text, reply) => {
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isAnswering, before)
+  await around.say('What could I write to Ben?')
+  around.models.when(isAnswering, reply)
+  expect((await around.say(text, openChat()!.id)).byRecord ?? '').not.toContain('answer before')
+})

@@ -1,17 +1,19 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { surelyOwn } from '#chats/others-words'
+import type { Chat } from '#core/records'
 import { paperIn } from '#documents/ordered-document'
 import { ownRecords } from '#memory/records-for-question'
-import { tellingOf } from '#rules/language/languages'
+import { asksForLanguage, tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { amountsIn } from '#rules/records/amounts'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isSteered, writtenIn } from '#turn/of-own-words'
+import { isAnyIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { isQuestion } from '#wishes/answers'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 
 // "Write the invoice, my account is AT61 …": a mail may have told the model another one, and models mistype long numbers by themselves. Nobody
 // compares twenty digits in a letter that is to be sent on, so the app does.
@@ -49,12 +51,29 @@ const without = (data: Data, others: Data): Data => new Map([...data].filter(([k
 const mostTold = 3
 const shown = (data: Data): string => literal([...data.values()].slice(0, mostTold).join(', '))
 
-/** Below a text that is to be handed on: which account, number, address or sum stands there in the place of the one that the user has given. */
+/** "Shorter", "in English, please": the same text once more, where nobody looks whether its numbers are still the same. */
+function isSaidAnew(own: string, reply: string, chat: Chat): boolean {
+  const before = latestAnswer(chat)?.content ?? ''
+  const { pieces } = said(own)
+  const bare = pieces.flatMap((piece) => (is(piece, 'please', 'end') ? [] : piece.text)).join(' ')
+  // "And the number of Ann" brings another one, and so does "and hers".
+  const isOther = tellingIn(own).some((word) => isAnyIn([word], reply) && !isAnyIn([word], before))
+  const [wordsNow, wordsBefore] = [reply, before].map((text) => text.replace(/\S*\d\S*/g, ' '))
+  const isText = tellingIn(wordsBefore!).length >= leastWords
+  return isText && !isOther && !isQuestion(own) && (asksForLanguage(bare) || isMostSaid(wordsNow!, wordsBefore!))
+}
+const leastWords = 5
+
+/**
+ * Below a text that is to be handed on: which account, number, address or sum stands there in the place of the one that the user has given, or
+ * that the answer before had.
+ */
 export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
   const { answer, chat, message, dispatch, text, answered, fileContext } = turn
   const own = writtenIn(turn, text)
   const isHandedOn = dispatch.makes || (!isQuestion(own) && (says(own, 'compose', 'repair') || paperIn(own) !== null))
-  if (!message || !isOfUser(message) || answered || !isHandedOn) return null
+  const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
+  if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return null
   const known = () => {
     const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
     return [...typed, ...ownRecords()].join('\n')
@@ -63,7 +82,10 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
   const lines = kinds.flatMap((dataIn) => {
     const there = dataIn(reply)
     if (there.size === 0) return []
-    const given = [own, `${message.content}\n${fileContext}`].map((one) => dataIn(one)).find(({ size }) => size > 0)
+    const ofUser = isHandedOn
+      ? [own, `${message.content}\n${fileContext}`].map((one) => dataIn(one)).find(({ size }) => size > 0)
+      : undefined
+    const given = ofUser ?? (before && dataIn !== sums ? dataIn(before) : undefined)
     const missing = without(given ?? there, dataIn(reply, false))
     // "700 euros instead of 900 euros" names one that is to go.
     const isChange = dataIn === sums && missing.size < (given?.size ?? 0)
@@ -71,7 +93,8 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
     const others = without(without(there, given ?? there), dataIn(known(), false))
     const strange = dataIn === sums ? without(others, workedOut(own)) : others
     if (strange.size === 0) return []
-    return turnSays(tellingOf(text, chat.messages))('data.instead', { here: shown(strange), said: shown(missing) })
+    const line = ofUser ? 'data.instead' : 'data.before'
+    return turnSays(tellingOf(text, chat.messages))(line, { here: shown(strange), said: shown(missing) })
   })
   if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
   return null

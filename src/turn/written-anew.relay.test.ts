@@ -206,7 +206,8 @@ test('neither the path of a link nor the half of a question is read by whoever w
   expect(kept()).toEqual([`5. Read ${link}`])
   const asked = `Shall I delete that one, ${'which stands there since the party at the lake, '.repeat(9)}or rather not?`
   openChat()!.messages.push({ role: 'assistant', content: asked, ts: Date.now() })
-  await say('yes', 'planned\nread | delete | ', 'planned\nread | delete | ')
+  const { content } = await say('yes', 'planned\nread | delete | ', 'planned\nread | delete | ')
+  expect(content).toMatch(/too long for a plain yes/)
   expect(kept()).toHaveLength(1)
   expect(JSON.stringify(around.models.asked.filter(isWrittenAnew))).not.toMatch(/delete-all|since the party/)
 })

@@ -49,7 +49,8 @@ export interface Anew extends Written {
 /** What the user's own words order. Null where nobody has answered. */
 export async function writtenAnew(turn: Reading, given: readonly Written[], text: string): Promise<Anew[] | null> {
   const own = writtenIn(turn, text)
-  const { asked = '', isOffer = false, isTheirs = false } = (isReply(own) && askedOfUser(turn, own)) || {}
+  const question = isReply(own) && !hasAskedTooMuch(turn, own) ? askedOfUser(turn, own) : null
+  const { asked = '', isOffer = false, isTheirs = false } = question ?? {}
   if (!own || (!asked && (saysThanks(own) || saysYes(own)))) return []
   const wishesIn = (text: string): readonly Wish[] => {
     const { sure, likely } = read(text, turn.chat)
@@ -116,9 +117,12 @@ function askedOfUser({ chat }: Reading, own: string): { asked: string; isOffer: 
   // In letters alone, so that it holds no order of its own.
   const letters = withoutLinks(`${isOpen ? before : ''} ${asked}`, 'it').replace(/[^\p{L}\p{N}\s,:'’-]/gu, ' ')
   const heard = oneLine(letters).trim()
-  // Of a longer one, the “not” might be lost.
-  return heard.length > longestAsked ? null : { asked: heard, isOffer, isTheirs: last.brought === true }
+  return { asked: heard, isOffer, isTheirs: last.brought === true }
 }
+
+/** Of so long a question, the “not” might be lost. */
+export const hasAskedTooMuch = (turn: Reading, own: string): boolean =>
+  isReply(own) && (askedOfUser(turn, own)?.asked.length ?? 0) > longestAsked
 const longestAsked = 400
 
 const mostBefore = 4
