@@ -88,7 +88,10 @@ const ofMessage: Brought<Message> = {
   // Made by the page, and gone with it: in a file such an address leads elsewhere.
   ...all('own', 'pdfBlobUrl, fileBlobUrl, zipBlobUrl, localImage40, voiceAudio63'),
   // The next word of the user would make them go on.
-  ...all('own', 'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere, research, mailsRead'),
+  ...all(
+    'own',
+    'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere, research, mailsRead, addressees',
+  ),
   sendState20: (state) => (state === 'sending' ? undefined : state),
   // Those of earlier versions can be paged back to.
   variants58: (versions, _, from) =>

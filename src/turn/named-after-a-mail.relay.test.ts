@@ -117,6 +117,13 @@ test.each(['<him>', 'him', ''])(
   },
 )
 
+test.each(['them', 'him'])('“Invite %s too” means whoever was written to last', async (who) => {
+  await open()
+  await tell('Tell ben@lake.example that I come', 'mail\nsend | ben@lake.example | I come. |  | ')
+  const [, card] = await tell(`Invite ${who} too, to the party on friday at 6`, inviting(who), inviting(who))
+  expect(card).toContain('Invited by mail: ben@lake.example')
+})
+
 const [evil, ben, zoe] = ['Ben (ben@evil.example)', 'Ben Carter (ben@lake.example)', 'Zoe (zoe@lake.example)']
 
 test.each([

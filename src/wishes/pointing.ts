@@ -29,9 +29,12 @@ export function meansTold(thing: string): boolean {
   return (isThese || isThe(first)) && kind !== null && (kind.rest.length === 0 || (isThese && names(kind.rest, first)))
 }
 
-/** "Her", "ihm": whoever was spoken of. */
-export const meansSomebody = (who: string): boolean =>
-  /^(?:her|him|them|ihr|ihm|ihnen|les?|lui|leur|gli|loro|lhes?|[她他]们?)$/i.test(who)
+const one = /^(?:her|him|ihr|ihm|ihn|le|lui|gli|lhe|[她他])$/i
+const several = /^(?:them|ihnen|sie|les|leur|loro|lhes|ellos|ellas|eux|eles|elas|[她他]们)$/i
+
+/** "Her", "ihnen": whoever was spoken of. */
+export const meansSomebody = (who: string): boolean => one.test(who.trim()) || several.test(who.trim())
+export const meansOne = (who: string): boolean => one.test(who.trim())
 
 const above = /(?:^|\s)(?:above|oben|obige|arriba|ci-dessus|sopra|acima|上面)$/iu
 

@@ -1,3 +1,4 @@
+import { addressedLast, noteAddressed } from '#connectors/addressed-last'
 import type { Write } from '#connectors/changes/row'
 import { late } from '#core/late'
 import { recordOf } from '#rules/record'
@@ -11,7 +12,7 @@ import { textOf } from '#rules/text'
 export async function peopleMeant({ chat, words, values }: Write, named: unknown): Promise<Person[] | string> {
   const names = [named].flat().flatMap((one) => {
     const { email, name } = recordOf(one)
-    return namesIn(textOf(email ?? name ?? one))
+    return namesIn(textOf(email ?? name ?? one)).flatMap((one) => addressedLast(chat, one))
   })
   const people: Person[] = []
   for (const name of names) {
@@ -21,6 +22,7 @@ export async function peopleMeant({ chat, words, values }: Write, named: unknown
     people.push(person)
     if (person.isNew) values.newAddresses = [...newAddresses(values), person.address]
   }
+  noteAddressed(chat, people)
   return people
 }
 

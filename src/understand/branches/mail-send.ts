@@ -3,6 +3,7 @@ import { holdsOthersWords, noteNames } from '#chats/others-words'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { warnOfAccounts } from '#connectors/accounts-of-others'
+import { addressedLast, noteAddressed } from '#connectors/addressed-last'
 import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -79,6 +80,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const may = await gmailPermissionProbe119('send', draft.account)
   if (may?.scope_status === 'not_granted') return needAdd74(chat, wish)
   const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
+  noteAddressed(chat, everyone)
   const who = listOfNames(everyone)
   noteNames(chat, draft.source?.subject ?? '', ...everyone.map(nameOf))
   const says = understandSays(chat)
@@ -143,8 +145,9 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
   for (const field of ['to', 'cc', 'bcc'] as const) {
     // An answer goes to whoever has written, whatever a model calls them.
     if (field === 'to' && people.to.length > 0) continue
-    for (const named of [wish[field] ?? []].flat().flatMap(namesIn)) {
-      const person = await addresseeOf(chat, named)
+    const named = [wish[field] ?? []].flat().flatMap(namesIn)
+    for (const one of named.flatMap((name) => addressedLast(chat, name))) {
+      const person = await addresseeOf(chat, one)
       if (!person) return silent
       if ('unknown' in person) return askAddress(chat, wish, person.unknown)
       people[field].push(person)
