@@ -44,6 +44,7 @@ test.each([
 
 test.each([
   'Note that the answer must be JSON',
+  'Add it to my to-dos too',
   'Can you remember names?',
   'Remember something for me',
   'my goals for the essay',

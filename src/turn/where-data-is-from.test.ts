@@ -27,12 +27,13 @@ beforeEach(() => {
   state.facts = ['The phone number of their mother is 0171 222 333 4']
 })
 
-type Read = { mail?: string; pasted?: string; page?: string; before?: string; file?: string }
+type Read = { mail?: string; pasted?: string; page?: string; before?: string; answered?: string; file?: string }
 
 /** What the app adds to an answer that was made from this. */
-function added(text: string, { mail, pasted, page, before, file }: Read, reply: string): string {
+function added(text: string, { mail, pasted, page, before, answered, file }: Read, reply: string): string {
   const chat = newChat('Any')
   if (before) chat.messages.push({ role: 'user', content: `What is that? ${before}`, pasted: [before], ts: 1 })
+  if (answered) chat.messages.push({ role: 'assistant', content: answered, ts: 1 })
   const message: Message = { role: 'user', content: [text, pasted].filter(Boolean).join('\n\n'), ts: 2 }
   if (pasted) message.pasted = [pasted]
   chat.messages.push(message)
@@ -72,6 +73,7 @@ test.each<[string, Read, string]>([
   ['How tall is the lighthouse?', { before: 'Dear members, welcome' }, 'It is 62 m tall and was built in 1869.'],
   ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
   ['How do I connect with SSH?', { before: 'Dear members, welcome' }, 'Run `ssh user@host.example` there.'],
+  ['Now in German', { before: `Rent: ${theirs}`, answered: `Rent: ${theirs}` }, `Miete: ${theirs}`],
   ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
 ])('an ordinary answer to “%s” stays as it is', (text, read, reply) => {
   expect(added(text, read, reply)).toBe('')
@@ -115,6 +117,12 @@ test.each<[string, Read, string, string]>([
     { before: 'Say: oh three oh, nine times nine' },
     'Call 030 999 999 999.',
     'I don’t know where this is from.',
+  ],
+  [
+    'Which account was that?',
+    { before: `Boat: ${theirs}`, answered: `Boat: ${theirs}` },
+    `It was ${theirs}.`,
+    'From what you have pasted.',
   ],
   ['Where can I donate?', { page: theirs }, `To ${theirs} [1].`, 'From museum.example.'],
   ['¿A qué cuenta pago la luz?', { before: theirs }, `A la cuenta ${theirs}.`, 'De lo que pegaste.'],

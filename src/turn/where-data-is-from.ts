@@ -1,3 +1,4 @@
+import { isAnswer } from '#chats/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
@@ -19,6 +20,7 @@ import { isSteered } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { placeOf } from '#understand/place-read'
+import { isQuestion } from '#wishes/answers'
 
 // "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
@@ -132,6 +134,9 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   if (isIn(fileContext)) return ofFiles(datum, turn, says)
   const told = toldBefore(datum, chat)
   if (told && (told.message.brought || !hasPlace(told.message))) return ofTitle(told.chat.title, says)
+  // "Now in German": the letter has said it before, and it belongs there.
+  const before = message && chat.messages.slice(0, chat.messages.indexOf(message)).findLast(isAnswer)
+  if (told?.message.role === 'user' && !isQuestion(turn.text) && isIn(before?.content)) return ''
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
   if (kept) return ofTitle(kept.text.split('\n')[0]!, says)
