@@ -432,6 +432,9 @@ const namesSpan = (message: string): boolean =>
 const ofItsDay =
   /^(?:(?:il|el|le|der|am|the|(?:o )?dia) \d{1,2}(?![\d:])|(?:today|tonight|tomorrow)['’]?s (?:the|my|our|a) )/iu
 
+/** "A nudge at nine would be good": nothing to be reminded of. */
+const judgesIt = /^(?:would be|wäre|sería|serait|sarebbe|seria)(?!\p{L})/iu
+
 /** "The bins again on Monday" and "again, in one minute", and not "answer the nursery, Mia is back again on Monday" */
 function isAgain(clause: string): boolean {
   const [lead = '', ...rest] = clause.split(/[,;]\s*/)
@@ -596,8 +599,7 @@ export const wishes: Wish[] = [
       // "…, and how long do eggs take?"
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.time === undefined && (joinsTwo(clause, found.what) || ofItsDay.test(reminder.text))) return false
-      // "A nudge at nine would be good"
-      if (found.time === undefined && is(words(reminder.text).pieces[0], 'tells')) return false
+      if (found.time === undefined && judgesIt.test(reminder.text)) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       if (found.time === undefined && tellsBesideThing(reminder.text)) return false
       const { untimed, untold } = lastSaid(chat) ?? {}
