@@ -1,4 +1,4 @@
-import { opensWindow } from './hold-windows'
+import { type KeptForm, opensWindow } from './hold-windows'
 
 /** Sockets can't be held from outside, so a page or worker that has one asks by this name. */
 export const socketName = 'vexoraSocket'
@@ -27,10 +27,12 @@ export function holdSockets(name: string, isOutside: boolean, isApart = opensWin
     void tell(this, own, text).catch(() => undefined)
   }
   if (!('document' in globalThis)) return
-  const keep = (form: HTMLFormElement) => {
-    if (page.vexoraIsShut && isApart(form)) form.target = '_self'
+  const keep = (form: KeptForm) => {
+    if (!page.vexoraIsShut || !isApart(form)) return
+    form.vexoraTarget = form.target
+    form.target = '_self'
   }
-  addEventListener('submit', ({ target }) => keep(target as HTMLFormElement), true)
+  addEventListener('submit', ({ target }) => keep(target as KeptForm), true)
   const { submit } = HTMLFormElement.prototype
   HTMLFormElement.prototype.submit = function () {
     keep(this)

@@ -5,6 +5,11 @@ interface KeptPage {
   vexoraGoOn?: (() => void) | undefined
 }
 
+/** A form that was to open a window, and stays. */
+export interface KeptForm extends HTMLFormElement {
+  vexoraTarget?: string
+}
+
 /** Runs in the page: whether what has this target comes in a window of its own. */
 export const opensWindow = ({ target }: { target: string }): boolean =>
   !/^(?:_self|_parent|_top)?$/.test(target) &&
@@ -39,10 +44,17 @@ export function holdWindows(isApart: typeof opensWindow): void {
   const goTo = (opened: Window, href: string) => {
     opened.location.href = href
   }
+  const named = new Map<string, Window>()
+  const openNamed: typeof open = (url, target = '_blank', features) => {
+    const opened = open(url, target, features)
+    if (opened && !target.startsWith('_')) named.set(target, opened)
+    return opened
+  }
   const openKept: typeof open = (url, target = '_blank', features) => {
-    if (!page.vexoraIsKept || !url || !isApart({ target }) || !leadsElsewhere(url)) return open(url, target, features)
+    if (!page.vexoraIsKept || !url || !isApart({ target }) || !leadsElsewhere(url))
+      return openNamed(url, target, features)
     if (/noopener|noreferrer/i.test(features ?? '')) return open(url, '_top')
-    const opened = open('', target, features)
+    const opened = openNamed('', target, features)
     const { href } = new Address(url, document.baseURI)
     if (opened) onceKept(opened, () => goTo(opened, href))
     return opened
@@ -72,14 +84,40 @@ export function holdWindows(isApart: typeof opensWindow): void {
     const { target } = this
     const opened = page.vexoraIsKept && target !== '_blank' && isApart(this) ? open('', target) : null
     if (!opened) return submit.call(this)
-    onceKept(opened, () => {
-      // In a window that is held already, it may go there.
-      const isShut = page.vexoraIsShut ?? false
-      page.vexoraIsShut = false
-      submit.call(this)
-      page.vexoraIsShut = isShut
-    })
+    onceKept(opened, () => sendApart(() => submit.call(this)))
   }
+  /** In a window that is held already, it may go there. */
+  const sendApart = (send: () => void) => {
+    const isShut = page.vexoraIsShut ?? false
+    page.vexoraIsShut = false
+    send()
+    page.vexoraIsShut = isShut
+  }
+
+  /** The page has heard already that this is sent. */
+  let sentAnew: HTMLFormElement | undefined
+  /** Many a page opens the window of a payment only as its form is sent there. */
+  const keepForm = (event: SubmitEvent) => {
+    const form = event.target as KeptForm
+    if (form === sentAnew) return event.stopImmediatePropagation()
+    const { vexoraTarget: target = '' } = form
+    const follow = (later: Event) => {
+      const opened = named.get(target)
+      if (later !== event || !opened || opened.closed) return
+      form.target = target
+      if (!page.vexoraIsKept || later.defaultPrevented) return
+      later.preventDefault()
+      const send = () => {
+        sentAnew = form
+        sendApart(() => form.requestSubmit(event.submitter))
+        sentAnew = undefined
+      }
+      // Nothing is sent a second time while the page still hears of the first.
+      onceKept(opened, () => void setTimeout(send))
+    }
+    addEventListener('submit', follow, { once: true })
+  }
+  addEventListener('submit', keepForm, true)
 }
 
 export function keepPage(isKept: boolean): void {

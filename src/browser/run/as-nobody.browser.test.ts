@@ -192,6 +192,13 @@ const payments: [name: string, pay: (till: string) => string, back: (shop: strin
     tellsOpener,
     ['Shall I go in as you at till4.example?', '“Confirm 20 €”'],
   ],
+  [
+    'gets a form in a window that opens as it is sent',
+    (till) =>
+      `<form method=post action="${till}" target=till onsubmit="window.open('', 'till')"><button name=by value=card>Pay 20 €</button></form>${hears}`,
+    tellsOpener,
+    ['“Pay 20 €”', '“Confirm 20 €”'],
+  ],
 ]
 
 test.each(payments)(
