@@ -379,8 +379,8 @@ function valuesFrom(values: string, first = '', op = ''): string {
     if (!hasGap(JSON.stringify(value))) return [[name, value]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''
     const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
-    // "When is “it”?" is no question.
-    const isUnsaid = times.includes(name) && timesIn(text).length === 0
+    // "When is “it”?" is no question, and "this" is a file that has a name.
+    const isUnsaid = (times.includes(name) && timesIn(text).length === 0) || (name === 'name' && meansTold(text))
     return mayFill(name) || isUnsaid ? [] : [[name, text]]
   })
   return JSON.stringify(Object.fromEntries([...taken, ...kept]))
