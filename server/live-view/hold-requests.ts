@@ -208,6 +208,8 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
         const session = await page.context().newCDPSession(page)
         await session.send('Network.enable')
         await session.send('Network.setBypassServiceWorker', { bypass: true })
+        // The user may have taken the page meanwhile.
+        if (!desk.isKept) return void session.detach()
         withoutWorkers = session
       }
       await Promise.all([net.listen(), inFrames(keepPage, isKept)])

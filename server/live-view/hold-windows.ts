@@ -60,6 +60,13 @@ export function holdWindows(isApart: typeof opensWindow): void {
     return opened
   }
   window.open = openKept
+  // With three words it opens a window, too.
+  const { open: openDocument } = Document.prototype as { open(...given: string[]): Document }
+  Object.assign(Document.prototype, {
+    open(this: Document, ...given: string[]) {
+      return given.length > 2 ? window.open(...given) : openDocument.apply(this, given)
+    },
+  })
 
   const keepLink = (event: Event) => {
     const link = event.composedPath().find((one) => one instanceof HTMLAnchorElement)

@@ -1,5 +1,5 @@
 import type { BrowserContext } from 'playwright-core'
-import { staysWithSite } from '#rules/pages/saved-logins'
+import { siteOf } from '#rules/pages/site-of'
 import { dropTraces, hasTraces } from './traces'
 
 /**
@@ -9,43 +9,47 @@ import { dropTraces, hasTraces } from './traces'
  */
 export interface Passages {
   has(url: string): boolean
+  hosts(): string[]
   /** False where the site could tell who comes. */
   open(url: string): Promise<boolean>
   /** The user has said that it may tell. What it leaves behind is theirs. */
   allow(url: string): void
-  /** The user does something there themselves: what it leaves behind is theirs from now on. */
+  /** The user is there themselves, in whichever tab: what that site leaves behind is theirs from now on, with all that lies beside it. */
   giveUp(url: string): void
   close(): Promise<void>
 }
 
-/** Those of all pages that lie in the same part of the browser. */
+/** What is to go again, of all pages that lie in the same part of the browser. */
 const openNow = new WeakMap<BrowserContext, Set<Set<string>>>()
 const hostIn = (url: string) => (/^https?:/i.test(url) && URL.canParse(url) ? new URL(url).host : '')
 const addressesOf = (hosts: readonly string[]) => hosts.flatMap((host) => [`https://${host}/`, `http://${host}/`])
 
 export function openPassages(context: BrowserContext): Passages {
-  const own = new Set<string>()
-  const allowed = new Set<string>()
+  const open = new Set<string>()
+  const passing = new Set<string>()
   const all = openNow.get(context) ?? new Set()
-  openNow.set(context, all.add(own))
+  openNow.set(context, all.add(passing))
   const led = () => [...all].flatMap((hosts) => [...hosts])
   return {
-    has: (url) => own.has(hostIn(url)) || allowed.has(hostIn(url)),
-    allow: (url) => void allowed.add(hostIn(url)),
+    has: (url) => open.has(hostIn(url)),
+    hosts: () => [...open],
+    allow: (url) => void open.add(hostIn(url)),
     async open(url) {
       const host = hostIn(url)
       const isKnown = led().includes(host)
       if (!host || (!isKnown && (await hasTraces(context, addressesOf([host]), addressesOf(led()))))) return false
-      own.add(host)
+      open.add(host)
+      passing.add(host)
       return true
     },
     giveUp(url) {
-      allowed.clear()
-      for (const hosts of all) for (const host of hosts) if (staysWithSite(host, url)) hosts.delete(host)
+      // A cookie of the one may be for all of them.
+      const isBeside = (host: string) => siteOf(`https://${host}`) === siteOf(url)
+      for (const hosts of all) for (const host of hosts) if (isBeside(host)) hosts.delete(host)
     },
     async close() {
-      all.delete(own)
-      const left = [...own].filter((host) => !led().includes(host))
+      all.delete(passing)
+      const left = [...passing].filter((host) => !led().includes(host))
       if (left.length > 0) await dropTraces(context, addressesOf(left))
     },
   }

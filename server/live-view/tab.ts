@@ -164,6 +164,8 @@ export async function openTab(
   /** So many pages are just coming up, and where the latest began that is nobody's. */
   let comingUp = 0
   let ledTo = ''
+  /** Somebody has named where these are going, or wants them back: no site has chosen that. */
+  const sent = new Set<Page>()
   /** What is done there for a task. */
   let driven: Press | null = null
   /** What is pressed after a yes. */
@@ -274,7 +276,8 @@ export async function openTab(
   async function keepTo(sites: readonly string[] | undefined, isForOrder = false): Promise<void> {
     isOrder = isForOrder
     const own = layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
-    beenAt = sites && (beenAt ?? own.map((page) => lvHost102(addressOf(page))).filter(Boolean))
+    // Who had the page on the way to a payment goes all the way back as themselves.
+    beenAt = sites && (beenAt ?? [...own.map((page) => lvHost102(addressOf(page))).filter(Boolean), ...passages.hosts()])
     known = sites && [...sites, ...beenAt!]
     await Promise.all(own.map((page) => gates.get(page)?.keep(sites !== undefined)))
   }
@@ -289,7 +292,7 @@ export async function openTab(
 
   /** From a page of nobody's back to a site that may know them: their own lies below it. */
   function ownBelow(page: Page, url: string): Page {
-    const place = layers.findLastIndex((layer) => !isNobodys(layer.page))
+    const place = layers.findLastIndex((layer) => !layer.dismiss && !isNobodys(layer.page))
     const own = layers[place]
     if (!own || !isNobodys(page) || !known || !mayKnow(url)) return page
     for (const above of layers.slice(place + 1)) {
@@ -300,7 +303,7 @@ export async function openTab(
   }
 
   async function leadOn(from: Page, next: NextPage): Promise<void> {
-    if (layers.length >= mostLayers) return next.out?.fail()
+    if (isOver || layers.length >= mostLayers) return next.out?.fail()
     comingUp += 1
     try {
       // What was done by that isn't done a second time as the user.
@@ -309,7 +312,7 @@ export async function openTab(
       await gates.get(page)!.goFor(next)
       await page.goto(next.url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
       // A window that was to show nothing else.
-      if (layers.length > 2 && !mayKnow(addressOf(from))) void closePage(from)
+      if (from !== layers[0]?.page && !mayKnow(addressOf(from)) && !passages.has(from.url())) void closePage(from)
     } catch {
       next.out?.fail()
     } finally {
@@ -318,11 +321,17 @@ export async function openTab(
     }
   }
 
+  async function send<Came>(page: Page, going: Promise<Came>): Promise<Came> {
+    sent.add(page)
+    return going.finally(() => sent.delete(page))
+  }
+
   /** It has come without asking the net. */
   function leaveWhatCame(page: Page): void {
     const url = page.url()
-    const isStranger = /^https?:/i.test(url) && !isNobodys(page) && !mayKnow(url) && !passages.has(url)
-    if (isStranger) void leadOn(page, { url, method: 'GET', body: '', headers: {} })
+    if (!/^https?:/i.test(url) || isNobodys(page) || passages.has(url)) return
+    if (mayKnow(url)) passages.giveUp(url)
+    else void leadOn(page, { url, method: 'GET', body: '', headers: {} })
   }
 
   /**
@@ -330,10 +339,11 @@ export async function openTab(
    * anybody could have something ordered by sending them there.
    */
   async function leadsAsUser(from: Page, to: string): Promise<boolean> {
-    const isLed = passages.has(await openedBy(from))
+    const by = await openedBy(from)
+    const isLed = passages.has(by) && !mayKnow(by) && !sent.has(from)
     if (!isLed) setOutAt = drivenAt
     const isAgreed = agreedAt > setOutAt
-    if (mayKnow(to)) return !isLed || isAgreed
+    if (mayKnow(to)) return !isLed || isAgreed || isReadLink(to)
     if (!(isOrder || isAgreed)) return false
     if (passages.has(to) || (await passages.open(to))) return true
     // Nobody's window couldn't tell the page below that all is paid.
@@ -342,6 +352,11 @@ export async function openTab(
     passages.allow(to)
     return true
   }
+
+  /** Somebody has read where it leads, and then pressed it. */
+  const isReadLink = (to: string) =>
+    driven?.isUnread === true &&
+    driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
   /** Whoever was paid as nobody's sends them back to the page that has led there. What a form says goes out as nobody's, as between any two sites. */
   function comeBack(page: Page, { url, method }: NextPage): boolean {
@@ -365,10 +380,10 @@ export async function openTab(
       if (isNobodys(page)) return comeBack(page, next)
       if (!known) return false
       comingUp += 1
-      const isStranger = !(await leadsAsUser(page, next.url).finally(() => {
-        comingUp -= 1
-      }))
-      if (isStranger) void leadOn(page, next)
+      // The browser may be about to close.
+      const isStranger = !(await leadsAsUser(page, next.url).catch(() => false))
+      comingUp -= 1
+      if (isStranger && !page.isClosed()) void leadOn(page, next)
       return isStranger
     })
     gates.set(page, gate)
@@ -641,7 +656,7 @@ export async function openTab(
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {
-        const answer = await untilHeld(page.goto(url, { waitUntil: 'commit', timeout: longestLoad }))
+        const answer = await untilHeld(send(page, page.goto(url, { waitUntil: 'commit', timeout: longestLoad })))
         if (isHeld()) return
         if (answer?.headers()[closedWay]) {
           const inner = hostOf(page.url())
@@ -662,11 +677,13 @@ export async function openTab(
     async back() {
       const page = await clear()
       // Before its first page each tab was empty, and nobody wants to go there.
-      if (await canGoBack(page)) await page.goBack({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
+      if (await canGoBack(page))
+        await send(page, page.goBack({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
       else if (layers.some((layer) => layer.page !== page && addressOf(layer.page))) await closePage(page)
     },
     async forward() {
-      await (await clear()).goForward({ waitUntil: 'commit', timeout: longestLoad }).catch(() => null)
+      const page = await clear()
+      await send(page, page.goForward({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
     },
     async reload() {
       const page = await clear()
