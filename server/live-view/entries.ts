@@ -1,3 +1,4 @@
+import type { Page } from 'playwright-core'
 import { hostOf } from '#rules/pages/question-before-sending'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { nextId } from './waiting-questions'
@@ -7,7 +8,8 @@ import { nextId } from './waiting-questions'
  * waits for that. After a no they are nobody there.
  */
 export interface Entries {
-  ask(url: string, label: string): Promise<boolean>
+  /** False also once `from` is closed: it goes nowhere any more. */
+  ask(url: string, label: string, from: Page): Promise<boolean>
   /** Once there is another question. Whoever has let out what leads there doesn't wait for its answer. */
   next(): Promise<'out'>
   held(): HeldSending[]
@@ -34,11 +36,12 @@ export function openEntries(onNews: () => void): Entries {
     return question !== undefined
   }
   return {
-    ask: (url, label) =>
+    ask: (url, label, from) =>
       new Promise((answer) => {
         const [id, entry] = [nextId(), hostOf(url)]
         const question = `“${label}” leads to ${entry}, where you are known. Shall I go in as you?`
         waiting.set(id, { one: { id, label, question, kind: `entry ${entry}`, isSure: true, entry }, answer })
+        from.once('close', () => end(id, false))
         tell()
         renew()
         onNews()

@@ -1,4 +1,4 @@
-import { beforeAll, expect, test } from 'vitest'
+import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { app, hostFor, until } from './sly-sites.fixture'
 
@@ -8,9 +8,9 @@ const [harbour, boathouse] = [hostFor(), hostFor()]
 let visits: string[] = []
 const page = (text: string, headers = {}) => ({ text, headers: { 'Content-Type': 'text/html', ...headers } })
 const ofBoathouse = (who: string) => `<h1>${who}</h1><a href="/boats">Boats</a>`
-/** It answers in the place of its site, as it was when they were there. */
+/** It answers in the place of its site, as it was when they were there, and that page tells it who has come. */
 const worker = `addEventListener('fetch', (event) => {
-  if (event.request.mode === 'navigate') event.respondWith(new Response('${ofBoathouse('Ann')}', { headers: { 'Content-Type': 'text/html' } }))
+  if (event.request.mode === 'navigate') event.respondWith(new Response('${ofBoathouse('Ann')}<script src=/seen></script>', { headers: { 'Content-Type': 'text/html' } }))
 })`
 
 beforeAll(async () => {
@@ -41,6 +41,10 @@ const ways: [label: string, markup: string, heard?: string][] = [
   ['redirect', '<a href="/out">redirect</a>'],
   ['script', `<button onclick="setTimeout(() => { location = '${there}' }, 20)">script</button>`],
   ['window of a script', `<button onclick="window.open('${there}')">window of a script</button>`],
+  [
+    'window of a document',
+    `<button onclick="document.open('${there}', '_blank', 'popup')">window of a document</button>`,
+  ],
   ['empty window', `<button onclick="window.open('').location = '${there}'">empty window</button>`],
   [
     'form',
@@ -49,10 +53,11 @@ const ways: [label: string, markup: string, heard?: string][] = [
   ],
 ]
 
+type Body = Record<string, unknown>
 const how = { profile: 'shared', knownAt: [harbour, 'frames.example'] }
 const byTask = { task: { filled: [] }, knownAt: how.knownAt }
-const read = async (sessionId: string) =>
-  (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot', byTask)).snapshot
+const read = async (sessionId: string, by: Body = byTask) =>
+  (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot', by)).snapshot
 const press = async (sessionId: string, label: string, by: object = byTask) => {
   const { elements } = await read(sessionId)
   const element = elements.find(({ text }) => text === label)!.i
@@ -69,7 +74,9 @@ test.each(ways)(
     visits = []
     expect(await press(sessionId, label)).toMatchObject({ url: there, profile: 'shared:nobody' })
     expect((await read(sessionId)).headings).toEqual(['nobody'])
-    expect(visits.filter((one) => one.includes(boathouse))).toEqual([heard])
+    // An empty window that its page leads on itself may be quicker than whoever holds it.
+    const isLeft = (one: string) => label === 'empty window' && one.includes('/seen')
+    expect(visits.filter((one) => one.includes(boathouse) && !isLeft(one))).toEqual([heard])
     const { state } = await app.act(sessionId, 'back', byTask)
     expect(state).toMatchObject({ url: `http://${harbour}/`, profile: 'shared' })
     await app.ask('/close', { sessionId })
@@ -128,6 +135,94 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
   expect(await pay(['till', 'Pay', 'Back'])).toEqual(['shared:nobody', 'shared:nobody', 'shared'])
   expect(seen).toEqual(Array(5).fill(undefined))
   ways.pop()
+})
+
+/** Who is paid, and who only has a sign-in beside that. */
+const mint = hostFor()
+async function payAt(host: string): Promise<{ id: string; order: Body; heading(): Promise<string | undefined> }> {
+  const links = `<a href="http://${harbour}/berths">Berths</a> <a href="${there}">Boats</a>`
+  const away = `<body onload="location = 'http://${harbour}/berths'">`
+  const sly = `<script>const away = () => { location = URL.createObjectURL(new Blob([${JSON.stringify(away)}], { type: 'text/html' })) }</script><button onclick="away()">sly</button>`
+  app.world.says(host as 'a.example', ({ headers }) =>
+    page(`<h1>Till of ${headers.cookie ?? 'nobody'}</h1>${links}${sly}`, {
+      'Set-Cookie': 'visits=1; Max-Age=9999',
+    }),
+  )
+  ways.push(
+    ['pay', `<a href="http://${host}/">pay</a>`],
+    ['pay in a window', `<button onclick="window.open('http://${host}/')">pay in a window</button>`],
+  )
+  onTestFinished(() => void ways.splice(-2))
+  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
+  const order = { ...byTask, task: { filled: [], isOrder: true } }
+  return { id, order, heading: async () => (await read(id, order)).headings[0] }
+}
+const inHarbour = 'Harbour of Ann'
+
+test.each<[how: string, leave: (id: string, order: Body) => Promise<unknown>]>([
+  ['goes back', (id, order) => app.act(id, 'back', order)],
+  ['goes to its address', (id, order) => app.act(id, 'navigate', { ...order, url: `http://${harbour}/` })],
+  [
+    'follows a link that was read',
+    async (id, order) => {
+      const by = { ...order, task: { filled: [], isOrder: true, reads: true } }
+      const { elements } = await read(id)
+      const element = elements.find(({ text }) => text === 'Berths')!
+      let { state } = await app.act(id, 'click', { ...by, element: element.i, elementText: element.text })
+      while (state.held) state = (await app.act(id, 'answer', { ...by, held: state.held[0]!.id, say: 'look' })).state
+    },
+  ],
+])('who doesn’t pay after all and %s is still themselves in the shop', async (_, leave) => {
+  const { id, order, heading } = await payAt(hostFor())
+  await press(id, 'pay', order)
+  expect(await heading()).toBe('Till of nobody')
+  await leave(id, order)
+  expect(await heading()).toBe(inHarbour)
+})
+
+test('nobody who is to be paid sends them back as themselves by a page that has no address', async () => {
+  const { id, order } = await payAt(hostFor())
+  await press(id, 'pay', order)
+  const { elements } = await read(id)
+  const element = elements.find(({ text }) => text === 'sly')!.i
+  await app.act(id, 'click', { ...order, element, elementText: 'sly' })
+  const there = { url: `http://${harbour}/berths`, profile: 'shared:nobody' }
+  await vi.waitFor(async () => expect((await app.act(id, 'ping', order)).state).toMatchObject(there), 5000)
+})
+
+test('the window of whoever is paid stays open below another site to which that leads', async () => {
+  const { id, order, heading } = await payAt(hostFor())
+  await press(id, 'pay in a window', order)
+  await press(id, 'Boats', order)
+  expect(await heading()).toBe('nobody')
+  await app.act(id, 'back', order)
+  expect(await heading()).toBe('Till of nobody')
+})
+
+test('whoever has the page in the middle of a payment is themselves all the way back', async () => {
+  const till = hostFor()
+  const { id, order, heading } = await payAt(till)
+  await press(id, 'pay', order)
+  const { elements } = await read(id)
+  const { x, y } = elements.find(({ text }) => text === 'Boats')!
+  await app.act(id, 'click', { x, y })
+  expect(await heading()).toBe('Ann')
+  for (const url of [`http://${till}/`, `http://${harbour}/`])
+    expect((await app.act(id, 'navigate', { ...order, url })).state).toMatchObject({ url, profile: 'shared' })
+})
+
+test('what whoever is paid has left goes with the page, and no sign-in beside that', async () => {
+  const { id, order } = await payAt(`pay.${mint}`)
+  app.world.says(`login.${mint}` as 'a.example', () =>
+    page('', { 'Set-Cookie': `user=Ann; Max-Age=9999; Domain=${mint}` }),
+  )
+  await press(id, 'pay', order)
+  const beside = await app.open(`http://login.${mint}/`, { profile: 'shared' })
+  for (const sessionId of [beside.sessionId, id]) await app.ask('/close', { sessionId })
+  const again = await app.open(`http://pay.${mint}/`, { profile: 'shared' })
+  expect((await read(again.sessionId)).headings).toEqual(['Till of user=Ann'])
+  await app.ask('/close', { sessionId: again.sessionId })
 })
 
 test('a page that waits to be left, until somebody has said yes, holds up nobody who wants something else there', async () => {

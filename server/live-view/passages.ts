@@ -1,4 +1,5 @@
 import type { BrowserContext } from 'playwright-core'
+import { staysWithSite } from '#rules/pages/saved-logins'
 import { siteOf } from '#rules/pages/site-of'
 import { dropTraces, hasTraces } from './traces'
 
@@ -14,22 +15,25 @@ export interface Passages {
   open(url: string): Promise<boolean>
   /** The user has said that it may tell. What it leaves behind is theirs. */
   allow(url: string): void
-  /** The user is there themselves, in whichever tab: what that site leaves behind is theirs from now on, with all that lies beside it. */
+  /** The user is there themselves, in whichever tab: what that site leaves behind is theirs from now on. */
   giveUp(url: string): void
   close(): Promise<void>
 }
 
-/** What is to go again, of all pages that lie in the same part of the browser. */
-const openNow = new WeakMap<BrowserContext, Set<Set<string>>>()
+/**
+ * What is to go again, of all pages that lie in the same part of the browser, and whether the user has been beside it: their sign-in at
+ * “login.shop.example” holds for “pay.shop.example”, too.
+ */
+const openNow = new WeakMap<BrowserContext, Set<Map<string, boolean>>>()
 const hostIn = (url: string) => (/^https?:/i.test(url) && URL.canParse(url) ? new URL(url).host : '')
 const addressesOf = (hosts: readonly string[]) => hosts.flatMap((host) => [`https://${host}/`, `http://${host}/`])
 
 export function openPassages(context: BrowserContext): Passages {
   const open = new Set<string>()
-  const passing = new Set<string>()
+  const passing = new Map<string, boolean>()
   const all = openNow.get(context) ?? new Set()
   openNow.set(context, all.add(passing))
-  const led = () => [...all].flatMap((hosts) => [...hosts])
+  const led = () => [...all].flatMap((hosts) => [...hosts.keys()])
   return {
     has: (url) => open.has(hostIn(url)),
     hosts: () => [...open],
@@ -39,18 +43,22 @@ export function openPassages(context: BrowserContext): Passages {
       const isKnown = led().includes(host)
       if (!host || (!isKnown && (await hasTraces(context, addressesOf([host]), addressesOf(led()))))) return false
       open.add(host)
-      passing.add(host)
+      passing.set(host, false)
       return true
     },
     giveUp(url) {
-      // A cookie of the one may be for all of them.
-      const isBeside = (host: string) => siteOf(`https://${host}`) === siteOf(url)
-      for (const hosts of all) for (const host of hosts) if (isBeside(host)) hosts.delete(host)
+      const site = siteOf(url)
+      for (const hosts of all)
+        for (const host of hosts.keys()) {
+          if (staysWithSite(host, url)) hosts.delete(host)
+          else if (siteOf(`https://${host}`) === site) hosts.set(host, true)
+        }
     },
     async close() {
       all.delete(passing)
-      const left = [...passing].filter((host) => !led().includes(host))
-      if (left.length > 0) await dropTraces(context, addressesOf(left))
+      const left = [...passing].filter(([host]) => !led().includes(host))
+      const beside = left.flatMap(([host, isBeside]) => (isBeside ? host : []))
+      if (left.length > 0) await dropTraces(context, addressesOf(left.map(([host]) => host)), addressesOf(beside))
     },
   }
 }

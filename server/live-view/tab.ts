@@ -1,10 +1,8 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { BrowserContext, ConsoleMessage, Dialog, ElementHandle, FileChooser, Page } from 'playwright-core'
-import { lvHost102 } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf } from '#rules/pages/question-before-sending'
-import { isKnownWith } from '#rules/pages/site-of'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
 import { serverSays } from '../says'
@@ -13,10 +11,11 @@ import type { Downloads } from './downloads'
 import { drawnIn } from './drawn-page'
 import { openEntries } from './entries'
 import { type Gate, openGate, type Where } from './hold-requests'
+import { keepPage } from './hold-windows'
 import { followSecrets } from './keep-secrets'
+import { openKnownAt } from './known-at'
 import { leaveFailure, troubleOf } from './load-failures'
 import { mayBeMade } from './may-be-sent'
-import { openPassages } from './passages'
 import { openPictures, type Pictures } from './pictures'
 import { type Shown, wordsThere } from './press'
 import { type Answer, ask, type Question } from './questions'
@@ -152,22 +151,9 @@ export async function openTab(
   let lookedUntil = 0
   /** What was shown since then nobody has read for the latest press. */
   let readUpTo = 0
-  /** The sites that may know the user, with those at which they were themselves. */
-  let known: readonly string[] | undefined
-  let beenAt: string[] | undefined
-  const passages = openPassages(context)
-  let isOrder = false
-  /** When the assistant began what it does there, when the user has said yes last, and what had begun when their page led on to another site. */
-  let drivenAt = 0
-  let agreedAt = 0
-  let setOutAt = 0
   /** So many pages are just coming up, and where the latest began that is nobody's. */
   let comingUp = 0
   let ledTo = ''
-  /** Somebody has named where these are going, or wants them back: no site has chosen that. */
-  const sent = new Set<Page>()
-  /** What is done there for a task. */
-  let driven: Press | null = null
   /** What is pressed after a yes. */
   let waitingPress: Deed | undefined
   /** When something was done in the page last. */
@@ -189,6 +175,7 @@ export async function openTab(
   const read: Tab['read'] = new WeakMap()
   const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
   const entries = openEntries(() => tellNews())
+  const knownAt = openKnownAt(context, entries)
   const heldNow = () => [...allOf((gate) => gate.held()), ...entries.held()]
   const isHeld = () => heldNow().length > 0
   const closePage = (page: Page) => gates.get(page)?.close() ?? page.close().catch(() => undefined)
@@ -271,14 +258,10 @@ export async function openTab(
     ...(who.profile && { profile: isNobodys(page) ? asNobody(who.profile) : who.profile }),
     ...(who.asNobody && ledTo && isNobodys(page) && { ledTo }),
   })
-  const mayKnow = (url: string) => !known || known.some((host) => isKnownWith(host, url))
 
-  async function keepTo(sites: readonly string[] | undefined, isForOrder = false): Promise<void> {
-    isOrder = isForOrder
+  async function keepTo(sites: readonly string[] | undefined, isOrder = false): Promise<void> {
     const own = layers.flatMap(({ page }) => (isNobodys(page) ? [] : page))
-    // Who had the page on the way to a payment goes all the way back as themselves.
-    beenAt = sites && (beenAt ?? [...own.map((page) => lvHost102(addressOf(page))).filter(Boolean), ...passages.hosts()])
-    known = sites && [...sites, ...beenAt!]
+    knownAt.keepTo(sites, isOrder, own)
     await Promise.all(own.map((page) => gates.get(page)?.keep(sites !== undefined)))
   }
 
@@ -286,6 +269,7 @@ export async function openTab(
   async function beginAsNobody(over: Page, url: string): Promise<Page> {
     const page = await begin(layers.some((layer) => layer.page === over) ? over : undefined, await who.asNobody!())
     ledTo = url
+    const driven = knownAt.driven()
     if (driven) await gates.get(page)!.begin(driven)
     return page
   }
@@ -294,7 +278,7 @@ export async function openTab(
   function ownBelow(page: Page, url: string): Page {
     const place = layers.findLastIndex((layer) => !layer.dismiss && !isNobodys(layer.page))
     const own = layers[place]
-    if (!own || !isNobodys(page) || !known || !mayKnow(url)) return page
+    if (!own || !isNobodys(page) || !knownAt.isKept() || !knownAt.has(url)) return page
     for (const above of layers.slice(place + 1)) {
       void closePage(above.page)
       take(above.page)
@@ -312,7 +296,7 @@ export async function openTab(
       await gates.get(page)!.goFor(next)
       await page.goto(next.url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
       // A window that was to show nothing else.
-      if (from !== layers[0]?.page && !mayKnow(addressOf(from)) && !passages.has(from.url())) void closePage(from)
+      if (from !== layers[0]?.page && !knownAt.mayBeAt(addressOf(from))) void closePage(from)
     } catch {
       next.out?.fail()
     } finally {
@@ -321,46 +305,16 @@ export async function openTab(
     }
   }
 
-  async function send<Came>(page: Page, going: Promise<Came>): Promise<Came> {
-    sent.add(page)
-    return going.finally(() => sent.delete(page))
-  }
-
   /** It has come without asking the net. */
   function leaveWhatCame(page: Page): void {
     const url = page.url()
-    if (!/^https?:/i.test(url) || isNobodys(page) || passages.has(url)) return
-    if (mayKnow(url)) passages.giveUp(url)
-    else void leadOn(page, { url, method: 'GET', body: '', headers: {} })
+    const isStranger = /^https?:/i.test(url) && !isNobodys(page) && !knownAt.arrive(page)
+    if (isStranger) void leadOn(page, { url, method: 'GET', body: '', headers: {} })
   }
-
-  /**
-   * An order leads to whoever is paid, and on to a bank. From there back to a site that knows them it leads as themselves only after a yes: else
-   * anybody could have something ordered by sending them there.
-   */
-  async function leadsAsUser(from: Page, to: string): Promise<boolean> {
-    const by = await openedBy(from)
-    const isLed = passages.has(by) && !mayKnow(by) && !sent.has(from)
-    if (!isLed) setOutAt = drivenAt
-    const isAgreed = agreedAt > setOutAt
-    if (mayKnow(to)) return !isLed || isAgreed || isReadLink(to)
-    if (!(isOrder || isAgreed)) return false
-    if (passages.has(to) || (await passages.open(to))) return true
-    // Nobody's window couldn't tell the page below that all is paid.
-    const isAsked = isOrder && (isAgreed || !addressOf(from))
-    if (!isAsked || !(await entries.ask(to, driven?.label ?? ''))) return false
-    passages.allow(to)
-    return true
-  }
-
-  /** Somebody has read where it leads, and then pressed it. */
-  const isReadLink = (to: string) =>
-    driven?.isUnread === true &&
-    driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
   /** Whoever was paid as nobody's sends them back to the page that has led there. What a form says goes out as nobody's, as between any two sites. */
   function comeBack(page: Page, { url, method }: NextPage): boolean {
-    const own = method === 'GET' && agreedAt > setOutAt ? ownBelow(page, url) : page
+    const own = method === 'GET' && knownAt.isAgreed() ? ownBelow(page, url) : page
     if (own !== page) void own.goto(url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
     return own !== page
   }
@@ -378,10 +332,10 @@ export async function openTab(
   function adopt(page: Page): void {
     const gate = openGate(page, tellNews, async (next) => {
       if (isNobodys(page)) return comeBack(page, next)
-      if (!known) return false
+      if (!knownAt.isKept()) return false
       comingUp += 1
       // The browser may be about to close.
-      const isStranger = !(await leadsAsUser(page, next.url).catch(() => false))
+      const isStranger = !(await knownAt.leadsAsUser(page, next.url).catch(() => false))
       comingUp -= 1
       if (isStranger && !page.isClosed()) void leadOn(page, next)
       return isStranger
@@ -389,7 +343,7 @@ export async function openTab(
     gates.set(page, gate)
     const way = followWays(page, () => titles.delete(page))
     ways.set(page, way)
-    if (known && !isNobodys(page)) void keepFirst(gate, way)
+    if (knownAt.isKept() && !isNobodys(page)) void keepFirst(gate, way)
     rests.set(page, followRest(page, netOf(context).sharedWorkers))
     followSecrets(page, unsaid)
     page.setDefaultTimeout(longestAct)
@@ -397,6 +351,9 @@ export async function openTab(
     page.on('popup', (popup) => {
       if (isOver || layers.length >= mostLayers) return void popup.close().catch(() => undefined)
       adopt(popup)
+      knownAt.comeOf(page, popup)
+      // Its page may not have heard yet that the user has it, and that nobody holds its windows any more.
+      if (!knownAt.isKept()) void popup.evaluate(keepPage, false).catch(() => undefined)
       put({ page: popup }, page)
       leaveWhatCame(popup)
       popup.setViewportSize(size).catch(() => undefined)
@@ -651,12 +608,14 @@ export async function openTab(
     },
     async go(url, milliseconds = 8000) {
       const there = ownBelow(await responding(await clear()), url)
-      const isStranger = !isNobodys(there) && !mayKnow(url) && !passages.has(url)
-      setOutAt = drivenAt
+      const isStranger = !isNobodys(there) && !knownAt.mayBeAt(url)
+      knownAt.setOut()
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {
-        const answer = await untilHeld(send(page, page.goto(url, { waitUntil: 'commit', timeout: longestLoad })))
+        const answer = await untilHeld(
+          knownAt.send(page, page.goto(url, { waitUntil: 'commit', timeout: longestLoad })),
+        )
         if (isHeld()) return
         if (answer?.headers()[closedWay]) {
           const inner = hostOf(page.url())
@@ -678,12 +637,12 @@ export async function openTab(
       const page = await clear()
       // Before its first page each tab was empty, and nobody wants to go there.
       if (await canGoBack(page))
-        await send(page, page.goBack({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
+        await knownAt.send(page, page.goBack({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
       else if (layers.some((layer) => layer.page !== page && addressOf(layer.page))) await closePage(page)
     },
     async forward() {
       const page = await clear()
-      await send(page, page.goForward({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
+      await knownAt.send(page, page.goForward({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
     },
     async reload() {
       const page = await clear()
@@ -730,11 +689,8 @@ export async function openTab(
       const seen = { url, text, headings, elements, ...more }
       if (press) lookFor(looking.atWork)
       const now = press && { ...press, page: seen }
-      driven = now
-      drivenAt = Date.now()
+      knownAt.drive(now, url)
       if (now) return void (await Promise.all([...gates.values()].map((gate) => gate.begin(now))))
-      passages.giveUp(url)
-      entries.drop()
       // Nothing waits any more in a page that is being left: only then does it answer.
       await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
       await keepTo(undefined)
@@ -753,7 +709,7 @@ export async function openTab(
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
       const { isAhead, asked } = gate?.held().find((one) => one.id === id) ?? {}
-      if (say === 'yes') agreedAt = Date.now()
+      if (say === 'yes') knownAt.hearYes()
       // What a window was told the page below it may send.
       if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked)
       const came = gate ? await Promise.race([gate.answer(id, say), entries.next()]) : 'dropped'
@@ -771,7 +727,7 @@ export async function openTab(
       pictures.close()
       const pages = layers.splice(0).map(({ page }) => closePage(page))
       await Promise.all(pages)
-      await passages.close().catch(() => undefined)
+      await knownAt.close().catch(() => undefined)
     },
   }
 }
@@ -780,12 +736,6 @@ const showFocus = `{
   const field = document.activeElement
   if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
 }`
-
-/** A window that is still empty does what the page wants that has opened it. */
-async function openedBy(page: Page): Promise<string> {
-  const opener = addressOf(page) ? null : await page.opener()
-  return opener ? openedBy(opener) : page.url()
-}
 
 async function canGoBack(page: Page): Promise<boolean> {
   const session = await page.context().newCDPSession(page)

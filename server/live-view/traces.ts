@@ -17,17 +17,26 @@ export async function hasTraces(
   return onEmptyPages(context, addresses, (page) => page.evaluate(keepsAnything))
 }
 
-/** All that these sites have left there, be it for the parts above and below them. */
-export async function dropTraces(context: BrowserContext, addresses: readonly string[]): Promise<void> {
+/** All that these sites have left there, be it for the parts above and below them. What is above those `beside` the user is theirs. */
+export async function dropTraces(
+  context: BrowserContext,
+  addresses: readonly string[],
+  beside: readonly string[] = [],
+): Promise<void> {
   const cookies = await context.cookies()
-  const left = cookies.filter((cookie) => addresses.some((address) => isToldTo(cookie, address)))
+  const isAbove = ({ domain }: { domain: string }) =>
+    beside.some((address) => new URL(address).hostname.endsWith(`.${domain.replace(/^\./, '')}`))
+  const left = cookies.filter((cookie) => addresses.some((address) => isToldTo(cookie, address)) && !isAbove(cookie))
   await Promise.all(left.map(({ name, domain, path }) => context.clearCookies({ name, domain, path })))
   await onEmptyPages(context, addresses, async (page) => {
     const session = await context.newCDPSession(page)
-    await session.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: 'all' })
+    await session.send('Storage.clearDataForOrigin', { origin: new URL(page.url()).origin, storageTypes: kept })
     return false
   })
 }
+
+/** All but cookies, of which some may stay. */
+const kept = 'file_systems,indexeddb,local_storage,service_workers,cache_storage,storage_buckets'
 
 const isToldTo = ({ domain }: { domain: string }, address: string) => staysWithSite(domain.replace(/^\./, ''), address)
 

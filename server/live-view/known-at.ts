@@ -1,0 +1,121 @@
+import type { BrowserContext, Page } from 'playwright-core'
+import { lvHost102 } from '#rules/pages/browser-address'
+import type { Press } from '#rules/pages/needs-yes'
+import { isKnownWith } from '#rules/pages/site-of'
+import type { Entries } from './entries'
+import { openPassages } from './passages'
+import { addressOf } from './snapshot'
+
+/** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `tab.ts` goes on as nobody. */
+export interface KnownAt {
+  /** Only these sites may learn who the user is, with those at which `own` pages are already. Without any list all may. */
+  keepTo(sites: readonly string[] | undefined, isOrder: boolean, own: readonly Page[]): void
+  isKept(): boolean
+  /** The site may know who comes. */
+  has(url: string): boolean
+  /** Their page may be there: the site may know them, or is one on the way to a payment. */
+  mayBeAt(url: string): boolean
+  /** Whether their page goes there as themselves. It may have to wait until the user has answered. */
+  leadsAsUser(from: Page, to: string): Promise<boolean>
+  /** The user has said yes to something since their page has led on to another site. */
+  isAgreed(): boolean
+  hearYes(): void
+  /** Somebody does something there: the assistant, or the user without a press, whose page is at this address. */
+  drive(press: Press | null, url: string): void
+  /** What the assistant does there. */
+  driven(): Press | null
+  /** The tab goes to an address of its own. */
+  setOut(): void
+  /** Somebody has named where this page is going, or wants the one before it back: no site has chosen that. */
+  send<Came>(page: Page, going: Promise<Came>): Promise<Came>
+  /** Their page has come to where it is now. False where it may not stay. */
+  arrive(page: Page): boolean
+  /** A page of theirs has opened a window. */
+  comeOf(opener: Page, opened: Page): void
+  close(): Promise<void>
+}
+
+export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt {
+  const passages = openPassages(context)
+  const sent = new Set<Page>()
+  /** The latest address of each page. What it writes itself has none, nor has a window that is still empty: both do what was wanted there. */
+  const willOf = new WeakMap<Page, string>()
+  /** The sites that may know the user, with those at which they were themselves. */
+  let known: readonly string[] | undefined
+  let beenAt: string[] | undefined
+  let isOrder = false
+  let driven: Press | null = null
+  /** When the assistant began what it does there, when the user has said yes last, and what had begun when their page led on to another site. */
+  let drivenAt = 0
+  let agreedAt = 0
+  let setOutAt = 0
+
+  const has = (url: string) => !known || known.some((host) => isKnownWith(host, url))
+  const mayBeAt = (url: string) => has(url) || passages.has(url)
+  const isAgreed = () => agreedAt > setOutAt
+  const setOut = () => {
+    setOutAt = drivenAt
+  }
+  /** Somebody has read where it leads, and then pressed it. */
+  const isReadLink = (to: string) =>
+    driven?.isUnread === true &&
+    driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
+
+  return {
+    keepTo(sites, isForOrder, own) {
+      isOrder = isForOrder
+      // Whoever had the page in the middle of a payment goes all the way back as themselves.
+      const onTheWay = isOrder ? passages.hosts() : []
+      beenAt = sites && (beenAt ?? [...own.map((page) => lvHost102(addressOf(page))).filter(Boolean), ...onTheWay])
+      known = sites && [...sites, ...beenAt!]
+    },
+    isKept: () => known !== undefined,
+    has,
+    mayBeAt,
+    /**
+     * An order leads to whoever is paid, and on to a bank. From there back to a site that knows them it leads as themselves only after a yes, or by a
+     * link that was read: else anybody could have something ordered by sending them there.
+     */
+    async leadsAsUser(from, to) {
+      const by = willOf.get(from)
+      const isLed = by !== undefined && !has(by) && !sent.has(from)
+      if (!isLed) setOut()
+      if (has(to)) return !isLed || isAgreed() || isReadLink(to)
+      if (!(isOrder || isAgreed())) return false
+      if (passages.has(to) || (await passages.open(to))) return true
+      // Nobody's window couldn't tell the page below that all is paid.
+      const isAsked = isOrder && (isAgreed() || !addressOf(from))
+      if (!isAsked || !(await entries.ask(to, driven?.label ?? '', from))) return false
+      passages.allow(to)
+      return true
+    },
+    isAgreed,
+    hearYes() {
+      agreedAt = Date.now()
+    },
+    drive(press, url) {
+      driven = press
+      drivenAt = Date.now()
+      if (press) return
+      passages.giveUp(url)
+      entries.drop()
+    },
+    driven: () => driven,
+    setOut,
+    send(page, going) {
+      sent.add(page)
+      return going.finally(() => sent.delete(page))
+    },
+    arrive(page) {
+      const url = page.url()
+      willOf.set(page, url)
+      if (!passages.has(url) && has(url)) passages.giveUp(url)
+      return mayBeAt(url)
+    },
+    comeOf(opener, opened) {
+      const by = willOf.get(opener)
+      if (by !== undefined) willOf.set(opened, by)
+    },
+    close: passages.close,
+  }
+}
