@@ -33,7 +33,7 @@ const form = `<title>Sign in</title><h1>Sign in</h1><form method="post" action="
   <label>Password <input name="word" type="password"></label><button>Log in</button></form>`
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp(inject('shell'))
   told.ask = async (...asked) => {
     const answer = await app.ask(...asked)
     told.words.push(await answer.clone().text())

@@ -39,7 +39,7 @@ let plans: number
 let plansAsked: string[]
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp(inject('shell'))
   addAwkwardSites(app.world)
 })
 afterAll(() => app.end())
