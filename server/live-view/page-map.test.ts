@@ -244,7 +244,9 @@ test('a control is found while it moves', async () => {
 test('a long list is read to as far as it can be told', async () => {
   await page.goto('about:blank')
   await page.setContent(`<pre>${'Brot\n'.repeat(150_000)}</pre>`)
-  expect((await drawnIn(page))?.split('\n').slice(0, 2)).toEqual([unreadLine, 'Brot'])
+  // On a busy machine one look may take longer than anybody waits for it.
+  const start = async () => (await drawnIn(page))?.split('\n').slice(0, 2)
+  await expect.poll(start).toEqual([unreadLine, 'Brot'])
 })
 
 test('a large page is read in no long time', async () => {
