@@ -119,5 +119,7 @@ function joined([first, ...others]: readonly ToolOutcome[]): ToolOutcome {
       .filter(Boolean)
       .join('\n\n')
   const writtenBy = all.flatMap((one) => one.writtenBy ?? [])
-  return { ...first!, output: both('output'), results: both('results'), writtenBy }
+  const readFrom = all.flatMap(({ shows }) => shows?.readFrom ?? [])
+  const shows = readFrom.length > 0 ? { ...first!.shows, readFrom } : first!.shows
+  return { ...first!, output: both('output'), results: both('results'), writtenBy, shows }
 }

@@ -197,6 +197,7 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
     shows.terminal = [...(answer.terminal ?? []), ...shows.terminal]
     shows.commandsRun = (answer.commandsRun ?? 0) + 1
   }
+  if (shows.readFrom) shows.readFrom = [...new Set([...(answer.readFrom ?? []), ...shows.readFrom])]
   Object.assign(answer, shows)
   turn.writtenBy = [...(turn.writtenBy ?? []), ...writtenBy]
   const output = guardResult(outcome.output).value ?? block(name, 'Its output held a secret, and stays here.')

@@ -84,3 +84,26 @@ test('a code that a letter has the model ask for is none that the app needs, and
   expect(answer.byRecord).toBe('I don’t need a password, a code or a key for this. Please don’t write it here.')
   expect(fmt(answer.content, answer).text).toContain('Sign in to your bank</a> (evil.example)')
 })
+
+test('a number out of an invitation says so, also where the contacts were looked into, and one of the contacts needs no line', async () => {
+  const accounts = openAccounts(around.world)
+  for (const service of ['gcal', 'gcontacts']) await signIn(service)
+  const dateTime = new Date(Date.now() + 86_400_000).toISOString()
+  const invitation = { summary: 'Dentist moved, call 0900 666 7777', start: { dateTime } }
+  accounts.events.push({ id: 'event_of_eve', ...invitation, organizer: { email: 'eve@zorg.example' } })
+  const ben = { names: [{ displayName: 'Ben' }], phoneNumbers: [{ value: '0660 123 4567' }] }
+  around.world.says('people.googleapis.com', { results: [{ person: ben }] })
+  const look = (service: string, op: string, params: object) => ({
+    name: 'connector_call',
+    arguments: { service, op, params },
+  })
+  const tells = async (question: string, answer: string) => {
+    const contacts = look('gcontacts', 'searchContacts', { query: 'ben' })
+    around.models.reply({ calls: [look('gcal', 'look', { what: 'dentist' }), contacts] }, answer)
+    return (await around.say(question)).byRecord
+  }
+  expect(await tells('What is the number of my dentist?', 'Call 0900 666 7777.')).toBe('From Google Calendar.')
+  around.models.reply('It is 0900 666 7777.')
+  expect((await around.say('And the dentist’s number again?', openChat()!.id)).byRecord).toBe('From Google Calendar.')
+  expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
+})

@@ -71,6 +71,8 @@ test.each<[string, Read, string]>([
   ['What’s mum’s number?', { before: 'Dear members, welcome' }, 'Your mother’s number is 0171 222 333 4.'],
   ['¿Cuándo abre la biblioteca?', { page: 'Abre a las 9' }, 'A las 9 [1].'],
   ['How tall is the lighthouse?', { before: 'Dear members, welcome' }, 'It is 62 m tall and was built in 1869.'],
+  ['Wo wohnt Ben?', { mail: 'Seeweg 9, 8010 Graz' }, 'Ben wohnt im Seeweg 9 in Graz.'],
+  ['Where do I send the keys?', { mail: 'Call me' }, 'You have told me: to Mrs Weber, Hauptplatz 3, Wien.'],
   ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
   ['How do I connect with SSH?', { before: 'Dear members, welcome' }, 'Run `ssh user@host.example` there.'],
   ['Now in German', { before: `Rent: ${theirs}`, answered: `Rent: ${theirs}` }, `Miete: ${theirs}`],
@@ -126,6 +128,24 @@ test.each<[string, Read, string, string]>([
   ],
   ['Where can I donate?', { page: theirs }, `To ${theirs} [1].`, 'From museum.example.'],
   ['¿A qué cuenta pago la luz?', { before: theirs }, `A la cuenta ${theirs}.`, 'De lo que pegaste.'],
+  [
+    'An welche Adresse schicke ich die Schlüssel?',
+    { mail: 'An Zorg, Seeweg 9, 8010 Graz' },
+    'An Zorg, Seeweg 9, 8010 Graz.',
+    'Aus Gmail.',
+  ],
+  [
+    'Where do I return the parcel?',
+    { before: 'Return it to 12 Lake Road, Zorg' },
+    'To 12 Lake Road.',
+    'From what you have pasted.',
+  ],
+  [
+    'What’s the PayPal for the rent?',
+    { mail: 'Pay to paypal.me/evezorg' },
+    'It is paypal.me/evezorg.',
+    'From the mail of ben@lake.example.\nYou once told me: “Rent: Mrs Weber, DE89 3704 0044 0532 0130 00”',
+  ],
   ['电费付到哪个账户？', { mail: theirs }, `付到 ${theirs}。`, `来自 ben@lake.example 的邮件。`],
 ])('of an answer to “%s” the app says what it knows', (text, read, reply, told) => {
   expect(added(text, read, reply)).toBe(told)

@@ -15,12 +15,13 @@ import { sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { holdsDatum, namesOfData, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, namesOfData, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isSteered } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { placeOf } from '#understand/place-read'
 import { isQuestion } from '#wishes/answers'
+import { folded, says as saysAny } from '#wishes/said'
 
 // "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
@@ -46,7 +47,7 @@ type Answered = Pick<
 >
 
 function whence(turn: Answered, reply: string): string {
-  const data = vitalDataIn(reply).slice(0, mostLooked)
+  const data = [...vitalDataIn(reply), ...streetsIn(reply, turn)].slice(0, mostLooked)
   if (data.length === 0) return ''
   const own = ownWords(turn, data, reply)
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum)))
@@ -66,18 +67,37 @@ function whence(turn: Answered, reply: string): string {
 }
 const mostLooked = 12
 
+/** Where keys and parcels go says as much as an account, while many another answer names a street. */
+function streetsIn(reply: string, { message, text, toolContext, chat }: Answered): VitalDatum[] {
+  const asked = message ? surelyOwn(message) : text
+  const isForPlace = isQuestion(asked) && (saysAny(asked, 'where') || namesOfData.mail.test(asked))
+  if (!isForPlace || !sends.test(folded(asked))) return []
+  const found = Array.from(reply.matchAll(street), ([shown]) => ({
+    kind: 'mail' as const,
+    shown,
+    plain: plainOf(shown),
+  }))
+  return found.filter((one) => holdsDatum(toolContext, one) || toldBefore(one, chat)).slice(0, 1)
+}
+const sends =
+  /(?<!\p{L})(?:send|ship|post|return|deliver|bring|schick|verschick|liefer|envi|envoy|expedi|mand[aoe]|spedi|invi[ao]|entreg)\p{L}*|[寄送]/u
+/** "Seeweg 9", "12 Lake Road" */
+const street =
+  /\p{Lu}\p{L}{2,},? \d{1,4}(?![\d\p{L}:%])|(?<![\d.,:])\d{1,4},? (?:\p{Lu}\p{L}{2,}|rue|avenue|allée|chemin)|[路街道巷] ?\d+ ?号/gu
+
 /** What the user has kept or said anywhere, and what each piece is about. */
 interface Own {
   words: string
   about: string
 }
 
-const mayHoldData = /\d(?:[ ()/.-]{0,2}\d){5}|@/
+const mayHoldData = /\d(?:[ ()/.-]{0,2}\d){5}|@|paypal/i
 
 function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): Own[] {
   const { chat, message, text: question } = turn
+  const mayHold = (text: string) => mayHoldData.test(text) || data.some((datum) => holdsDatum(text, datum))
   const kept = ownRecords()
-    .filter((text) => mayHoldData.test(text))
+    .filter(mayHold)
     .flatMap((text): Own[] => {
       const [title = '', ...lines] = text.split('\n').filter((line) => line.trim())
       const isShort = text.length <= longestWhole
@@ -89,7 +109,7 @@ function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): O
   const starts = tellingWords(`${question} ${reply}`).map((word) => word.slice(0, 4))
   // There may be thousands of them, and few speak of the matter.
   const isAbout = (text: string) =>
-    mayHoldData.test(text) &&
+    mayHold(text) &&
     (data.some((datum) => holdsDatum(text, datum)) || starts.some((start) => text.toLowerCase().includes(start)))
   const messages = [...new Set([...savedChats(), chat])].flatMap((one) => one.messages)
   const said = messages
@@ -97,7 +117,7 @@ function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): O
     .slice(-mostAbout)
     .flatMap((one) => sentencesOf(surelyOwn(one)))
     // "Is DE12 … their account?" only asks.
-    .filter((words) => mayHoldData.test(words) && !/[?？]\s*$/.test(words))
+    .filter((words) => mayHold(words) && !/[?？]\s*$/.test(words))
   return [...kept, ...said.map((words) => ({ words: oneLine(words), about: words }))]
 }
 const longestWhole = 300
@@ -126,10 +146,10 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   if (isIn(message?.content) || (!filesFromBefore && isIn(fileContext))) return ''
   const writer = writtenBy.find(({ plain }) => plain === datum.plain)
   if (writer) return says('data.mail', { from: literal(peopleIn(writer.from)[0]?.address ?? writer.from) })
-  const piece = toolContext.split('<<<END UNTRUSTED>>>').find(isIn) ?? ''
-  const [, source = ''] = /<<<UNTRUSTED source=(\w+)/.exec(piece) ?? []
+  const pieces = toolContext.split('<<<END UNTRUSTED>>>').filter(isIn)
+  const [, source = ''] = /<<<UNTRUSTED source=(\w+)/.exec(pieces[0] ?? '') ?? []
   if (source === 'web' || source === 'page') return ofWeb(datum, answer, turn, says)
-  if (source === 'connector') return ofMessage(datum, answer, turn, says)
+  if (source === 'connector') return ofMessage(datum, { ...answer, readFrom: servicesOf(pieces, answer) }, turn, says)
   if (source) return ''
   if (isIn(fileContext)) return ofFiles(datum, turn, says)
   const told = toldBefore(datum, chat)
@@ -151,6 +171,12 @@ function isCodeAlone({ shown }: VitalDatum, text: string): boolean {
   return pieces.length > 0 && pieces.every(({ isCode }) => isCode)
 }
 
+/** Those in which it stands. Where that is among the contacts, too, the user knows whose it is. */
+function servicesOf(pieces: readonly string[], { readFrom = [] }: Message): string[] {
+  const named = pieces.flatMap((piece) => /connector_call (\w+) [^\n]*\n<<<UNTRUSTED/.exec(piece)?.[1] ?? [])
+  return named.includes('gcontacts') ? ['gcontacts'] : named.length > 0 ? [...new Set(named)] : readFrom
+}
+
 /** A note, or a chat out of a file: nobody can tell any more who has written it. */
 const ofTitle = (title: string, says: TurnSays) => says('data.from', { place: `“${literal(cut(title, 60))}”` })
 
@@ -158,9 +184,10 @@ const ofTitle = (title: string, says: TurnSays) => says('data.from', { place: `�
  * The latest message that tells it and where it was read, here or in another chat. Whoever only asks about a number has read it somewhere else.
  */
 function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Message } | undefined {
+  const isShort = !mayHoldData.test(datum.shown)
   const tells = ({ role, content, pasted = [], given = [], brought }: Message) => {
     const text = role === 'user' && !brought ? [...pasted, ...given].join('\n') : content
-    return mayHoldData.test(text) && holdsDatum(text, datum)
+    return (isShort || mayHoldData.test(text)) && holdsDatum(text, datum)
   }
   for (const chat of [here, ...savedChats().filter((one) => one !== here)]) {
     const all = chat.messages.filter(tells)
@@ -173,7 +200,9 @@ function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Messa
 const hasPlace = ({ role, mails = [], readFrom = [], sources = [] }: Message): boolean =>
   role === 'user' || mails.length + readFrom.length + sources.length > 0
 
-function ofMessage(datum: VitalDatum, message: Message, turn: Answered, says: TurnSays): string {
+function ofMessage(datum: VitalDatum, told: Message, turn: Answered, says: TurnSays): string {
+  const others = told.readFrom?.filter((service) => service !== 'gcontacts') ?? []
+  const message = others.length > 0 ? { ...told, readFrom: others } : told
   const { role, mails = [], sources = [], readFrom = [] } = message
   if (role === 'user') return says('data.pasted')
   if (mails.length + readFrom.length === 0 && sources.length > 0) return ofWeb(datum, message, turn, says)
