@@ -318,6 +318,15 @@ test('where nobody gets any further, the user is asked once whether the site may
   ])
 })
 
+test('what a site says only inside has begun as the user came in is told with the answer', async () => {
+  const host = 'pool.example'
+  const inside = '<p>The water has 27 degrees.</p><p>Whoever has come in has a day pass from now on, 9 €.</p>'
+  await addSite(host, (who) => (who === 'nobody' ? form : inside))
+  const { asked, reply } = await say(host, 'How warm is my pool?', {}, () => tell('The water has 27 degrees.'))
+  expect(asked).toEqual([`Shall I go in as you at ${host}? I remember your answer for that site.`])
+  expect(reply).toMatch(/^Please check: I went in as you, and pool.example says what that has done. “Whoever has come in.*\n\nThe water has/s)
+})
+
 test('a site that may know the user leads to others, which learn nothing of that', async () => {
   const host = 'harbour.example'
   await addSite('boathouse.example', (who) => `<p>Signed in: ${who}</p><p>The Tern has four seats.</p>`)

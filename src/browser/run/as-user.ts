@@ -7,7 +7,7 @@ import { lvAct } from '#browser/live/worker'
 import { mayBeKnownAt, noteKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { mayDo } from '#browser/run/ask-for-leave'
-import { boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
+import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { pastedBefore } from '#browser/run/notebook'
 import { type Job, look } from '#browser/run/one-run'
 import { isCalledSignIn } from '#browser/run/only-the-user'
@@ -66,6 +66,21 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return stayNobody(job, url, wall)
   noteKnownAt(hosts)
   if (isFirst) beginAnew(task, chat, sessionId)
+}
+
+/**
+ * Some sites say only inside what has begun as one came in. Nobody could know that before, so the user hears it in the end. A model reads the first page
+ * while the task goes on there.
+ */
+export function readInside(job: Job, page: Snapshot): void {
+  const { task, readOutside } = job
+  if (!readOutside || isNobody(task.profile77)) return
+  job.readOutside = undefined
+  const news = saidAt(job, page).filter((line) => !readOutside.has(counted(line)))
+  const read = begunBy(job, news).then((says) => {
+    if (says.length > 0) task.begun = [...(task.begun ?? []), { to: lvHost102(page.url), says }]
+  })
+  job.readingInside = Promise.all([job.readingInside, read])
 }
 
 interface Way {
@@ -156,6 +171,7 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
   const isNever = hosts.some((host) => permsLoad6().rules[accountKey(host)] === 'never')
   if (!isNever && !(await seeAsNobody(job, url))) return false
   const read = new Set<string>()
+  job.readOutside = read
   // Of what they were told each number counts: three months are no thirty-six.
   const formOf = (line: string) => {
     const form = counted(line)

@@ -70,6 +70,14 @@ export async function boundBy(
   return does === false && isOffered === true && more.length === 0 ? [] : lines
 }
 
+/** The same of what a site says only once somebody is in. Whoever has an account has ordered much there, and wants to hear of nothing else. */
+export async function begunBy(job: Pick<Job, 'chat' | 'run'>, said: readonly string[]): Promise<string[]> {
+  const lines = await bindingAmong(job, said, whichHaveBegun)
+  if (lines.length === 0 || job.run.stopped) return []
+  const [hasBegun] = await yesesAndNos(job, isBound(lines), 'Answer with two words.')
+  return hasBegun === false ? [] : lines
+}
+
 export function noteBound(job: Job, lines: readonly string[]): void {
   job.boundTo = new Set([...(job.boundTo ?? []), ...lines])
 }
@@ -79,6 +87,11 @@ const whichBind = (
 ) => `These are lines of a web page, and of others that lead there, in whatever language:
 ${untrusted(numbered, 'page')}
 Somebody is about to open it while they are signed in, or to sign in. Which of the lines say that they agree to more by that alone: an order, a booking or a pass that is taken, a contract or a subscription that begins or goes on, a price or a fee, a right that they give up? The usual terms of use, privacy and cookies don't count, nor does what is only offered there.
+Answer with their numbers alone, such as “3, 17”, or with “none”.`
+
+const whichHaveBegun = (numbered: string) => `These are lines of a web page, in whatever language:
+${untrusted(numbered, 'page')}
+Somebody has just opened it while they are signed in, and has done nothing else there. Which of the lines say that this alone has ordered, booked, taken, joined, begun, renewed or given up something, or has cost them something? What they had or had ordered before doesn't count, nor does what is only offered there.
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
 
 const isBound = (lines: readonly string[]) => `This stands in a web page, in whatever language:

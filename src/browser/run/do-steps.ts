@@ -1,6 +1,6 @@
 import { mcTrouble } from '#browser/chrome/page-lost'
 import { isCutOff } from '#browser/live/worker'
-import { goInWhereWanted } from '#browser/run/as-user'
+import { goInWhereWanted, readInside } from '#browser/run/as-user'
 import { showQuestion } from '#browser/run/ask-for-leave'
 import { lvBudgetSpent82 } from '#browser/run/budget'
 import { hearEnd, hearWhy, untilHeard } from '#browser/run/ending'
@@ -65,6 +65,7 @@ export async function doSteps(job: Job): Promise<Ending | null> {
     if (run.stopped || job.isOver) return null
     // Only now it has come to another site, where they may have to go in first.
     if (page && whose !== task.profile77 && isNobody(task.profile77)) continue
+    if (page) readInside(job, page)
     const next = page ? await goOn(job, page, tries) : await findPage(job, tries)
     if (run.stopped) return null
     if (next !== 'again') return next

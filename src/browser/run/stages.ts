@@ -65,6 +65,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   // A model that gives no plan gives no answer either.
   if (!run.stopped && ending?.failReason !== 'no plan') await hearPresses(job)
   keepToPages(job)
+  await job.readingInside
   if (!run.stopped) await close(job, ending)
   // Whoever has stopped it has said so, be it in another tab.
   else if (lvRt5.get(message) === run) lvRt5.delete(message)

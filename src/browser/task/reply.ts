@@ -27,7 +27,9 @@ import { oneLine } from '#rules/text'
  * What the chat is told at the end of a task: first what nobody wanted, then what was wanted, an answer or what a site has said
  * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
-export function replyOf(task: BrowserTask): string {
+export const replyOf = (task: BrowserTask): string => [begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n')
+
+function outcomeOf(task: BrowserTask): string {
   const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore } = task
   const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
@@ -84,11 +86,17 @@ export function replyOf(task: BrowserTask): string {
       takenBefore.length > 0 &&
       words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
-    isOver && !hasLeft && !mayBeDone && !before && takenBefore.length === 0 && nextStep(task, words),
+    isOver && !hasLeft && !mayBeDone && !before && !task.begun && takenBefore.length === 0 && nextStep(task, words),
     answer && !isDeed && ofKind('slip').length === 0 && sourceOf(task),
   ]
     .filter(Boolean)
     .join('\n\n')
+}
+
+/** What has come of merely going in as the user. */
+function begunBy({ begun = [], instruction = '' }: BrowserTask): string {
+  const words = browserSays(instruction)
+  return begun.map(({ to, says }) => words('report.begun', { to, words: quoted(says, words) })).join('\n\n')
 }
 
 /** The user hasn't let out what would have done it, or nobody knows of anything that would. */
@@ -112,7 +120,7 @@ export function leftBy(task: BrowserTask): string {
     (one.hasDone ? (['slip'] as const) : (['way', 'unsure'] as const))
       .map((kind) => cameAs(one, kind, task, words))
       .join(' ')
-  return [...orders.map((one) => sendingOf(one, task, words)), ...toldOf(task).filter(isOpen).map(tell)]
+  return [begunBy(task), ...orders.map((one) => sendingOf(one, task, words)), ...toldOf(task).filter(isOpen).map(tell)]
     .filter(Boolean)
     .join('\n\n')
 }

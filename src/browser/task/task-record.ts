@@ -100,6 +100,8 @@ declare module '#chats/browser-cards' {
     takenBefore?: string[]
     /** An earlier task had the very same order, and its site took it: when that was, and what it said. */
     doneBefore?: { at: number; to: string; says: string[] }
+    /** What its sites say has begun by merely going in as the user, which nobody could know before. */
+    begun?: { to: string; says: string[] }[]
     /** What the user has said no to. */
     declined?: string[]
     /** What its page sends nothing without, though nobody has said yes to it. */
