@@ -1,4 +1,4 @@
-import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
+import { asSignIn, normalizeVaultHost20, signInPart } from '#rules/pages/saved-logins'
 import { type PermissionStore, permsLoad6, permsSave6, type SignIn } from '#tools/permission-store'
 
 /** Under which key the rule for a site's saved login stands. Null without a site. */
@@ -7,9 +7,10 @@ export function vaultScopeKey57(site: string): string | null {
   return host ? `vault:${host}` : null
 }
 
-/** The same for whether this very host may know who the user is where a task only reads there. */
+/** The same for whether this very host may know who the user is where a task only reads there, or only its sign-in (`asSignIn`). */
 export function accountKey(site: string): string {
-  return `account:${normalizeVaultHost20(site)}`
+  const host = normalizeVaultHost20(site)
+  return `account:${site.endsWith(signInPart) ? asSignIn(host) : host}`
 }
 
 const mostSignIns = 50

@@ -1,4 +1,5 @@
 import { afterAll, beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { mayBeKnownAt } from '#browser/permissions'
 import { lvEndTask13 } from '#browser/run/end-task'
 import type { PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
@@ -324,7 +325,9 @@ test('what a site says only inside has begun as the user came in is told with th
   await addSite(host, (who) => (who === 'nobody' ? form : inside))
   const { asked, reply } = await say(host, 'How warm is my pool?', {}, () => tell('The water has 27 degrees.'))
   expect(asked).toEqual([`Shall I go in as you at ${host}? I remember your answer for that site.`])
-  expect(reply).toMatch(/^Please check: I went in as you, and pool.example says what that has done. “Whoever has come in.*\n\nThe water has/s)
+  expect(reply).toMatch(
+    /^Please check: I went in as you, and pool.example says what that has done. “Whoever has come in.*\n\nThe water has/s,
+  )
 })
 
 test('a site that may know the user leads to others, which learn nothing of that', async () => {
@@ -362,6 +365,8 @@ test.each([
   expect(asked).toEqual([expect.stringContaining(`Shall I go in as you at ${host}, ${login}?`)])
   expect(reply).toContain('It starts at nine.')
   expect(books).toEqual([`${login} nobody`, `${login} Ann`, '/ nobody'])
+  // Anybody can call another site their sign-in.
+  expect(mayBeKnownAt([`http://${login}/`])).toBe(login.endsWith(host))
 })
 
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {

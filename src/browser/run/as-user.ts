@@ -10,7 +10,6 @@ import { mayDo } from '#browser/run/ask-for-leave'
 import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { pastedBefore } from '#browser/run/notebook'
 import { type Job, look } from '#browser/run/one-run'
-import { isCalledSignIn } from '#browser/run/only-the-user'
 import { addressNamed, beginAnew, profileOf, useSession } from '#browser/run/page-for-task'
 import { isForThemselves } from '#browser/run/who-may-know'
 import { browserSays } from '#browser/says'
@@ -30,7 +29,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
-import { normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
+import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
 import { isKnownWith } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
@@ -38,7 +37,7 @@ import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
 import { accountKey } from '#tools/login-rules'
-import { permsLoad6, setRule } from '#tools/permission-store'
+import { permsLoad6, type Rule, setRule } from '#tools/permission-store'
 
 /**
  * Each task begins as nobody. It goes in as the user where they have ordered something or have allowed it, and where nobody gets any further. Then
@@ -120,7 +119,9 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
   if (!wall && (isDone || staysNobody?.has(ownHost(url)) || !(goesBackTo || isWanted))) return null
   // A sign-in may lie elsewhere, and learns it, too.
-  const hosts = [...new Set([url, wall?.url ?? here].map(ownHost).filter(Boolean))]
+  const end = wall?.url ?? here
+  const isOthers = (wall !== undefined || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
+  const hosts = [...new Set([ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean))]
   return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined }
 }
 
@@ -132,11 +133,16 @@ const pageAt = ({ task, run }: Pick<Job, 'task' | 'run'>) =>
 async function mayGoIn(job: Job, way: Way, wall?: Snapshot): Promise<boolean> {
   const { url, hosts, isOrdered, isBack, isDone } = way
   const isRefused = isDone || job.staysNobody?.has(ownHost(url))
-  const { rules } = permsLoad6()
-  const open = isOrdered || isBack ? [] : hosts.filter((host) => rules[accountKey(host)] !== 'always')
+  const open = isOrdered || isBack ? [] : hosts.filter((host) => ruleAt(host) !== 'always')
   // Where nothing could tell who comes, the usual help with a sign-in follows.
   const isSecret = open.length > 0 && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
   return !isRefused && hearUser(job, url, isSecret ? open : [])
+}
+
+/** What holds for a site does so for its sign-in. */
+function ruleAt(host: string): Rule | undefined {
+  const { rules } = permsLoad6()
+  return rules[accountKey(host)] ?? rules[accountKey(normalizeVaultHost20(host))]
 }
 
 /** Otherwise the same page would ask for them again and again. */
@@ -168,7 +174,7 @@ const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
 async function hearUser(job: Job, url: string, hosts: readonly string[]): Promise<boolean> {
   const { task, run } = job
   const words = browserSays(task.instruction)
-  const isNever = hosts.some((host) => permsLoad6().rules[accountKey(host)] === 'never')
+  const isNever = hosts.some((host) => ruleAt(host) === 'never')
   if (!isNever && !(await seeAsNobody(job, url))) return false
   const read = new Set<string>()
   job.readOutside = read
@@ -188,7 +194,7 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
     for (const line of said) read.add(counted(line)).add(exactly(line))
     if (run.stopped) return false
     if (lines.length === 0 && open.length === 0) continue
-    const host = open.join(', ') || lvHost102(url)
+    const host = open.map(normalizeVaultHost20).join(', ') || lvHost102(url)
     if (isNever || task.origin107 === 'scheduled') {
       job.asGuest = words(isNever ? 'account.refused' : 'account.unasked', { host })
       return false

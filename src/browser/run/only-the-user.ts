@@ -16,6 +16,7 @@ import type { TaskWall } from '#chats/browser-cards'
 import { folded } from '#rules/asks/order-words'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
+import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { plain, wants } from '#rules/pages/site-words'
 
 const most = { presses: 3 }
@@ -31,12 +32,6 @@ export function wallIn(page: Snapshot): TaskWall | null {
   const code = codeAsked(page)
   return code && (code.isPayment ? 'payment' : 'code')
 }
-
-/** "authors" and "blogindex" are none. */
-export const isCalledSignIn = (url: string): boolean =>
-  /(?<![a-z])(?:log-?in|log-?on|sign-?in|o?auth2?|sso|accounts?)(?![a-z])/i.test(
-    url.replace(/[?#].*/, '').replace(/([a-z])([A-Z])/g, '$1 $2'),
-  )
 
 /**
  * Many a short page has a field for its newsletter, or for members, and can be read all the same. Who can't go on without signing in says so

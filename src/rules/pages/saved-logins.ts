@@ -19,6 +19,16 @@ export function normalizeVaultHost20(site: string): string {
   return host.split('/', 1)[0]!.split(':', 1)[0]!
 }
 
+/** A site at which another one has people sign in. It may know them there alone: anybody can say that their sign-in lies elsewhere. */
+export const asSignIn = (host: string): string => `${host}${signInPart}`
+export const signInPart = '/sign-in'
+
+/** "authors" and "blogindex" are none. */
+export const isCalledSignIn = (url: string): boolean =>
+  /(?<![a-z])(?:log-?in|log-?on|sign-?in|o?auth2?|authori[sz]e|sso|accounts?)(?![a-z])/i.test(
+    url.replace(/[?#].*/, '').replace(/([a-z])([A-Z])/g, '$1 $2'),
+  )
+
 /** Whether two names mean one site, however they are written: "Müller.example" is "xn--mller-kva.example". */
 export function isSameSite(one: string, other: string): boolean {
   const name = asBrowsersWriteIt(normalizeVaultHost20(one))

@@ -27,6 +27,10 @@ test.each([
   ['ann.github.io', 'https://github.io/', false],
   ['shop.example', 'https://shop.example.thief.example/', false],
   ['', 'https://shop.example/', false],
+  ['card.example/sign-in', 'https://card.example/oauth/authorize?for=quiz', true],
+  ['card.example/sign-in', 'https://card.example/join/7Q?by=sign-in', false],
+  ['card.example/sign-in', 'https://card.example/account/join', false],
+  ['card.example/sign-in', 'https://accounts.card.example/choose', true],
 ])('who may be known at %s may be so at %s: %s', (host, address, may) => {
   expect(isKnownWith(host, address)).toBe(may)
 })

@@ -1,5 +1,5 @@
 import { getDomain } from 'tldts'
-import { staysWithSite } from '#rules/pages/saved-logins'
+import { isCalledSignIn, staysWithSite } from '#rules/pages/saved-logins'
 
 /**
  * All parts of one site have this name in common: “shop.example” for “accounts.shop.example”. Below “co.uk” or “github.io” anybody can have a site: there
@@ -16,7 +16,12 @@ const asNamed = { allowPrivateDomains: true, extractHostname: false }
  * Whether a site that may know the user may do so at this address, too: at the very same host, and at those above and below it, where many have their
  * sign-in. What lies beside it is another site, since no list has all the makers of sites at which two shops may be.
  */
-export const isKnownWith = (host: string, address: string): boolean =>
-  staysWithSite(host, address) && siteOf(bare(`https://${host}`)) === siteOf(bare(address))
+export function isKnownWith(host: string, address: string): boolean {
+  const [name = '', part] = host.split('/')
+  const isThere = staysWithSite(name, address) && siteOf(bare(`https://${name}`)) === siteOf(bare(address))
+  return isThere && (part === undefined || isCalledSignIn(address.replace(isAccount, '')))
+}
+/** There lies more than a sign-in, but for a host that is called so. */
+const isAccount = /(?<=[^:/]\/.*)account/gi
 /** “gov.uk” is a site as well as the end of others. */
 const bare = (url: string) => url.replace(/^(https?:\/\/)www\./i, '$1')
