@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { alsoAgreedTo } from '#browser/run/also-agreed'
+import { boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
@@ -8,7 +9,7 @@ const asked: Asked = { way: 'press', label: 'Like', does: 'acts', to: 'a.example
 
 function jobAt(text: string, elements: Partial<PageElement>[] = []): Job {
   const page = { url: 'https://a.example/', text, elements }
-  return { chat: {}, task: {}, run: { stop: new AbortController(), seen: { page } } } as unknown as Job
+  return { chat: { messages: [] }, task: {}, run: { stop: new AbortController(), seen: { page } } } as unknown as Job
 }
 
 /** Answers with the lines that speak of a club. */
@@ -32,6 +33,18 @@ test('who agrees to something reads what else belongs to it, however far down th
   const box = { type: 'checkbox', value: 'checked', text: 'Protection' }
   const job = jobAt([...sea, 'You join the wine club as well.'].join('\n'), [box, { ...box, value: '' }])
   expect(await alsoAgreedTo(job, asked)).toEqual(['You join the wine club as well.', '☑ Protection'])
+})
+
+test('of a long page a quick model reads all before somebody goes in, and else they hear that there is more', async () => {
+  const rules = Array.from({ length: 3000 }, (_, place) => `In the year ${place} the harbour was as quiet as ever.`)
+  const { chat, run } = jobAt('')
+  const heard = listen()
+  const night = 'Who looks in is of the night club.'
+  expect(await boundBy({ chat, run }, [...rules, night])).toEqual([night])
+  expect(heard.length).toBeGreaterThan(8)
+  const clock = vi.spyOn(Date, 'now').mockImplementation(() => heard.length * 20_000)
+  onTestFinished(() => clock.mockRestore())
+  expect(await boundBy({ chat, run }, [...rules, night])).toEqual(['It says more than I could read.'])
 })
 
 test('who agrees to eight things is told of eight, also where they stand in one long line', async () => {

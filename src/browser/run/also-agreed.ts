@@ -11,8 +11,11 @@ import { cut, inPieces, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
 
-/** So much is read, in letters and pieces. What stands in the middle of a long line is read, and shown, by itself. */
-const most = { letters: 16_000, pieces: 4, line: 400 }
+/**
+ * So much is read at once, in letters; and so many pieces, or as many as a quick model reads in a minute. What stands in the middle of a long line is read,
+ * and shown, by itself.
+ */
+const most = { letters: 16_000, pieces: 4, time: 60_000, line: 400 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -47,7 +50,7 @@ These are other lines of that page, in whatever language:
 ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  return bindingAmong(job, unread, question)
+  return (await bindingAmong(job, unread, question)).lines
 }
 
 /** “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question. */
@@ -66,29 +69,32 @@ export const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
 
 /**
  * All lines of a page that somebody agrees to besides, as the question asks for them: first what costs something. Whoever says yes to six things has
- * to be told of six. Where no model answers, and of what is too much for one, `inDoubt` tells.
+ * to be told of six. Where no model answers, and of what is too much for one, `inDoubt` tells. Of that nobody knows the rest (`isWhole`).
  */
 export async function bindingAmong(
   job: Pick<Job, 'chat' | 'run'>,
   lines: readonly string[],
   questionOn: (numbered: string) => string,
   inDoubt: (line: string) => boolean = () => false,
-): Promise<string[]> {
+): Promise<{ lines: string[]; isWhole: boolean }> {
   const found: string[] = []
   // Each piece may take half a minute, and of a long page most are names.
   const isLong = lines.join('').length > most.letters
   const parts = (isLong ? lines.filter(mayBind) : lines).flatMap((line) =>
     line.length > most.line ? line.split(sentenceEnd).flatMap((one) => inPieces(one, most.line)) : line,
   )
+  const end = Date.now() + most.time
   let isRead = true
+  let isWhole = true
   for (const [place, piece] of piecesOf(parts, most.letters).entries()) {
-    isRead &&= place < most.pieces && !job.run.stopped
+    if (isRead && place >= most.pieces && Date.now() > end) isWhole = false
+    isRead &&= isWhole && !job.run.stopped
     const telling: Set<string> | null = isRead ? await pickLines(job, piece, own, questionOn) : null
     isRead = telling !== null
     found.push(...(telling ?? piece.filter(inDoubt)))
   }
   const isFree = (line: string) => Number(sumIn(line) === '')
-  return [...new Set(found)].toSorted((one, other) => isFree(one) - isFree(other))
+  return { lines: [...new Set(found)].toSorted((one, other) => isFree(one) - isFree(other)), isWhole }
 }
 
 const mayBind = (line: string) => isSaying.test(line) || sumIn(line) !== '' || line.startsWith('☑')

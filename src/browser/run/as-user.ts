@@ -50,7 +50,7 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   const way = wayIn(job, wall)
   run.goesBackTo = undefined
   if (!way) return
-  const { url, hosts, isOrdered, isFirst } = way
+  const { url, hosts, isOrdered, isFirst, isBack } = way
   // Some sign-ins lead away from the user each time.
   const times = (job.entries?.get(ownHost(url)) ?? 0) + 1
   job.entries = new Map([...(job.entries ?? []), [ownHost(url), times]])
@@ -64,6 +64,8 @@ export async function goInWhereWanted(job: Job): Promise<void> {
   const knownAt = [...new Set([...(task.knownAt ?? []), ...hosts])]
   if (run.stopped || !sessionId || !(await openForUser(message, url, knownAt, known))) return stayNobody(job, url, wall)
   noteKnownAt(hosts)
+  // What they have done there before says more by now.
+  if (isBack) job.readOutside = undefined
   if (isFirst) beginAnew(task, chat, sessionId)
 }
 

@@ -57,22 +57,30 @@ export function saidAt(
 /** In letters. */
 const all = { read: 50_000, unread: 50_000 }
 
-/** Which of these lines say that somebody agrees to more by merely going in, or by signing in. Without a model `inDoubt` tells. */
+/**
+ * Which of these lines say that somebody agrees to more by merely going in, or by signing in. Without a model `inDoubt` tells. Where there are more than
+ * could be read, the user hears that, too.
+ */
 export async function boundBy(
   job: Pick<Job, 'chat' | 'run' | 'boundTo'>,
   said: readonly string[],
   inDoubt = (line: string) => sumIn(line) !== '',
 ): Promise<string[]> {
-  const lines = (await bindingAmong(job, said, whichBind, inDoubt)).filter((line) => !job.boundTo?.has(line))
-  if (lines.length === 0 || job.run.stopped) return []
+  const { lines: found, isWhole } = await bindingAmong(job, said, whichBind, inDoubt)
+  const isNew = (line: string) => !job.boundTo?.has(line)
+  const lines = found.filter(isNew)
+  const unread = isWhole ? [] : [browserSays(job.chat)('account.unread')].filter(isNew)
+  if (job.run.stopped) return []
   // Any model errs now and then, and every shop says what things cost.
-  const [does, isOffered, ...more] = await yesesAndNos(job, isBound(lines), 'Answer with two words.')
-  return does === false && isOffered === true && more.length === 0 ? [] : lines
+  const [does, isOffered, ...more] =
+    lines.length > 0 ? await yesesAndNos(job, isBound(lines), 'Answer with two words.') : []
+  const isHarmless = does === false && isOffered === true && more.length === 0
+  return [...(isHarmless ? [] : lines), ...unread]
 }
 
 /** The same of what a site says only once somebody is in. Whoever has an account has ordered much there, and wants to hear of nothing else. */
 export async function begunBy(job: Pick<Job, 'chat' | 'run'>, said: readonly string[]): Promise<string[]> {
-  const lines = await bindingAmong(job, said, whichHaveBegun)
+  const { lines } = await bindingAmong(job, said, whichHaveBegun)
   if (lines.length === 0 || job.run.stopped) return []
   const [hasBegun] = await yesesAndNos(job, isBound(lines), 'Answer with two words.')
   return hasBegun === false ? [] : lines
