@@ -1,7 +1,7 @@
 import type { BrowserContext } from 'playwright-core'
 import { staysWithSite } from '#rules/pages/saved-logins'
 import { siteOf } from '#rules/pages/site-of'
-import { dropTraces, hasTraces } from './traces'
+import { dropTraces, emptyCache, hasTraces } from './traces'
 
 /**
  * Sites to which the user's own page leads after they have said yes to something there: as a rule to whoever is paid. These have to find the way back to
@@ -42,6 +42,7 @@ export function openPassages(context: BrowserContext): Passages {
       const host = hostIn(url)
       const isKnown = led().includes(host)
       if (!host || (!isKnown && (await hasTraces(context, addressesOf([host]), addressesOf(led()))))) return false
+      if (!isKnown) await emptyCache(context)
       open.add(host)
       passing.set(host, false)
       return true

@@ -17,6 +17,16 @@ export async function hasTraces(
   return onEmptyPages(context, addresses, (page) => page.evaluate(keepsAnything))
 }
 
+/** A script that was made for the user may lie there for years, and nobody can tell of which site. */
+export async function emptyCache(context: BrowserContext): Promise<void> {
+  const page = await context.newPage()
+  try {
+    await (await context.newCDPSession(page)).send('Network.clearBrowserCache')
+  } finally {
+    await page.close()
+  }
+}
+
 /** All that these sites have left there, be it for the parts above and below them. What is above those `beside` the user is theirs. */
 export async function dropTraces(
   context: BrowserContext,
