@@ -63,6 +63,8 @@ export interface NextPage {
   body: string
   headers: Record<string, string>
   out?: Out | undefined
+  /** The address whose answer has led there. */
+  by?: string | undefined
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
@@ -89,6 +91,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   const handedOver = new Map<string, NextPage>()
   /** By the address of a page or a file, and by the number of its request, which an answer may lead elsewhere. */
   const pressedFor = new Map<string, boolean>()
+  /** Of pages, by the same number. */
+  const addresses = new Map<string, string>()
 
   const listen = () => {
     const isWatching = [...desks].some(({ isWatched }) => isWatched)
@@ -162,6 +166,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
+    const by = addresses.get(redirectedRequestId ?? '')
+    if (resourceType === 'Document') keepLatest(addresses, requestId, url)
     const taken = resourceType === 'Document' ? handedOver.get(frameId) : undefined
     if (taken) {
       handedOver.delete(frameId)
@@ -178,12 +184,11 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       const asks = frames.get(frameId)?.gate ?? gate
       const isPressed = pressedFor.get(redirectedRequestId ?? '') ?? (!/^https?:/.test(shown) && asks.bringsFile())
       pressedFor.delete(url)
-      for (const key of [requestId, url]) pressedFor.set(key, isPressed)
-      for (const key of [...pressedFor.keys()].slice(0, -mostPages)) pressedFor.delete(key)
+      for (const key of [requestId, url]) keepLatest(pressedFor, key, isPressed)
     }
     const waiting: Waiting = {
       async letOut(one) {
-        const next = { url, method, body: postData, headers, out: one }
+        const next = { url, method, body: postData, headers, out: one, by }
         if (isNext && (await (asker ?? desk)?.handOver(next))) {
           waiting.drop()
           return true
@@ -341,6 +346,11 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       mayBeSaid((await deskOf(worker))?.gate ?? nobody, url, message),
     ),
   ])
+}
+
+function keepLatest<Value>(known: Map<string, Value>, key: string, value: Value): void {
+  known.set(key, value)
+  for (const old of [...known.keys()].slice(0, -mostPages)) known.delete(old)
 }
 
 /** The profile, or a part of the browser that has none: neither shares its workers with the other. */

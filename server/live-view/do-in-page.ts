@@ -56,7 +56,7 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.drive(pressOf(task, { kind: 'open' }), address)
     // For a task that is about to begin.
     if (!task) await tab.keepTo(sitesIn(knownAt))
-    await tab.go(address)
+    await tab.go(address, undefined, isRecord(task) && task.isLed === true)
     return {}
   },
   back: leaveBy('Back', (tab) => tab.back()),

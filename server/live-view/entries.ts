@@ -1,5 +1,6 @@
 import type { Page } from 'playwright-core'
 import { hostOf } from '#rules/pages/question-before-sending'
+import { cut } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { nextId } from './waiting-questions'
 
@@ -8,8 +9,8 @@ import { nextId } from './waiting-questions'
  * waits for that. After a no they are nobody there.
  */
 export interface Entries {
-  /** False also once `from` is closed: it goes nowhere any more. */
-  ask(url: string, label: string, from: Page): Promise<boolean>
+  /** False also once `from` is closed: it goes nowhere any more. With `isWhole`, it is this very address that may do something. */
+  ask(url: string, label: string, from: Page, isWhole?: boolean): Promise<boolean>
   /** Once there is another question. Whoever has let out what leads there doesn't wait for its answer. */
   next(): Promise<'out'>
   held(): HeldSending[]
@@ -18,6 +19,8 @@ export interface Entries {
   /** The user has the page, or it is closed. */
   drop(): void
 }
+
+const longestAddress = 300
 
 export function openEntries(onNews: () => void): Entries {
   const waiting = new Map<number, { one: HeldSending; answer(isYes: boolean): void }>()
@@ -36,9 +39,9 @@ export function openEntries(onNews: () => void): Entries {
     return question !== undefined
   }
   return {
-    ask: (url, label, from) =>
+    ask: (url, label, from, isWhole = false) =>
       new Promise((answer) => {
-        const [id, entry] = [nextId(), hostOf(url)]
+        const [id, entry] = [nextId(), isWhole ? cut(url.replace(/^https?:\/\//i, ''), longestAddress) : hostOf(url)]
         const question = `“${label}” leads to ${entry}, where you are known. Shall I go in as you?`
         waiting.set(id, { one: { id, label, question, kind: `entry ${entry}`, isSure: true, entry }, answer })
         from.once('close', () => end(id, false))

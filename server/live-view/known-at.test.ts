@@ -225,6 +225,91 @@ test('what whoever is paid has left goes with the page, and no sign-in beside th
   await app.ask('/close', { sessionId: again.sessionId })
 })
 
+/** Presses that, after what was done `first`. Gives what the user was asked on the way, and who they are at the end. */
+async function follow(label: string, by: typeof byTask, say = 'yes', first = async (_id: string) => {}) {
+  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
+  await first(id)
+  const { elements } = await read(id, by)
+  const element = elements.find(({ text }) => text === label)!.i
+  let { state } = await app.act(id, 'click', { ...by, element, elementText: label })
+  const entries: unknown[] = []
+  for (; state.held; state = (await app.act(id, 'ping', by)).state) {
+    const [{ id: held, entry }] = state.held as unknown as [{ id: number; entry?: string }]
+    if (entry) entries.push(entry)
+    await app.act(id, 'answer', { ...by, held, say: entry ? say : 'yes' })
+  }
+  await app.act(id, 'waitready', { ...by, timeoutMs: 3000 })
+  return { id, entries, heading: (await read(id, by)).headings[0] }
+}
+const byOrder = { ...byTask, task: { filled: [], isOrder: true } }
+
+test.each([
+  ['a question', byTask],
+  ['an order', byOrder],
+])(
+  'for %s, a site that only sends them on chooses no page of theirs without a yes, unless their own has told it which',
+  async (_, by) => {
+    const queue = hostFor()
+    const turn = `${harbour}/seats?turn=7`
+    app.world.says(queue as 'a.example', ({ query }) => ({
+      status: 302,
+      text: '',
+      headers: { Location: query.back ?? `http://${turn}` },
+    }))
+    const told = `http://${queue}/?back=${encodeURIComponent(`http://${harbour}/seats`)}`
+    ways.push(['queue', `<a href="http://${queue}/">queue</a>`], ['told', `<a href="${told}">told</a>`])
+    onTestFinished(() => void ways.splice(-2))
+    expect(await follow('queue', by)).toMatchObject({ entries: [turn], heading: inHarbour })
+    expect(await follow('queue', by, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
+    expect(await follow('told', by)).toMatchObject({ entries: [], heading: inHarbour })
+  },
+)
+
+test('where an order has led, a site chooses no page of theirs either once they have done something there', async () => {
+  const till = hostFor()
+  app.world.says(till as 'a.example', () =>
+    page(`<p>Are you human?</p><button onclick="location = 'http://${harbour}/again'">Next</button>`),
+  )
+  ways.push(['till', `<a href="http://${till}/">till</a>`])
+  onTestFinished(() => void ways.pop())
+  const { id } = await follow('till', byOrder)
+  await app.act(id, 'click', { x: 1, y: 1 })
+  await press(id, 'Next', { ...byOrder, task: { ...byOrder.task, order: 'Tea' } })
+  await until(async () => (await read(id, byOrder)).headings[0] === 'Harbour of nobody')
+})
+
+test('a yes to something else leads nobody back as themselves who only asks something', async () => {
+  const cafe = hostFor()
+  const away = `fetch('/count', { method: 'POST' }).then(() => { location = 'http://${harbour}/join' })`
+  app.world.says(cafe as 'a.example', () => page(`<h1>Café</h1><button onclick="${away}">Hours</button>`))
+  const goThere = async (id: string) => void (await app.act(id, 'navigate', { ...byTask, url: `http://${cafe}/` }))
+  expect(await follow('Hours', byTask, 'yes', goThere)).toMatchObject({ heading: 'Harbour of nobody' })
+})
+
+test('an address that only another site has named opens as nobody’s', async () => {
+  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  const task = { filled: [], isLed: true }
+  const { state } = await app.act(id, 'navigate', { ...byTask, task, url: `http://${harbour}/join` })
+  expect(state.profile).toBe('shared:nobody')
+  await app.ask('/close', { sessionId: id })
+})
+
+test('whoever is paid finds nothing of the user in what the browser keeps of its files', async () => {
+  const till = hostFor()
+  let given = 0
+  app.world.says(till as 'a.example', ({ path }) => {
+    if (path !== '/me.js') return page('<h1></h1><script src="/me.js"></script>')
+    given += 1
+    const headers = { 'Content-Type': 'text/javascript', 'Cache-Control': 'max-age=9999, immutable' }
+    return { text: `document.querySelector('h1').textContent = 'Visit ${given}'`, headers }
+  })
+  await app.ask('/close', { sessionId: (await app.open(`http://${till}/`, { profile: 'shared' })).sessionId })
+  ways.push(['till', `<a href="http://${till}/">till</a>`])
+  onTestFinished(() => void ways.pop())
+  expect(await follow('till', byOrder)).toMatchObject({ heading: 'Visit 2' })
+})
+
 test('a page that waits to be left, until somebody has said yes, holds up nobody who wants something else there', async () => {
   const { sessionId } = await app.open(`http://${harbour}/`, how)
   const task = { filled: [], order: 'Berth 7', reads: true }

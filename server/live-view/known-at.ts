@@ -1,10 +1,21 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { lvHost102 } from '#rules/pages/browser-address'
 import type { Press } from '#rules/pages/needs-yes'
+import { unpack } from '#rules/pages/read-request'
 import { isKnownWith } from '#rules/pages/site-of'
+import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
 import { addressOf } from './snapshot'
+
+const placeIn = (text: string) =>
+  /^https?:/i.test(text) && URL.canParse(text) ? new URL(text).origin + new URL(text).pathname : ''
+const waysBackIn = ({ method, url, body, headers }: NextPage) =>
+  new Set(
+    unpack('page', method, url, body, headers)
+      .values.map(([, text]) => placeIn(text))
+      .filter(Boolean),
+  )
 
 /** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `tab.ts` goes on as nobody. */
 export interface KnownAt {
@@ -16,9 +27,9 @@ export interface KnownAt {
   /** Their page may be there: the site may know them, or is one on the way to a payment. */
   mayBeAt(url: string): boolean
   /** Whether their page goes there as themselves. It may have to wait until the user has answered. */
-  leadsAsUser(from: Page, to: string): Promise<boolean>
-  /** The user has said yes to something since their page has led on to another site. */
-  isAgreed(): boolean
+  leadsAsUser(from: Page, next: NextPage): Promise<boolean>
+  /** Whether a page of nobody's, to which theirs has led, may send them back there as themselves. */
+  leadsBack(from: Page, next: NextPage): Promise<boolean>
   hearYes(): void
   /** Somebody does something there: the assistant, or the user without a press, whose page is at this address. */
   drive(press: Press | null, url: string): void
@@ -43,6 +54,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   /** The sites that may know the user, with those at which they were themselves. */
   let known: readonly string[] | undefined
   let beenAt: string[] | undefined
+  let named: readonly string[] = []
   let isOrder = false
   let driven: Press | null = null
   /** When the assistant began what it does there, when the user has said yes last, and what had begun when their page led on to another site. */
@@ -52,6 +64,9 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
 
   const has = (url: string) => !known || known.some((host) => isKnownWith(host, url))
   const mayBeAt = (url: string) => has(url) || passages.has(url)
+  /** Where their own page has told another site to send them back to. */
+  let waysBack = new Set<string>()
+  let passedAt = 0
   const isAgreed = () => agreedAt > setOutAt
   const setOut = () => {
     setOutAt = drivenAt
@@ -61,6 +76,20 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     driven?.isUnread === true &&
     driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
+  /** Where it goes from there another site chooses. That holds where an order has led also once the user has done something there. */
+  const isStranger = (url: string) => !has(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
+  /**
+   * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back. Else
+   * the user is asked, with that address, since the other one has chosen it.
+   */
+  async function mayPassThrough(from: Page, { url, method, by }: NextPage): Promise<boolean> {
+    if (method !== 'GET' || sent.has(from)) return false
+    const at = willOf.get(from)
+    if (waysBack.has(placeIn(url))) return true
+    const isPassedOn = by !== undefined && isStranger(by) && (at ? !isStranger(at) : !addressOf(from))
+    return isPassedOn && entries.ask(url, driven?.label ?? '', from, true)
+  }
+
   return {
     keepTo(sites, isForOrder, own) {
       isOrder = isForOrder
@@ -68,6 +97,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       const onTheWay = isOrder ? passages.hosts() : []
       beenAt = sites && (beenAt ?? [...own.map((page) => lvHost102(addressOf(page))).filter(Boolean), ...onTheWay])
       known = sites && [...sites, ...beenAt!]
+      named = sites ?? []
     },
     isKept: () => known !== undefined,
     has,
@@ -76,11 +106,12 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
      * An order leads to whoever is paid, and on to a bank. From there back to a site that knows them it leads as themselves only after a yes, or by a
      * link that was read: else anybody could have something ordered by sending them there.
      */
-    async leadsAsUser(from, to) {
-      const by = willOf.get(from)
-      const isLed = by !== undefined && !has(by) && !sent.has(from)
+    async leadsAsUser(from, next) {
+      const { url: to, by = willOf.get(from) } = next
+      const isLed = by !== undefined && isStranger(by) && !sent.has(from)
       if (!isLed) setOut()
-      if (has(to)) return !isLed || isAgreed() || isReadLink(to)
+      if (!isLed && !has(to)) waysBack = waysBackIn(next)
+      if (has(to)) return !isLed || isAgreed() || isReadLink(to) || mayPassThrough(from, next)
       if (!(isOrder || isAgreed())) return false
       if (passages.has(to) || (await passages.open(to))) return true
       // Nobody's window couldn't tell the page below that all is paid.
@@ -89,7 +120,13 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       passages.allow(to)
       return true
     },
-    isAgreed,
+    async leadsBack(from, next) {
+      if (isOrder && isAgreed()) return true
+      // Two sites may send each other whoever comes, without an end.
+      const isFirst = passedAt !== drivenAt
+      passedAt = drivenAt
+      return isFirst && mayPassThrough(from, next)
+    },
     hearYes() {
       agreedAt = Date.now()
     },

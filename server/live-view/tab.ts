@@ -42,8 +42,8 @@ export interface Tab {
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
   label(): PageState
-  /** Comes back when the page can be read, or after that time at the latest. */
-  go(url: string, milliseconds?: number): Promise<void>
+  /** Comes back when the page can be read, or after that time at the latest. Where another site has named that address, it `isLed` there as nobody. */
+  go(url: string, milliseconds?: number, isLed?: boolean): Promise<void>
   back(): Promise<void>
   forward(): Promise<void>
   reload(): Promise<void>
@@ -275,15 +275,16 @@ export async function openTab(
   }
 
   /** From a page of nobody's back to a site that may know them: their own lies below it. */
-  function ownBelow(page: Page, url: string): Page {
-    const place = layers.findLastIndex((layer) => !layer.dismiss && !isNobodys(layer.page))
-    const own = layers[place]
-    if (!own || !isNobodys(page) || !knownAt.isKept() || !knownAt.has(url)) return page
-    for (const above of layers.slice(place + 1)) {
+  function ownBelow(page: Page, url: string): Page | undefined {
+    if (!isNobodys(page) || !knownAt.isKept() || !knownAt.has(url)) return undefined
+    return layers.findLast((layer) => !layer.dismiss && !isNobodys(layer.page))?.page
+  }
+  function uncover(own: Page): Page {
+    for (const above of layers.slice(layers.findIndex(({ page }) => page === own) + 1)) {
       void closePage(above.page)
       take(above.page)
     }
-    return own.page
+    return own
   }
 
   async function leadOn(from: Page, next: NextPage): Promise<void> {
@@ -313,10 +314,16 @@ export async function openTab(
   }
 
   /** Whoever was paid as nobody's sends them back to the page that has led there. What a form says goes out as nobody's, as between any two sites. */
-  function comeBack(page: Page, { url, method }: NextPage): boolean {
-    const own = method === 'GET' && knownAt.isAgreed() ? ownBelow(page, url) : page
-    if (own !== page) void own.goto(url, { waitUntil: 'commit', timeout: longestLoad }).catch(() => undefined)
-    return own !== page
+  async function comeBack(page: Page, next: NextPage): Promise<boolean> {
+    const own = next.method === 'GET' ? ownBelow(page, next.url) : undefined
+    if (!own) return false
+    comingUp += 1
+    const isTheirs = await knownAt.leadsBack(page, next).catch(() => false)
+    comingUp -= 1
+    if (!isTheirs || own.isClosed()) return false
+    const going = uncover(own).goto(next.url, { waitUntil: 'commit', timeout: longestLoad })
+    void knownAt.send(own, going).catch(() => undefined)
+    return true
   }
 
   /** A window waits for that, and only then goes where it was to go. */
@@ -335,7 +342,7 @@ export async function openTab(
       if (!knownAt.isKept()) return false
       comingUp += 1
       // The browser may be about to close.
-      const isStranger = !(await knownAt.leadsAsUser(page, next.url).catch(() => false))
+      const isStranger = !(await knownAt.leadsAsUser(page, next).catch(() => false))
       comingUp -= 1
       if (isStranger && !page.isClosed()) void leadOn(page, next)
       return isStranger
@@ -606,9 +613,11 @@ export async function openTab(
         ...(asked && { held: asked }),
       }
     },
-    async go(url, milliseconds = 8000) {
-      const there = ownBelow(await responding(await clear()), url)
-      const isStranger = !isNobodys(there) && !knownAt.mayBeAt(url)
+    async go(url, milliseconds = 8000, isLed = false) {
+      const above = await responding(await clear())
+      const own = isLed ? undefined : ownBelow(above, url)
+      const there = own ? uncover(own) : above
+      const isStranger = !isNobodys(there) && (isLed || !knownAt.mayBeAt(url))
       knownAt.setOut()
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)

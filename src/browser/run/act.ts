@@ -3,7 +3,7 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
-import { notebookOf, noteShown, noteWay } from '#browser/run/notebook'
+import { isNamedElsewhere, notebookOf, noteShown, noteWay } from '#browser/run/notebook'
 import { isOrdered } from '#browser/run/who-may-know'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
@@ -41,6 +41,9 @@ export async function lvAct102<Action extends OwnDeed['action']>(
       upTo: notebookOf(task).upTo.get(task.sessionId ?? '') ?? 0,
       ...(run.entersCode && { code: true as const }),
       ...(isOrdered(task) && { isOrder: true as const }),
+      ...('url' in deed &&
+        deed.action === 'navigate' &&
+        isNamedElsewhere(task, String(deed.url)) && { isLed: true as const }),
     },
   }
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}

@@ -85,10 +85,10 @@ export async function answerHeld(job: Job): Promise<boolean> {
   }
 }
 
-/** An order leads on to a site that knows them. */
-async function mayEnter({ message, task, run, answers }: Job, host: string, label: string): Promise<boolean> {
-  if (permsLoad6().rules[accountKey(host)] === 'never') return false
-  const asked = browserSays(task.instruction)('account.binds', { host })
+/** An order leads on to a site that knows them, or another site leads back to this address of one. */
+async function mayEnter({ message, task, run, answers }: Job, entry: string, label: string): Promise<boolean> {
+  if (permsLoad6().rules[accountKey(entry)] === 'never') return false
+  const asked = browserSays(task.instruction)('account.binds', { host: literal(entry) })
   return (await mayDo(message, run, answers, { question: `${asked}\n- ${literal(label)}`, name: asked })) === true
 }
 

@@ -1,6 +1,15 @@
 import { expect, test, vi } from 'vitest'
 import { answerHeld } from '#browser/run/ask-before-sending'
-import { doneBefore, notebookOf, noteDone, noteShown, noteWay, pageOf, shownBefore } from '#browser/run/notebook'
+import {
+  doneBefore,
+  isNamedElsewhere,
+  notebookOf,
+  noteDone,
+  noteShown,
+  noteWay,
+  pageOf,
+  shownBefore,
+} from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -43,6 +52,23 @@ test('words that stand there with others beside them are no longer the same', ()
   const task: BrowserTask = {}
   noteShown(task, shown(['https://a.example/rules', 'One tap books']))
   expect(told(task, 'https://a.example/cabins', 'One tap: books, films, games')).toEqual(['One tap books'])
+})
+
+test.each([
+  ['https://hall.example/i/7Q', true],
+  ['https://hall.example/', false],
+  ['https://hall.example/i', false],
+  ['https://hall.example/hours', false],
+  ['https://hall.example/desk', false],
+])('who goes to %s follows another site: %s', (address, isLed) => {
+  const task: BrowserTask = { instruction: 'When is hall.example/desk open?' }
+  const cafe = [
+    'https://cafe.example/',
+    'Today: https://hall.example/i/7Q.',
+    'See hall.example/hours, hall.example/desk',
+  ] as const
+  noteShown(task, shown([...cafe], ['https://www.hall.example/', 'All /hours']))
+  expect(isNamedElsewhere(task, address)).toBe(isLed)
 })
 
 test('what tells on one page is told with that page, also where another one says the same', () => {

@@ -6,8 +6,9 @@ import { withoutSecrets } from '#chats/secrets.soon'
 import type { Chat } from '#core/records'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
-import { siteOf } from '#rules/pages/site-of'
+import { isKnownWith, siteOf } from '#rules/pages/site-of'
 import { asHidden, asShown, counted, hidden, withoutNotes } from '#rules/pages/what-changed'
+import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
 
@@ -120,6 +121,20 @@ export const hideCodes = (run: Pick<Run, 'codes'> | undefined, text: string): st
 export function noteWay(task: BrowserTask, from: string, to: string): void {
   if (from && to && pageOf(from) !== pageOf(to))
     noteLines(notebookOf(task), { url: to, lines: [] }).from.add(pageOf(from))
+}
+
+/** Only pages of other sites have named this address. Whoever goes there follows them, and may have agreed to something by that. */
+export function isNamedElsewhere(task: BrowserTask, address: string): boolean {
+  if (!URL.canParse(address)) return false
+  const { host, pathname, search } = new URL(address)
+  const place = pathname + search
+  if (place === '/' || [task.instruction, task.url, ...(task.urls170 ?? [])].some((own) => own?.includes(place)))
+    return false
+  const isThere = new RegExp(`${escapePattern(place)}(?![\\p{L}\\p{N}/_-])`, 'u')
+  const pages = [...notebookOf(task).pages.values()].filter(({ lines }) =>
+    [...lines].some((line) => isThere.test(line)),
+  )
+  return pages.length > 0 && !pages.some(({ url }) => isKnownWith(host, url))
 }
 
 /** Where the page of a job is. Not each answer of the user's own Chrome says so. */

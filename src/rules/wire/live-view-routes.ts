@@ -152,6 +152,8 @@ export type BrowserAct = TabNamed & {
     reads?: true
     /** They have ordered something there, and the page may lead on to whoever is paid. */
     isOrder?: true
+    /** Only another site has named the address to which it goes, so it leads there as a link on that would. */
+    isLed?: true
     /** What the pages of this tab had `shown` up to there is known. */
     upTo?: number
   }
