@@ -170,7 +170,14 @@ test.each<[how: string, leave: (id: string, order: Body) => Promise<unknown>]>([
       const { elements } = await read(id)
       const element = elements.find(({ text }) => text === 'Berths')!
       let { state } = await app.act(id, 'click', { ...by, element: element.i, elementText: element.text })
-      while (state.held) state = (await app.act(id, 'answer', { ...by, held: state.held[0]!.id, say: 'look' })).state
+      const entries: unknown[] = []
+      while (state.held) {
+        const [{ id: held, entry }] = state.held as unknown as [{ id: number; entry?: string }]
+        if (entry) entries.push(entry)
+        state = (await app.act(id, 'answer', { ...by, held, say: entry ? 'yes' : 'look' })).state
+      }
+      // The till has chosen it: who was there before isn't asked.
+      expect(entries).toEqual([`${harbour}/berths`])
     },
   ],
 ])('who doesn’t pay after all and %s is still themselves in the shop', async (_, leave) => {

@@ -66,6 +66,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   const mayBeAt = (url: string) => has(url) || passages.has(url)
   /** Where their own page has told another site to send them back to. */
   let waysBack = new Set<string>()
+  const beenTo = new Set<string>()
   let passedAt = 0
   const isAgreed = () => agreedAt > setOutAt
   const setOut = () => {
@@ -85,9 +86,10 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   async function mayPassThrough(from: Page, { url, method, by }: NextPage): Promise<boolean> {
     if (method !== 'GET' || sent.has(from)) return false
     const at = willOf.get(from)
-    if (waysBack.has(placeIn(url))) return true
+    const isRead = at !== undefined && isReadLink(url)
+    if (waysBack.has(placeIn(url)) || (isRead && beenTo.has(url))) return true
     const isPassedOn = by !== undefined && isStranger(by) && (at ? !isStranger(at) : !addressOf(from))
-    return isPassedOn && entries.ask(url, driven?.label ?? '', from, true)
+    return (isRead || isPassedOn) && entries.ask(url, driven?.label ?? '', from, true)
   }
 
   return {
@@ -111,7 +113,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       const isLed = by !== undefined && isStranger(by) && !sent.has(from)
       if (!isLed) setOut()
       if (!isLed && !has(to)) waysBack = waysBackIn(next)
-      if (has(to)) return !isLed || isAgreed() || isReadLink(to) || mayPassThrough(from, next)
+      if (has(to)) return !isLed || isAgreed() || mayPassThrough(from, next)
       if (!(isOrder || isAgreed())) return false
       if (passages.has(to) || (await passages.open(to))) return true
       // Nobody's window couldn't tell the page below that all is paid.
@@ -146,6 +148,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     arrive(page) {
       const url = page.url()
       willOf.set(page, url)
+      beenTo.add(url)
       if (!passages.has(url) && has(url)) passages.giveUp(url)
       return mayBeAt(url)
     },
