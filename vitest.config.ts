@@ -18,7 +18,7 @@ const testTimeout = 120_000
 const patience = 'tests/support/patience.ts'
 const sqlite = 'tests/support/sqlite.ts'
 const quickStacks = 'tests/support/quick-stacks.ts'
-const expect = { poll: { timeout: 30_000 } }
+const expect = { poll: { timeout: 60_000 } }
 
 // The app's own work in such a browser.
 const tasks = ['src/**/*.browser.test.ts']

@@ -12,7 +12,9 @@ const invitation = `<!doctype html><title>Grandma</title><style>button + button 
 
 testOutside(
   'what the user has said no to is named where they press it by hand, and leaves by their next order',
-  async ({ newDevice, world, models }) => {
+  async ({ newDevice, world, models, expectError }) => {
+    // The second task closes the page of the first, which may just be asked for something.
+    expectError(/404.*\/live-view\/act/)
     world.page('http://family.example/', invitation)
     world.page('http://family.example/rsvp', { text: 'ok' })
     const goals = [{ desc: 'Say no to the invitation', changes: true, check: { type: 'text', pattern: 'What a pity' } }]

@@ -8,8 +8,8 @@ import { wordsBeside, wordsKept } from './drawn-words'
 import { withBesides } from './said-lines'
 import { inTime, textIn } from './snapshot'
 
-/** In milliseconds. */
-const patience = { page: 3000, frame: 1000 }
+/** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
+export const patience = { page: 3000, frame: 1000 }
 const longest = 200_000
 
 /**

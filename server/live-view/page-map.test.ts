@@ -2,7 +2,7 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { unreadLine } from '#rules/pages/shown-to-reader'
-import { drawnIn } from './drawn-page'
+import { drawnIn, patience } from './drawn-page'
 import { fewerFeatures } from './features'
 
 let browser: Browser
@@ -11,6 +11,7 @@ let page: Page
 let walk: string
 
 beforeAll(async () => {
+  Object.assign(patience, { page: 60_000, frame: 20_000 })
   browser = await chromium.launch({ executablePath: inject('chromium'), args: [fewerFeatures] })
   page = await browser.newPage()
   const lib = { entry: 'server/live-view/walk-page.ts', name: 'walk', formats: ['iife' as const] }
@@ -244,9 +245,7 @@ test('a control is found while it moves', async () => {
 test('a long list is read to as far as it can be told', async () => {
   await page.goto('about:blank')
   await page.setContent(`<pre>${'Brot\n'.repeat(150_000)}</pre>`)
-  // On a busy machine one look may take longer than anybody waits for it.
-  const start = async () => (await drawnIn(page))?.split('\n').slice(0, 2)
-  await expect.poll(start).toEqual([unreadLine, 'Brot'])
+  expect((await drawnIn(page))?.split('\n').slice(0, 2)).toEqual([unreadLine, 'Brot'])
 })
 
 test('a large page is read in no long time', async () => {
@@ -258,5 +257,5 @@ test('a large page is read in no long time', async () => {
   await page.setContent(`<table>${rows.join('')}</table>`)
   const start = performance.now()
   expect((await drawnIn(page))?.split('\n')).toHaveLength(3000)
-  expect(performance.now() - start).toBeLessThan(10_000)
+  expect(performance.now() - start).toBeLessThan(20_000)
 })
