@@ -30,6 +30,13 @@ async function englishSeen(page: Page): Promise<string[]> {
   return seen
 }
 
+async function isGermanKept(): Promise<boolean> {
+  await navigator.serviceWorker.ready
+  const stores = await Promise.all((await caches.keys()).map((name) => caches.open(name)))
+  const kept = (await Promise.all(stores.map((store) => store.keys()))).flat()
+  return kept.some(({ url }) => url.includes('/built/de-'))
+}
+
 test('whoever writes German is spoken to in German alone, from the first minute on', async ({
   app,
   models,
@@ -63,7 +70,8 @@ test('whoever writes German is spoken to in German alone, from the first minute 
   await page.reload()
   await answer(page, 'Die Antwort kam gerade nicht durch')
 
-  await page.evaluate(() => navigator.serviceWorker.ready)
+  // On a slow machine the language comes into the copy a while after the page.
+  await expect.poll(() => page.evaluate(isGermanKept)).toBe(true)
   await page.context().setOffline(true)
   await page.reload()
   await page.getByRole('button', { name: 'Noch einmal versuchen' }).waitFor()

@@ -222,7 +222,7 @@ export const errands: Record<string, Errand> = {
       ['Gespeichert: Deutsch', done('Die Sprache ist jetzt Deutsch.', [1, 'Gespeichert: Deutsch'])],
       ['Einstellungen', write('Sprache', 'Deutsch'), press('Speichern')],
     ],
-    asked: [/„Speichern“ sendet dies an.+Sprache: Deutsch/s],
+    asked: [/„(?:Deutsch \/ )?Speichern“ sendet dies an.+Sprache: Deutsch/s],
     sends: [['/save', { language: 'Deutsch' }]],
   },
   'a window of its own': {
