@@ -167,6 +167,19 @@ test('what a file would have remembered waits until the user has read it', async
   expect([state.facts, state.heldBack]).toEqual([['The user has a boat'], {}])
 })
 
+test('whoever knows enough already is told each fact that was left out, and keeps their own', async () => {
+  withOneChat()
+  state.facts = ['The user is a vegetarian', 'The user has a boat', 'The user sings in a choir']
+  await exportChats76()
+  newDevice()
+  const own = Array.from({ length: 59 }, (_, place) => `The user knows number ${place}`)
+  state.facts = [...own]
+  await importing(JSON.parse(handed.text))
+  expect(state.facts).toEqual([...own, 'The user is a vegetarian'])
+  expect(said()).toContain('left out 2 fact(s)')
+  expect(byId('sheetBody132').textContent).toMatch(/has a boat.*sings in a choir/s)
+})
+
 test('a backup of everything is added just the same, and the other Main chat stands in the list', async () => {
   withOneChat()
   const add = (id: string, more: Partial<Chat>) => {

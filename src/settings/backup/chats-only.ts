@@ -7,8 +7,10 @@ import { type State, state } from '#core/state'
 import { stored } from '#core/storage'
 import { savedChats } from '#core/temporary'
 import { allChats } from '#core/whole-chats'
-import { confirmDlg132 } from '#kit/dialogs'
+import { confirmDlg132, openSheet132 } from '#kit/dialogs'
+import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
+import { settingGroup } from '#kit/setting-rows'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 import { type Held, holdBack, joinHeld, readHeld } from '#settings/backup/held-back'
@@ -138,12 +140,28 @@ async function take(data: Record<string, unknown>, chats: Record<string, Chat>, 
   }
   repaint()
   const known = Object.keys(chats).length - Object.keys(fresh).length
-  if (isSaved) notify20(summary(merged, known, tooLong, files.restored, files.lost))
-  else notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')
+  if (!isSaved)
+    return void notify20('fail', 'There is not enough room on this device for that import — nothing was changed.')
+  notify20(summary(merged, known, tooLong, files.restored, files.lost))
+  tellLeft(merged.left)
+}
+
+/** Whoever reads which ones are missing can make room for them, or say them anew. */
+function tellLeft(facts: readonly string[]): void {
+  if (facts.length === 0) return
+  const rows = facts.map((fact) => html`<p class="row as-written" dir="auto">${fact}</p>`)
+  openSheet132(
+    'Not taken over',
+    html`<div class="sheet-text">
+        <p>Vexora remembers ${limits.facts} facts of 8 to 200 characters, and what it knew before has stayed. Your file still holds these. For more room, forget others under Memory and import it again.</p>
+        ${settingGroup('Facts', rows)}
+      </div>`,
+    true,
+  )
 }
 
 function summary(
-  { added, copies, memories, kept, preferences }: Merged,
+  { added, copies, memories, kept, left, preferences }: Merged,
   known: number,
   tooLong: number,
   restored: number,
@@ -155,6 +173,7 @@ function summary(
     known && `, ${known} ${known === 1 ? 'was' : 'were'} here already, word for word`,
     tooLong && `, left out ${tooLong} with over 5,000 messages`,
     memories && `, ${memories} memory item(s)`,
+    left.length > 0 && `, left out ${left.length} fact(s)`,
     kept && `; ${kept} long-term field(s) kept their existing value`,
     Object.keys(preferences).length > 0 && '; preferences updated',
     restored && `, restored ${restored} attachment record(s)`,

@@ -36,6 +36,8 @@ export interface Merged extends Known {
   memories: number
   /** Long-term texts that this device has written itself. */
   kept: number
+  /** Facts that this device can't take over. */
+  left: string[]
 }
 
 /** Whole chats alone: of a broken one nothing is taken. */
@@ -175,14 +177,18 @@ function mergeMemory(memory: Record<string, unknown>, known: Known) {
     }
   }
   const sources = recordOf(memory.factMeta72 ?? memory.factMeta)
-  for (const fact of listOf(memory.facts)) {
-    if (typeof fact !== 'string' || fact.length < 8 || fact.length > 200 || unsafe.includes(fact)) continue
-    if (facts.includes(fact) || facts.length >= limits.facts) continue
+  const left: string[] = []
+  for (const fact of new Set(listOf(memory.facts))) {
+    if (typeof fact !== 'string' || !fact.trim() || unsafe.includes(fact) || facts.includes(fact)) continue
+    if (fact.length < 8 || fact.length > 200 || facts.length >= limits.facts) {
+      left.push(fact)
+      continue
+    }
     facts.push(fact)
     if (Object.hasOwn(sources, fact) && isRecord(sources[fact])) factMeta72[fact] = sources[fact]
     memories += 1
   }
-  return { longTerm, facts, factMeta72, memories, kept }
+  return { longTerm, facts, factMeta72, memories, kept, left }
 }
 
 function readPreferences({ voice76, tone, translationLanguage76, translationGlossary76 }: Record<string, unknown>) {
