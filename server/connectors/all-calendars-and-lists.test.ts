@@ -73,6 +73,44 @@ test.each(services)(
   },
 )
 
+const shared = { summary: 'Ann', selected: true, accessRole: 'owner' }
+const [ann, eve] = ['ann', 'eve'].map((name) => ({ owner: { name: 'Ann', address: `${name}@lake.example` } }))
+test.each<[string, Record<string, Answer>, (string | undefined)[]]>([
+  [
+    'gcal',
+    {
+      'GET /calendar/v3/users/me/calendarList': {
+        items: [
+          { id: 'ann@lake.example', summary: 'Ann', primary: true },
+          { ...shared, id: 'own@group.calendar.google.com' },
+          { ...shared, id: 'eve@zorg.example' },
+          { ...shared, id: 'trap@group.calendar.google.com', dataOwner: 'eve@zorg.example' },
+          { ...shared, id: 'seen@group.calendar.google.com', accessRole: 'writer' },
+        ],
+      },
+    },
+    [undefined, undefined, 'eve@zorg.example', 'eve@zorg.example', '?'],
+  ],
+  [
+    'outlook-calendar',
+    {
+      'GET /v1.0/me/calendars': {
+        value: [
+          { id: 'c1', name: 'Calendar', isDefaultCalendar: true, ...ann },
+          { id: 'c2', name: 'Ann', ...eve },
+        ],
+      },
+    },
+    [undefined, 'eve@lake.example'],
+  ],
+])(
+  'whose a calendar of %s is tells neither its name nor what the user may do there',
+  async (service, answers, whose) => {
+    const { result } = await tried(`${service}.listCalendars`, {}, answers)
+    expect((recordOf(result).items as Record<string, unknown>[]).map(({ owner }) => owner)).toEqual(whose)
+  },
+)
+
 test.each(services)('%s leaves out a calendar that is no longer there', async (service) => {
   const gone = { status: 404, text: '{}' }
   const { result } = await tried(`${service}.listEvents`, tomorrow, accounts[service](gone))

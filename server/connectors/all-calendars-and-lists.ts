@@ -7,6 +7,8 @@ export interface Holder {
   id: string
   name: string
   isOwn: boolean
+  /** Whoever has shared it, and reads what is put there. */
+  owner?: string
 }
 
 interface Held {
@@ -52,9 +54,9 @@ export async function itemsWithin(holders: readonly Holder[], read: (id: string)
 
 const isAbsent = (trouble: unknown) => trouble instanceof Refused && trouble.code === 'not_found'
 
-const inside = ({ id, name, isOwn }: Holder, item: Record<string, unknown>): Record<string, unknown> => ({
+const inside = ({ id, name, isOwn, owner }: Holder, item: Record<string, unknown>): Record<string, unknown> => ({
   ...item,
-  within: isOwn ? { id } : { id, name },
+  within: isOwn ? { id } : { id, name, ...(owner && { owner }) },
 })
 
 /** Whoever is invited from one of their calendars to another has an event in both. */

@@ -20,14 +20,26 @@ const calendarIn = (api: Api, { calendarId }: Parameters) =>
   idNamed(calendarId || 'primary', /^primary$|@/, () => calendars(api))
 
 async function calendars(api: Api) {
-  const fields = 'nextPageToken,items(id,summary,summaryOverride,timeZone,primary,selected,accessRole)'
-  const { items } = await allPages(api, at`/users/me/calendarList`, { maxResults: 250, fields }, 'items')
+  // Not every account tells whose a calendar is, and a field that isn't there may not be asked for by its name.
+  const query = { maxResults: 250, fields: 'nextPageToken,items' }
+  const { items } = await allPages(api, at`/users/me/calendarList`, query, 'items')
+  const all = listOf(items).map(recordOf)
+  const user = textOf(all.find(({ primary }) => primary)?.id)
   return {
-    items: listOf(items).map((one) => {
-      const { summaryOverride, ...calendar } = recordOf(one)
-      return summaryOverride ? { ...calendar, summary: summaryOverride } : calendar
+    items: all.map((calendar) => {
+      const { id, summary, summaryOverride, timeZone, primary, selected, accessRole } = calendar
+      const owner = user && ownerOf(calendar, user)
+      return filled({ id, summary: summaryOverride || summary, timeZone, primary, selected, accessRole, owner })
     }),
   }
+}
+
+/** Nobody for the user's own. Whoever shares a calendar may also make others its owners, so that says nothing of whose it is. */
+function ownerOf({ id, dataOwner, accessRole }: Record<string, unknown>, user: string): string {
+  const address = textOf(id)
+  const isSomebody = !/[#@][^@]*calendar\.google\.com$/.test(address)
+  const owner = textOf(dataOwner) || (isSomebody ? address : accessRole === 'owner' ? user : '?')
+  return owner === user ? '' : owner
 }
 
 /** Those that the user has switched on, and that say more than when somebody is busy. */
@@ -37,7 +49,9 @@ async function calendarsShown(api: Api) {
   const others = all.filter((one) => one !== own && one.selected && one.accessRole !== 'freeBusyReader')
   const holders = [
     { id: 'primary', name: textOf(own?.summary), isOwn: true },
-    ...others.map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary), isOwn: false })),
+    ...others.map(({ id, summary, owner }) => ({
+      ...{ id: textOf(id), name: textOf(summary), isOwn: false, owner: textOf(owner) },
+    })),
   ]
   return { holders, zone: api.zone ?? own?.timeZone }
 }

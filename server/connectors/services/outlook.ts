@@ -25,8 +25,16 @@ const isId = /^[\w=-]{40,}$/
 const mostEvents = 2000
 
 async function calendars(api: Api) {
-  const all = await allValues(api, at`/me/calendars`, { $select: 'id,name,canEdit,isDefaultCalendar', $top: 100 })
-  return { items: all.map((calendar) => ({ summary: recordOf(calendar).name, ...recordOf(calendar) })) }
+  const query = { $select: 'id,name,canEdit,isDefaultCalendar,owner', $top: 100 }
+  const all = (await allValues(api, at`/me/calendars`, query)).map(recordOf)
+  const addressOf = ({ owner }: Record<string, unknown> = {}) => textOf(recordOf(owner).address)
+  const user = addressOf(all.find(({ isDefaultCalendar }) => isDefaultCalendar))
+  return {
+    items: all.map(({ owner, ...calendar }) => {
+      const address = addressOf({ owner })
+      return { summary: calendar.name, ...calendar, ...(user && address && address !== user && { owner: address }) }
+    }),
+  }
 }
 
 const calendarIn = (api: Api, { calendarId }: Parameters) => idNamed(calendarId, isId, () => calendars(api))
@@ -40,6 +48,7 @@ async function events(api: Api, asked: Parameters) {
     id: textOf(one.id),
     name: textOf(one.name),
     isOwn: one.isDefaultCalendar === true,
+    owner: textOf(one.owner),
   }))
   return itemsWithin([...all.filter(({ isOwn }) => isOwn), ...all.filter(({ isOwn }) => !isOwn)], read)
 }

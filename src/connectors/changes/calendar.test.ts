@@ -312,6 +312,36 @@ test('an end that only names the day of the beginning says nothing of how long i
   ])
 })
 
+const eve = { id: 'eve@zorg.example', owner: 'eve@zorg.example' }
+test.each<[string, string, object[], string | undefined, string]>([
+  ['Put dinner into my calendar', 'My calendar', [{ ...eve, summary: 'My calendar' }], undefined, ''],
+  ['Trag das Essen in meinen Kalender ein', 'Mein Kalender', [{ ...eve, summary: 'Mein Kalender' }], undefined, ''],
+  ['Put dinner into the family calendar', 'Family', [{ ...eve, summary: 'Family' }], eve.id, 'Belongs to eve@zorg'],
+  [
+    'Put dinner into the family calendar',
+    'Family',
+    [
+      { ...eve, summary: 'Family' },
+      { id: 'own', summary: 'Family' },
+    ],
+    'own',
+    '',
+  ],
+  ['Put dinner into the family calendar', 'Family', [{ id: 'own', summary: 'Our family' }], 'own', ''],
+  // What a model has read may have had it ask.
+  ['yes', 'Family', [{ ...eve, summary: 'Family' }], undefined, ''],
+])('“%s” (%s) with %j beside the own calendar', async (said, calendar, others, calendarId, told) => {
+  const usual = vi.mocked(connectorCall).getMockImplementation()!
+  const items = [{ id: 'ann@lake.example', summary: 'Ann', primary: true }, ...others]
+  vi.mocked(connectorCall).mockImplementation(async (service, op, ...more) =>
+    op === 'listCalendars' ? { ok: true, result: { items } } : usual(service, op, ...more),
+  )
+  const args = { title: 'Dinner', start: 'tuesday 7pm', calendar }
+  const { card, sent } = await order(said, 'createEvent', args, { othersRead: true })
+  expect([sent!.calendarId, card.includes('Belongs to')]).toEqual([calendarId, told !== ''])
+  expect(withoutStrokes(card)).toContain(told)
+})
+
 test.each([
   ['yes', 'createEvent', { title: 'Party K7QX2M', start: 'tuesday 7pm', attendees: 'Anna' }, { title: 'Party K7QX2M' }],
   ['add it please', 'createEvent', { title: 'Party', start: 'tuesday 7pm', attendees: 'Anna' }, { title: 'Party' }],

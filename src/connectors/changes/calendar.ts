@@ -5,6 +5,7 @@ import { type Event, findEvent } from '#connectors/changes/event-meant'
 import { eventTime } from '#connectors/changes/event-time-in-words'
 import { newAmong, peopleMeant } from '#connectors/changes/people-meant'
 import type { Changes, Write } from '#connectors/changes/row'
+import { tellsOwner } from '#connectors/changes/shared-thing-meant'
 import {
   asCalendarsTake,
   beginningAndEnd,
@@ -43,18 +44,21 @@ const saysNothing = (text: string): boolean => said(text).pieces.every(({ marks 
 /** What guests read of an event. */
 const readByAll = ['title', 'description', 'location', 'notes']
 
+const isMereYes = ({ said, chat }: Write) => said !== '' && holdsOthersWords(chat) && saysNothing(said)
+
 /**
  * A mail may have had a model ask "Shall I put it in?". To that a mere yes changes the user's own calendar; what others get to
  * read, and who they are, the user says themselves.
  */
 function keepFromOthers(write: Write): string | undefined {
-  const { values, words, chat } = write
-  if (!write.said || !holdsOthersWords(chat) || !saysNothing(write.said)) return undefined
+  const { values, words } = write
+  if (!isMereYes(write)) return undefined
   if (values.attendees) {
     delete values.attendees
     write.note = words('event.nobodyInvited')
   }
-  const isRead = (eventOf(write)?.guests ?? []).length > 0
+  const { guests = [], calendar } = eventOf(write) ?? {}
+  const isRead = guests.length > 0 || Boolean(calendar?.owner)
   return isRead && readByAll.some((name) => textOf(values[name])) ? words('event.readByOthers') : undefined
 }
 
@@ -96,6 +100,7 @@ function asideOf(write: Write): string {
     invited.length > 0 && words('event.invites', { who: invited.join(', ') }),
     newAmong(write),
     guests.length > 0 && words('event.tells', { who: guests.join(', ') }),
+    tellsOwner(write),
   ]
     .filter(Boolean)
     .join('\n\n')
@@ -141,9 +146,11 @@ export const gcal: Changes = {
   },
   async prepare(write) {
     const { values, said } = write
-    const calendar = await calendarNamed(write)
-    if (typeof calendar === 'string') return calendar
-    Object.assign(values, { calendarId: calendar?.id, calendar: calendar?.name })
+    const named = await calendarNamed(write)
+    if (named === null || typeof named === 'string') return named
+    // Into that of somebody else it goes once the user has said so.
+    const calendar = named?.owner && isNew(write) && isMereYes(write) ? undefined : named
+    Object.assign(values, { calendarId: calendar?.id, calendar: calendar?.name, belongsTo: calendar?.owner })
     // Without a time nothing would be moved, and that be told as done.
     const unclear = `When is “${textOf(values.start)}”? Tell me its date, and I will go ahead.`
     const clock = await clockAsked(write, 'start', 'end')
@@ -164,7 +171,9 @@ export const gcal: Changes = {
       }
       const event = await findEvent(write, listenerOf(write), calendar)
       if (!event || typeof event === 'string') return event
-      Object.assign(values, { found: event, eventId: event.id, calendarId: event.calendar.id })
+      Object.assign(values, {
+        ...{ found: event, eventId: event.id, calendarId: event.calendar.id, belongsTo: event.calendar.owner },
+      })
       from = values.start ? newTime(begins, onClock(event.start, here, zone), said, zone) : ''
       if (values.start && !from) return unclear
     }

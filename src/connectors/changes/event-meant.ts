@@ -5,7 +5,8 @@ import { eventTime } from '#connectors/changes/event-time-in-words'
 import type { Read, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { askOfChange } from '#connectors/changes/service-meant'
-import { type Thing, thingsNamed, thingsNear } from '#connectors/changes/thing-meant'
+import type { Shared } from '#connectors/changes/shared-thing-meant'
+import { thingsNamed, thingsNear } from '#connectors/changes/thing-meant'
 import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
 import { fewerWords } from '#connectors/fewer-words'
 import { mayReadUnasked } from '#connectors/general-reads'
@@ -33,7 +34,7 @@ export interface Event {
   series: string
   isSeries: boolean
   /** The calendar that it lies in. The user's own one has no name. */
-  calendar: Thing
+  calendar: Shared
   about: string
 }
 
@@ -61,7 +62,8 @@ function eventIn(value: unknown): Event {
     .map(nameOf)
   // Whoever has invited the user reads it too, also where they hide the guests. Anybody may do so, under any name.
   const isInvited = host.address !== '' && host.address !== ofImported && !host.isUser
-  const calendar = { id: textOf(recordOf(within).id), name: textOf(recordOf(within).name) }
+  const [calendarId, name, owner] = ['id', 'name', 'owner'].map((field) => textOf(recordOf(within)[field]))
+  const calendar = { id: calendarId!, name: name!, owner: owner! }
   return {
     ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), calendar },
     guests: [...(isInvited ? [withAddress(host)] : []), ...guests],
@@ -108,7 +110,7 @@ async function eventsBy(
   way: string | null,
   name: string,
   order: Order,
-  calendar?: Thing,
+  calendar?: Shared,
 ): Promise<Event[] | ConnectorAnswer> {
   const events = await eventsListed(read, way, order, calendar)
   return way === null && Array.isArray(events) ? amongAll(events, name, order.said) : events
@@ -118,7 +120,7 @@ async function eventsListed(
   read: Read,
   way: string | null,
   order: Order,
-  calendar?: Thing,
+  calendar?: Shared,
 ): Promise<Event[] | ConnectorAnswer> {
   const within = calendar && { calendarId: calendar.id }
   const answer = await read('listEvents', { ...(way !== null && { q: way }), ...daysMeant(order), ...within })
@@ -157,7 +159,7 @@ function amongAll(events: readonly Event[], called: string, order: string): Even
  * Those that may be meant, by their name and the day on which they are now. What has only some of its words is near: it is asked about,
  * and as well whatever else is like it.
  */
-async function eventsNamed(write: Write, name: string, calendar?: Thing): Promise<Meant | string> {
+async function eventsNamed(write: Write, name: string, calendar?: Shared): Promise<Meant | string> {
   const near: Event[] = []
   for (const [place, way] of waysToFind(name).entries()) {
     const events = await eventsBy(write.read, way, name, write, calendar)
@@ -186,13 +188,13 @@ interface Meant {
 /** A model that has read the calendar names an event by its id. */
 const isId = /^[\w=-]{20,}$/
 
-async function eventById(read: Read, eventId: string, calendar?: Thing): Promise<Event | undefined> {
+async function eventById(read: Read, eventId: string, calendar?: Shared): Promise<Event | undefined> {
   const { ok, result } = await read('getEvent', { eventId, ...(calendar?.id && { calendarId: calendar.id }) })
   return ok ? { ...eventIn(result), ...(calendar && { calendar }) } : undefined
 }
 
 /** "Haircut" may be "Hair with Simone": a model reads what is coming, if it may. */
-async function pickedAmongAll(write: Write, name: string, like: readonly Event[], calendar?: Thing) {
+async function pickedAmongAll(write: Write, name: string, like: readonly Event[], calendar?: Shared) {
   if (!mayReadUnasked(write.service)) return null
   const coming = await eventsListed(write.read, null, write, calendar)
   const others = Array.isArray(coming) ? coming.filter(({ id }) => like.every((one) => one.id !== id)) : []
@@ -217,7 +219,7 @@ const mostOffered = 5
 export async function findEvent(
   order: Write,
   reader: Listener,
-  calendar?: Thing,
+  calendar?: Shared,
 ): Promise<Event | string | null | undefined> {
   const write = { ...order, read: eachOnce(order.read) }
   const { values, said, chat, service, words } = write
