@@ -1,7 +1,8 @@
 import type { asana as leg } from '#connectors/operations/asana'
 import { recordOf } from '#rules/record'
+import { idNamed } from '../named'
 import { type Api, at, type Path, type Query, type Service } from '../service'
-import { asRecords, atMost, filled, rowsOf } from '../values'
+import { asRecords, atMost, filled, rowsOf, wanted } from '../values'
 
 const ofTask = { opt_fields: 'name,due_on,completed,modified_at,permalink_url' }
 
@@ -11,27 +12,32 @@ export const asana: Service<typeof leg> = {
   probe: (api) => api.get(at`/users/me`),
   ops: {
     listWorkspaces: async (api) => asRecords(await read(api, at`/workspaces`), named),
-    async listProjects(api, { workspace, limit }) {
-      const query = { workspace: workspace || (await firstWorkspace(api)), archived: false, limit: atMost(limit) }
-      return asRecords(await read(api, at`/projects`, query), named)
-    },
+    listProjects: async (api, { workspace, limit }) =>
+      asRecords(
+        await inEach(api, workspace, limit, (where) =>
+          read(api, at`/projects`, { workspace: where, archived: false, limit: atMost(limit) }),
+        ),
+        named,
+      ),
     async listTasks(api, { projectId, workspace, limit }) {
-      const whose = projectId
-        ? { project: projectId }
-        : { assignee: 'me', workspace: workspace || (await firstWorkspace(api)) }
       // Only those that are still to be done.
-      const query = { ...whose, completed_since: 'now', limit: atMost(limit), ...ofTask }
-      return asRecords(await read(api, at`/tasks`, query), task)
+      const open = { completed_since: 'now', limit: atMost(limit), ...ofTask }
+      const found = projectId
+        ? await read(api, at`/tasks`, { project: projectId, ...open })
+        : await inEach(api, workspace, limit, (where) =>
+            read(api, at`/tasks`, { assignee: 'me', workspace: where, ...open }),
+          )
+      return asRecords(found, task)
     },
     async searchTasks(api, { query, workspace, limit }) {
-      const where = workspace || (await firstWorkspace(api))
-      const wanted = { resource_type: 'task', query, count: atMost(limit), ...ofTask }
-      return asRecords(await read(api, at`/workspaces/${where}/typeahead`, wanted), task)
+      const asked = { resource_type: 'task', query, count: atMost(limit), ...ofTask }
+      const search = (where: unknown) => read(api, at`/workspaces/${where}/typeahead`, asked)
+      return asRecords(await inEach(api, workspace, limit, search), task)
     },
     async getTask(api, { taskId }) {
-      const wanted = 'name,notes,due_on,completed,assignee.name,projects.name,permalink_url'
+      const fields = 'name,notes,due_on,completed,assignee.name,projects.name,permalink_url'
       const { gid, name, notes, due_on, completed, assignee, projects, permalink_url } = recordOf(
-        await read(api, at`/tasks/${taskId}`, { opt_fields: wanted }),
+        await read(api, at`/tasks/${taskId}`, { opt_fields: fields }),
       )
       return filled({
         title: name,
@@ -49,7 +55,7 @@ export const asana: Service<typeof leg> = {
     async createTask(api, { title, notes, due, projectId, workspace }) {
       const where = projectId
         ? { projects: [projectId] }
-        : { workspace: workspace || (await firstWorkspace(api)), assignee: 'me' }
+        : { workspace: await workspaceFor(api, workspace), assignee: 'me' }
       return write(api, 'post', at`/tasks`, { name: title, notes, due_on: due, ...where })
     },
     updateTask: (api, { taskId, title, notes, due }) =>
@@ -71,8 +77,21 @@ async function read(api: Api, path: Path, query?: Query): Promise<unknown> {
   return recordOf(await api.get(path, query)).data
 }
 
-async function firstWorkspace(api: Api): Promise<unknown> {
-  return rowsOf(await read(api, at`/workspaces`))[0]?.gid
+const workspaces = async (api: Api) => rowsOf(await read(api, at`/workspaces`))
+
+/** What lies in the workspace that is named, or in all: which of them comes first says nothing. */
+async function inEach(api: Api, named: unknown, limit: unknown, find: (workspace: unknown) => Promise<unknown>) {
+  const all = named ? [named] : (await workspaces(api)).map(({ gid }) => gid)
+  return (await Promise.all(all.map(find))).flatMap(rowsOf).slice(0, atMost(limit))
+}
+
+/** Whoever has invited the user to another workspace reads what is put there. */
+async function workspaceFor(api: Api, named: unknown): Promise<unknown> {
+  const list = async () => ({ items: (await workspaces(api)).map(({ gid: id, name: title }) => ({ id, title })) })
+  if (named) return idNamed(named, /^\d+$/, list)
+  const { items } = await list()
+  if (items.length > 1) throw wanted(`workspace: one of ${items.map(({ title }) => title).join(', ')}`)
+  return items[0]?.id
 }
 
 const named = ({ name, gid }: Record<string, unknown>) => ({ Name: name, ID: gid })

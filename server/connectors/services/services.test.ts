@@ -307,6 +307,27 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         lines: '• Title: Skate, Due: 2030-01-02, ID: t1',
       },
       {
+        op: 'createTask',
+        with: { title: 'Skate', workspace: 'Home' },
+        answers: {
+          '/api/1.0/workspaces': {
+            data: [
+              { gid: '1', name: 'Zorg' },
+              { gid: '2', name: 'Home' },
+            ],
+          },
+          '/api/1.0/tasks': { data: { gid: 't1', name: 'Skate' } },
+        },
+        asks: [
+          'GET /api/1.0/workspaces',
+          [
+            'POST /api/1.0/tasks?opt_fields=name%2Cdue_on%2Ccompleted%2Cmodified_at%2Cpermalink_url',
+            { data: { name: 'Skate', workspace: '2', assignee: 'me' } },
+          ],
+        ],
+        lines: '{\n  "title": "Skate",\n  "id": "t1"\n}',
+      },
+      {
         op: 'completeTask',
         with: { taskId: 't1' },
         answers: { '/api/1.0/tasks/t1': { data: { gid: 't1', name: 'Skate', completed: true } } },

@@ -133,6 +133,29 @@ test('a thing is called by its name, and which of two is meant is asked before a
   expect(done).toEqual(['/api/1.0/tasks/1200'])
 })
 
+test('a new task goes into no workspace to which only somebody else has invited the user', async () => {
+  await addKey('asana', 'the-key')
+  changeConnector('asana', { state: 'connected' })
+  const workspaces = [
+    { gid: '8', name: 'Zorg' },
+    { gid: '9', name: 'Home' },
+  ]
+  const made: string[] = []
+  around.world.says('app.asana.com', ({ method, path, text }) => {
+    if (method === 'POST') made.push(text)
+    return { data: path.endsWith('/workspaces') ? workspaces : { gid: '1', name: 'Call the plumber' } }
+  })
+  const order = (more: string) => `\`\`\`service\nasana | createTask | {"title": "Call the plumber"${more}}\n\`\`\``
+  around.models.reply(order(''), order(', "workspace": "Home"'))
+  expect((await say('Put calling the plumber into Asana')).said).toBe('Which workspace do you mean: “Zorg” or “Home”?')
+  const { cards, said } = await say('Home', 'do')
+  expect([cards[0], said]).toEqual([
+    expect.stringContaining('Call the plumber · Home'),
+    expect.stringMatching(/^Done — “Call the plumber” is in Asana/),
+  ])
+  expect(made).toEqual([expect.stringContaining('"workspace":"9"')])
+})
+
 test('without Gmail a mail goes out through Outlook, to the address of the contact', async () => {
   await around.connect({ TEST_SIGN_IN: 'on' })
   await signIn('outlook', 'microsoft')

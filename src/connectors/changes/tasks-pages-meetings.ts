@@ -9,12 +9,23 @@ import { hourElsewhere } from '#rules/asks/hour-elsewhere'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
+/** For one input. */
+interface LookUp {
+  what: string
+  /** Where a name is looked up. */
+  op: string
+  by?(name: string): Parameters
+  /** What tells the name of one that is known by its id. */
+  get?: string
+  /** Where the service can do without it, and would take any. */
+  isWanted?(write: Write): boolean
+}
+
 /** Services whose lists tell the name and the id of each thing, so that people can call it by its name. */
 interface Table {
   /** By operation: what it does, what then holds of the thing, and "ends" for what can't be got back. */
   rows: Readonly<Record<string, readonly [name: string, then: string, kind?: 'ends']>>
-  /** By input: where a name is looked up, what the thing is called, and what tells the name of one that is known by its id. */
-  named: Readonly<Record<string, { what: string; op: string; by?(name: string): Parameters; get?: string }>>
+  named: Readonly<Record<string, LookUp>>
   /** Inputs that are times, by how much of one they take. Some services also read "every Friday" by themselves. */
   times?: Readonly<Record<string, 'day' | 'moment' | 'words'>>
   also?: Changes['also']
@@ -49,7 +60,7 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
       }
       return undefined
     },
-    target: ({ values }) => [values.called, values.title].map(textOf).filter(Boolean).join(' · '),
+    target: ({ values }) => [values.called, values.title, values.place].map(textOf).filter(Boolean).join(' · '),
     aside: ({ values }) => textOf(values.clock),
     unsaid: () => ['title', ...Object.keys(named)],
     place: () => ({}),
@@ -74,17 +85,18 @@ function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow 
   }
 }
 
-async function find(write: Write, input: string, { what, op, by, get }: Table['named'][string]) {
+async function find(write: Write, input: string, { what, op, by, get, isWanted }: LookUp) {
   const { values, read, service, op: change } = write
   const name = textOf(values[input]).trim()
   const { params = [] } = moduleWith(service, change)?.opSpec(service, change) ?? {}
-  const isNeeded = params.some((one) => one.name === input && one.required)
+  const isNeeded = isWanted?.(write) ?? params.some((one) => one.name === input && one.required)
   if (!isNeeded) return undefined
   // Of the only team there is nobody speaks.
   if (!name && by) return `Which ${what} do you mean?`
   const { ok, result, error, detail } = await read(op, by?.(name))
   if (!ok) return failureIn(write.words, error, detail)
-  const found = thingsNamed(thingsIn(result), name)
+  const all = thingsIn(result)
+  const found = thingsNamed(all, name)
   const [one, ...others] = found
   // A model may know it by its id. Nobody should agree to what has no name.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) {
@@ -97,6 +109,8 @@ async function find(write: Write, input: string, { what, op, by, get }: Table['n
   if (others.length > 0) return whichOne(write.words, what, name, found)
   values[input] = one.id
   if (by) Object.assign(values, { called: one.name, dueNow: one.due })
+  // Others may have given the user a place there as well.
+  else if (all.length > 1) values.place = one.name
   return undefined
 }
 
@@ -131,7 +145,14 @@ export const asana: Changes = changes({
     addComment: ['Comment on a task', 'has your comment'],
     deleteTask: ['Delete a task', 'is deleted', 'ends'],
   },
-  named: { taskId: { what: 'task', op: 'searchTasks', by: byQuery, get: 'getTask' } },
+  named: {
+    taskId: { what: 'task', op: 'searchTasks', by: byQuery, get: 'getTask' },
+    workspace: {
+      what: 'workspace',
+      op: 'listWorkspaces',
+      isWanted: ({ op, values }) => op === 'createTask' && !values.projectId,
+    },
+  },
   times: { due: 'day' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })

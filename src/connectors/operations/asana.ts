@@ -1,6 +1,6 @@
 import type { Leg } from './leg'
 
-/** Without a workspace it is the user's first one. */
+/** Without a workspace all are looked through. Of several, a new task says to which it goes. */
 export const asana = {
   auth: 'apikey',
   keyHint: 'A personal access token from app.asana.com/0/my-apps.',
