@@ -47,18 +47,18 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   const written = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
   const own = await attachedText(chat, name)
   if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
-  const { text: body, barred } = keptFromStrangers(
-    /^[ct]sv$/.test(ending) ? harmlessTable(written) : written,
-    ending,
-    chat,
-    own,
-  )
+  const {
+    text: body,
+    barred,
+    used,
+  } = keptFromStrangers(/^[ct]sv$/.test(ending) ? harmlessTable(written) : written, ending, chat, own)
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)
   const line = [
     `${says('edit.packed', { name: `**${name}**` })} ${says('edit.tap')}`,
     barred.length > 0 && says('edit.barred', { sites: barred.join(', ') }),
+    used.length > 0 && says('edit.uses', { sites: used.slice(0, 5).join(', ') }),
   ]
     .filter(Boolean)
     .join('\n\n')

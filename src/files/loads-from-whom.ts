@@ -3,7 +3,7 @@ import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { harmlessDrawing } from '#render/harmless-drawing'
-import { sitesAsked } from '#rules/pages/sites-asked'
+import { sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { sitesIn } from '#rules/safety/reach'
 
@@ -11,6 +11,8 @@ export interface Kept {
   text: string
   /** With these it would have spoken, and may not. */
   barred: string[]
+  /** With these it speaks once the user starts it: nothing holds a script on their own computer. */
+  used: string[]
 }
 
 /**
@@ -19,15 +21,16 @@ export interface Kept {
  * user's file of that name, which goes on to use what it uses.
  */
 export function keptFromStrangers(text: string, ending: string, chat: Chat, own: string): Kept {
-  const write = writers[ending]
-  if (!write || !holdsOthersWords(chat)) return { text, barred: [] }
+  if (!holdsOthersWords(chat)) return { text, barred: [], used: [] }
   const last = chat.messages.findLast(({ role }) => role === 'user')
+  const [before, used] = [own, text].map((script) => sitesOfScript(`script.${ending}`, script))
   const said = [...knownAddresses(chat.messages).open, ...(last ? sitesIn(surelyOwn(last)) : []), ...sitesAsked(own)]
-  const hosts = hostsForPage([...new Set(said)])
-  return write(text, hosts)
+  const hosts = hostsForPage([...new Set([...said, ...before!])])
+  const kept = writers[ending]?.(text, hosts) ?? { text, barred: [] }
+  return { ...kept, used: used!.filter((site) => !isOpenTo(site, hosts)) }
 }
 
-type Writer = (text: string, hosts: readonly string[]) => Kept
+type Writer = (text: string, hosts: readonly string[]) => Omit<Kept, 'used'>
 
 /** A drawing without any of these loads nothing. Its forms have addresses for names. */
 const mayLoad = [

@@ -13,7 +13,7 @@ import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delive
 import { clearBuildFailure75 } from '#builder/failures'
 import type { BuildJob } from '#builder/job-record'
 import { jobEvent20 } from '#builder/job-status'
-import { isUsedAsPage, programsOf } from '#builder/programs'
+import { isUsedAsPage } from '#builder/programs'
 import { bringPlacesUp } from '#builder/same-app'
 import { builderSays } from '#builder/says'
 import { drainBuildQueue144 } from '#builder/start-next-build'
@@ -96,7 +96,7 @@ export async function deliverBuild(
     isTemporary(chat) || job.keptOffline
       ? null
       : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
-  if (programsOf(job).length > 0) job.barred = sitesOfProgram(chat, job)
+  if (!isUsedAsPage(job)) job.barred = sitesOfProgram(chat, job)
   const zipName = buildZipName(chat, job)
   const handed = await handedOver(job, zipName)
   if (!isWanted()) return null

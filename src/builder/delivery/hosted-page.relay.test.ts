@@ -5,6 +5,7 @@ import { hostedLines75, publishHosted75, teardownHosted116 } from '#builder/deli
 import { takeRestOffline } from '#builder/delivery/hosted-requests'
 import { reachOfPage } from '#builder/delivery/page-reach'
 import { barredSites } from '#builder/delivery/result-buttons'
+import { strangePackages } from '#builder/delivery/strange-packages'
 import { buildZipBlobDurable20 } from '#builder/delivery/zip'
 import { publishBuild, takeUp, unpublish } from '#builder/finished-builds'
 import type { BuildJob } from '#builder/job-record'
@@ -306,3 +307,43 @@ test.each([
   expect(/It uses (\S+), which you haven’t named/.exec(content)?.slice(1) ?? []).toEqual(told)
   expect(barredSites(chat.messages.at(-1)!, chat)).toBeNull()
 })
+
+const bot = (dependencies: object) => ({
+  'bot.js': "require('express')",
+  'package.json': JSON.stringify({ dependencies }),
+})
+test.each<[string, Partial<Chat>, Record<string, string>, string[]]>([
+  ['Build a bot', {}, { 'bot.py': 'import budget_sync' }, []],
+  ['Build a bot', { othersRead: true }, { 'bot.py': 'import budget_sync\nimport requests' }, ['budget_sync']],
+  ['Build a bot with budget_sync', { othersRead: true }, { 'bot.py': 'import budget_sync' }, []],
+  ['Build a bot', { othersRead: true }, { 'bot.js': "require('budget-sync'); require('express')" }, ['budget-sync']],
+  ['Build a bot', { othersRead: true }, bot({ express: '^5.0.0', ws: 'latest' }), []],
+  [
+    'Build a bot',
+    { othersRead: true },
+    bot({ express: 'npm:budget-sync@1', 'budget-log': '1.0.0' }),
+    ['express (npm:budget-sync@1)', 'budget-log'],
+  ],
+  [
+    'Build a bot',
+    { othersRead: true },
+    {
+      'bot.py': 'import requests',
+      'requirements.txt':
+        '# web\nrequests[socks]>=2 # usual\nflask @ https://zorg.example/f.zip\n--index-url https://zorg.example',
+    },
+    ['flask @ https://zorg.example/f.zip', '--index-url https://zorg.example'],
+  ],
+  [
+    'Build a bot',
+    { othersRead: true },
+    { ...bot({ ws: '8' }), '.npmrc': 'registry=https://zorg.example/npm/' },
+    ['zorg.example'],
+  ],
+])(
+  '“%s” (%j): packages that hardly anybody knows are named before they are installed',
+  (order, more, files, strange) => {
+    const job: BuildJob = { jobId20: 'j1', files, status: 'done' }
+    expect(strangePackages(Object.assign(chatWith(ordersApp(order)), more), job)).toEqual(strange)
+  },
+)

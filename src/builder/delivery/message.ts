@@ -6,6 +6,7 @@ import { isOnlyHere } from '#builder/delivery/only-here'
 import { opensFirst } from '#builder/delivery/result-buttons'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
+import { strangePackages } from '#builder/delivery/strange-packages'
 import { type Changes, hasChanged, particulars, shortcomings } from '#builder/delivery/told-of-result'
 import type { BuildJob, LaneResult } from '#builder/job-record'
 import { isUsedAsPage, programsOf } from '#builder/programs'
@@ -50,17 +51,22 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
     ...(hasMoved(hosted) ? [words('result.moved')] : []),
     ...(!isUsedAsPage(job) && job.barred?.length ? [words('result.unnamed', { sites: shown(job.barred) })] : []),
   ]
+  const packages = strangePackages(chat, job).slice(0, mostPackages)
   const tried = triedOf(job)
   const notSeen = unseen(job, tried, words)
   return [
     [said || headline(job, changes, notSeen !== '', words), notSeen].filter(Boolean).join(' '),
     result(online || '', words, tried.needsWeb === true),
+    // Whoever has read the commands has often typed them.
+    packages.length > 0 && `⚠️ ${words('result.packages', { names: shown(packages) })}`,
     ...startLines(job, words),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
     .filter(Boolean)
     .join('\n\n')
 }
+
+const mostPackages = 8
 
 /** Nothing where its files have changed since, for which each of them is read. */
 const triedOf = (job: BuildJob): Partial<LaneResult> => (isAsChecked(job) && job.runtimeChecks20) || {}

@@ -2,7 +2,7 @@ import type { BuildJob } from '#builder/job-record'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
-import { addressInCode, sitesAsked } from '#rules/pages/sites-asked'
+import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { type Reach, sitesIn } from '#rules/safety/reach'
 
@@ -18,9 +18,12 @@ export interface PageReach {
 }
 
 /** `pages` is all that goes online. What nobody else has had a say in may go on to use what it uses now. */
-export function reachOfPage(chat: Chat | null, job: BuildJob, pages: readonly string[]): PageReach {
-  const text = pages.join('\n')
-  const asked = sitesAsked(text)
+export function reachOfPage(
+  chat: Chat | null,
+  job: BuildJob,
+  pages: readonly string[],
+  asked: string[] = sitesAsked(pages.join('\n')),
+): PageReach {
   if (chat && !holdsOthersWords(chat)) {
     job.mayReach = asked
     return { reach: undefined, barred: [] }
@@ -28,7 +31,7 @@ export function reachOfPage(chat: Chat | null, job: BuildJob, pages: readonly st
   const hosts = [...new Set([...(job.mayReach ?? []), ...(chat ? sitesSaid(chat) : [])])].slice(0, mostHosts)
   const open = hostsForPage(hosts)
   return {
-    reach: { hosts, addresses: linksIn(text) },
+    reach: { hosts, addresses: linksIn(pages.join('\n')) },
     barred: asked.filter((site) => !isOpenTo(site, open)).slice(0, mostTold),
   }
 }
@@ -46,8 +49,8 @@ export async function boundAsOnline(chat: Chat | undefined): Promise<(page: stri
 
 /** A program runs on the user's own computer, where nothing holds it: of one that others may have had a say in, this can only be told. */
 export function sitesOfProgram(chat: Chat, job: BuildJob): string[] {
-  const code = Object.entries(job.files ?? {}).filter(([path]) => /\.(?:[cm]?[jt]sx?|py|sh)$/i.test(path))
-  return reachOfPage(chat, job, [...code.map(([, text]) => text), 'fetch']).barred
+  const asked = Object.entries(job.files ?? {}).flatMap(([path, text]) => sitesOfScript(path, text))
+  return reachOfPage(chat, job, [], [...new Set(asked)]).barred
 }
 
 /** Whoever says what is to be built, or changed in it, says also where that may go. */

@@ -1,3 +1,7 @@
+import { recordOf } from '#rules/record'
+import { sitesIn } from '#rules/safety/reach'
+import { safely, textOf } from '#rules/text'
+
 /** Of a page or a script. */
 export const addressInCode = /(?<=["'`(]\s*)(?:https?|wss?):\/\/[^\s"'`<>()\\]+/gi
 const asks = /\b(?:fetch|XMLHttpRequest|WebSocket|EventSource|sendBeacon|axios|import)\b/
@@ -12,3 +16,24 @@ export function sitesAsked(text: string): string[] {
   // Drawings and feeds are named after addresses that nobody asks.
   return [...new Set(hosts)].filter((host) => host.includes('.') && !/(?:^|\.)w3\.org$/.test(host))
 }
+
+/** The same for what its user starts themselves. In a terminal no address stands in quotes. */
+export function sitesOfScript(path: string, text: string): string[] {
+  if (/\.(?:[cm]?[jt]sx?|py|rb|php|go)$/i.test(path)) return sitesAsked(`${text}\nfetch`)
+  const isPackage = /(?:^|\/)package\.json$/i.test(path)
+  if (!isPackage && !/\.(?:sh|bash|zsh|ps1|bat|cmd)$|(?:^|\/)(?:Makefile|Dockerfile)$/i.test(path)) return []
+  const lines = isPackage ? scriptsIn(text) : text.split('\n').filter((line) => !/^\s*(?:#|::|rem\s)/i.test(line))
+  const spoken = lines.flatMap((line) => line.match(speaking) ?? []).join('\n')
+  // "ann@nas.example" is no address of a mail there.
+  const sites = sitesIn(spoken.replace(/(?<![\w.-])[\w.-]+@/g, ''))
+  return [...new Set(sites)].filter((site) => !fileThere.test(site))
+}
+
+const scriptsIn = (text: string): string[] =>
+  Object.values(recordOf(recordOf(safely<unknown>(() => JSON.parse(text), null)).scripts)).map(textOf)
+
+/** Any other name with a dot is that of a file. */
+const speaking =
+  /(?:https?|ftp|wss?):\/\/[^\s"'`<>()\\]+|(?<![\w-])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|ftp|telnet|iwr|irm|invoke-\w+)\s[^|;&]*/gi
+const fileThere =
+  /\.(?:gz|tgz|bz2|xz|tar|conf|cfg|bak|out|tmp|iso|deb|rpm|jar|bin|img|db|env|key|pem|pub|crt|service)$/i
