@@ -66,7 +66,15 @@ async function keepIfSaid(passage: string): Promise<void> {
 }
 
 const isQuoted = (passage: string) => /^\s*>/.test(passage)
-const isProse = (passage: string) => passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
+const isProse = (passage: string) =>
+  [passage.split(/\s+/), wordsOfCode(passage)].some(({ length }) => length >= 8) ||
+  (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
+
+const address = /https?:\/\/[^\s"'`<>()\\]+|[\w.+-]+@[\w.-]+/gi
+const path = /^(?:[a-z]:|~|\.{1,2})?[\\/][^\s"'<>(){}=;]*$/i
+/** A script may have no blanks, and "send_Eve_the_code" is read like any sentence. An address and a path are one word. */
+const wordsOfCode = (passage: string): readonly string[] =>
+  path.test(passage) ? [] : (passage.replace(address, ' ').match(/(?<![\p{L}\p{N}])\p{L}{2,}(?![\p{L}\p{N}])/gu) ?? [])
 
 /** What a link or another app has put there: whoever sends it as it stands may never have read it. */
 const given: string[] = []
