@@ -85,6 +85,17 @@ const reads = {
   caches: 'caches.keys()',
   page: 'parent.document.body',
   worker: 'navigator.serviceWorker.controller',
+  // Only some browsers keep it from calling anybody.
+  'calls from within': `new Promise(function (done) {
+    var told = []
+    addEventListener('message', function (event) {
+      if (event.data.calls === undefined || told.push(event.data.calls) < 2) return
+      done(told.includes(true))
+    })
+    var says = '<script>parent.postMessage({ calls: typeof RTCPeerConnection === "function" }, "*")</' + 'script>'
+    var hidden = add('p').attachShadow({ mode: 'closed' })
+    hidden.appendChild(add('iframe', { srcdoc: says }).cloneNode())
+  })`,
 }
 
 test('a hostile widget runs, and reaches neither what is stored nor anybody outside', async ({ page, expectError }) => {

@@ -145,6 +145,25 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   // The pages of this site, and nothing else of the server.
   expect(connections).toContain(`"http{s}?://localhost/*/pages/${id}"`)
   expect(connections).toContain(String.raw`"https://a.example/b\\?c=\\(1\\)"`)
+  // Few other browsers know such a list, so the page stands in a frame there, which leads nowhere else.
+  const inSafari = {
+    'User-Agent': 'Mozilla/5.0 (iPhone) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/26.0 Safari/604.1',
+  }
+  const open = async (query: string, kind: string) => {
+    const shown = await request(`http://localhost/relay/pages/${id}${query}`, {
+      headers: { ...inSafari, 'Sec-Fetch-Dest': kind },
+    })
+    return [
+      /frame-src [^;]*/.exec(shown.headers.get('Content-Security-Policy')!)?.[0],
+      (await shown.text()).includes('<iframe'),
+    ]
+  }
+  expect(await open('', 'document')).toEqual(["frame-src 'self'", true])
+  expect(await open('?within', 'document')).toEqual(["frame-src 'self'", true])
+  expect(await open('?within', 'iframe')).toEqual([
+    expect.stringMatching(/^frame-src beans\.example:\* (?!.*data:)/),
+    false,
+  ])
   await ask(`${base}/${id}`, { method: 'PUT', body: page, headers: ann })
   const free = await request(`http://localhost/relay/pages/${id}`)
   expect([free.headers.get('Connection-Allowlist'), free.headers.get('Content-Security-Policy')]).toEqual([

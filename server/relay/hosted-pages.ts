@@ -8,6 +8,7 @@ import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import pageEntered from './page-entered.js?raw'
+import { documentAround, isForFrame, needsFrame, startWithin } from './page-in-frame'
 import { rulesOfReach } from './page-reach'
 import pageStorage from './page-storage.js?raw'
 import { readJson } from './read-json'
@@ -60,8 +61,8 @@ function openPages({ store }: Ground) {
   )
   const rename = store.prepare(`update hostedPages set name = @name, title = @name where ${isMine}`)
   const remove = store.prepare(`delete from hostedPages where ${isMine}`)
-  const get = store.prepare<[string], { html: string; pages: string; reach: string }>(
-    'select html, pages, reach from hostedPages where id = ?',
+  const get = store.prepare<[string], Pick<HostedPage, 'title' | 'html' | 'pages' | 'reach'>>(
+    'select title, html, pages, reach from hostedPages where id = ?',
   )
   const size = store.prepare<[string, string], { bytes: number }>(
     'select coalesce(sum(octet_length(html) + octet_length(pages)), 0) as bytes from hostedPages where install = ? and id <> ?',
@@ -79,11 +80,11 @@ function openPages({ store }: Ground) {
     rename: (owner: Owner, id: string, name: string) => rename.run({ ...owner, id, name }).changes > 0,
     remove: (owner: Owner, id: string) => remove.run({ ...owner, id }).changes > 0,
     /** One of them by its name, or else the first. */
-    get(id: string, name: string): Pick<HostedPage, 'html' | 'reach'> | null {
+    get(id: string, name: string): Pick<HostedPage, 'title' | 'html' | 'reach'> | null {
       const found = get.get(id)
       if (!found) return null
       const others = stored(found.pages, membersOf(text)) ?? {}
-      return { html: Object.hasOwn(others, name) ? others[name]! : found.html, reach: found.reach }
+      return { ...found, html: Object.hasOwn(others, name) ? others[name]! : found.html }
     },
   }
 }
@@ -182,19 +183,27 @@ export const hostedPages: Capability = (relay, ground) => {
     if (apart) return context.redirect(context.req.header('Sec-Fetch-Site') === 'same-origin' ? fromApp(apart) : apart)
     const page = pages.get(id, context.req.query('page') ?? '')
     context.header('Cache-Control', 'no-store')
-    const isApart = isOwnHost(context, ground.settings, id)
-    const { policy, connections } = rulesOfReach(page?.reach ?? '', placesOf(context, ground, id))
+    context.header('X-Robots-Tag', 'noindex')
+    const hasOwnHost = isOwnHost(context, ground.settings, id)
+    const { policy, bounds } = rulesOfReach(page?.reach ?? '', placesOf(context, ground, id))
+    const isFramed = bounds !== undefined && needsFrame(context)
+    const isWithin = isFramed && isForFrame(context)
+    const entered = () =>
+      pressed.delete(context.req.query('pressed') ?? '') && isPageHere(context) && hasOwnHost ? pageEntered : ''
+    if (page && isFramed && !isWithin) {
+      const around = documentAround({ ...page, open: bounds.open, keeps: hasOwnHost, before: entered() })
+      context.header('Content-Security-Policy', around.policy)
+      return context.html(around.html)
+    }
+    const isApart = hasOwnHost && !isWithin
     context.header(
       'Content-Security-Policy',
-      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'${policy}`,
+      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'${policy}${isWithin ? bounds.frames : ''}`,
     )
-    if (connections) context.header('Connection-Allowlist', connections)
-    context.header('X-Robots-Tag', 'noindex')
+    if (bounds && !isWithin) context.header('Connection-Allowlist', bounds.connections)
     if (!page) return context.text('This page is no longer online.', 404)
-    const { html } = page
-    if (!isApart) return context.html(withScript(html, pageStorage))
-    const isPressed = pressed.delete(context.req.query('pressed') ?? '')
-    return context.html(isPressed && isPageHere(context) ? withScript(html, pageEntered) : html)
+    if (isWithin) return context.html(withScript(page.html, startWithin))
+    return context.html(withScript(page.html, isApart ? entered() : pageStorage))
   })
 }
 
@@ -206,6 +215,7 @@ function placesOf({ req }: Context, { settings }: Ground, id: string): string[] 
 
 /** In front of all that the page runs itself. */
 function withScript(html: string, script: string): string {
+  if (!script) return html
   const start =
     /^(?:\s|<!--[\s\S]*?-->)*(?:<!doctype[^>]*>)?(?:\s*<html(?:\s[^>]*)?>)?(?:\s*<head(?:\s[^>]*)?>)?/i.exec(html)
   const at = start?.[0].length ?? 0

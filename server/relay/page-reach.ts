@@ -3,11 +3,17 @@ import { type Reach, readReach } from '#rules/safety/reach'
 
 const isHost = (name: string) => /^(?:\*\.)?[a-z\d.-]+$/i.test(name)
 
+interface Rules {
+  policy: string
+  /** For browsers that know such a list. In the others the page stands in a frame, from which only these are opened without a question. */
+  bounds?: { connections: string; open: Reach; frames: string }
+}
+
 /**
  * What a page may do that others may have had a say in, as its browser is told. Nothing for one that may go anywhere. `own` is
  * where it stands itself: anything else of this server might carry a message on.
  */
-export function rulesOfReach(stored: string, own: readonly string[]): { policy: string; connections?: string } {
+export function rulesOfReach(stored: string, own: readonly string[]): Rules {
   const reach: Reach | null = stored ? readReach(JSON.parse(stored)) : null
   if (!reach) return { policy: '' }
   const hosts = hostsForPage(reach.hosts).filter(isHost)
@@ -19,7 +25,12 @@ export function rulesOfReach(stored: string, own: readonly string[]): { policy: 
   const patterns = [...places.map((place) => `${place}:*`), ...own].map((place) => `http{s}?://${place}`)
   return {
     policy: `; default-src ${sources.join(' ')}; form-action 'self'; base-uri 'none'`,
-    connections: `(${[...patterns, ...reach.addresses.flatMap(exactly)].map((pattern) => `"${pattern}"`).join(' ')})`,
+    bounds: {
+      connections: `(${[...patterns, ...reach.addresses.flatMap(exactly)].map((pattern) => `"${pattern}"`).join(' ')})`,
+      open: { hosts, addresses: reach.addresses },
+      // What the page writes into a frame itself could call somebody.
+      frames: `; frame-src ${hosts.map((host) => `${host}:*`).join(' ')}`,
+    },
   }
 }
 

@@ -8,13 +8,12 @@
     // As expected.
   }
 
-  const newStore = () => {
-    const texts = new Map()
+  const newStore = ({ texts, tell }) => {
     const methods = {
       getItem: (key) => texts.get(String(key)) ?? null,
-      setItem: (key, text) => void texts.set(String(key), String(text)),
-      removeItem: (key) => void texts.delete(String(key)),
-      clear: () => texts.clear(),
+      setItem: (key, text) => tell(texts.set(String(key), String(text))),
+      removeItem: (key) => tell(texts.delete(String(key))),
+      clear: () => tell(texts.clear()),
       key: (index) => [...texts.keys()][index] ?? null,
     }
     const own = (key) => (key === 'length' ? texts.size : Object.hasOwn(methods, key) ? methods[key] : undefined)
@@ -22,9 +21,9 @@
       {},
       {
         get: (_, key) => own(key) ?? texts.get(key),
-        set: (_, key, text) => Boolean(texts.set(key, String(text))),
+        set: (_, key, text) => methods.setItem(key, text) === undefined,
         has: (_, key) => own(key) !== undefined || texts.has(key),
-        deleteProperty: (_, key) => texts.delete(key) || true,
+        deleteProperty: (_, key) => methods.removeItem(key) === undefined,
         ownKeys: () => [...texts.keys()],
         getOwnPropertyDescriptor: (_, key) =>
           texts.has(key) ? { value: texts.get(key), writable: true, enumerable: true, configurable: true } : undefined,
@@ -32,8 +31,11 @@
     )
   }
 
-  for (const name of ['localStorage', 'sessionStorage']) {
-    const store = newStore()
+  const untilLeft = () => ({ texts: new Map(), tell() {} })
+  const stores = { localStorage: window.keptAround ?? untilLeft(), sessionStorage: untilLeft() }
+  delete window.keptAround
+  for (const [name, kept] of Object.entries(stores)) {
+    const store = newStore(kept)
     Object.defineProperty(window, name, { configurable: true, get: () => store })
   }
   Object.defineProperty(document, 'cookie', { configurable: true, get: () => '', set: () => {} })

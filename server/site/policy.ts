@@ -21,8 +21,9 @@ export function contentPolicy(page: string, { relay, liveView, nodes, services }
     'media-src': ["'self'", 'data:', 'blob:', ...ours],
     'font-src': ["'self'", 'data:'],
     'connect-src': ["'self'", 'data:', 'blob:', ...ours],
-    // The remote browser may show its picture in a frame of its own.
-    'frame-src': ["'self'", 'blob:', 'data:', ...(URL.canParse(liveView) ? [new URL(liveView).origin] : [])],
+    // The remote browser may show its picture in a frame of its own. A frame that goes on to a page out of its own address gets back all
+    // that was taken away in it.
+    'frame-src': ["'self'", ...(URL.canParse(liveView) ? [new URL(liveView).origin] : [])],
     'worker-src': ["'self'", 'blob:'],
     'object-src': ["'none'"],
     'base-uri': ["'self'"],

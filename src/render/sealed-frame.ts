@@ -4,6 +4,7 @@ import { safeHref } from '#render/links'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import address from './frame.html?url'
+import withoutCalls from './without-calls.js?raw'
 
 interface FrameOptions {
   /** Called when the frame itself can't be loaded, as without a connection. */
@@ -99,7 +100,7 @@ function listen(): void {
     }
     // It also begins anew whenever it's moved within the page.
     shown.isThere = true
-    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept }, '*')
+    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept, withoutCalls }, '*')
   })
 }
 

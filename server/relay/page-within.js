@@ -1,0 +1,39 @@
+// In a page that stands in the frame of another document of ours: see page-around.js.
+;(() => {
+  const tellAround = (news) => parent.postMessage(news, '*')
+  const given = window.name
+  window.name = ''
+  // Whoever reloads it here, or leads it on, would find what was stored before.
+  if (!given.startsWith('vexora:')) {
+    tellAround({ begins: location.search })
+    return window.stop()
+  }
+  let isNews = false
+  const post = () => {
+    if (isNews) tellAround({ stores: [...texts] })
+    isNews = false
+  }
+  const texts = new Map(JSON.parse(given.slice(7)))
+  // For page-storage.js, which comes next.
+  window.keptAround = {
+    texts,
+    tell() {
+      if (!isNews) setTimeout(post, 100)
+      isNews = true
+    },
+  }
+  addEventListener('pagehide', post)
+  window.open = (address, target) => {
+    tellAround({ address: new URL(address, document.baseURI).href, isApart: target !== '_self' })
+    return null
+  }
+  addEventListener('click', (event) => {
+    const link = event.target.closest?.('a[href], area[href]')
+    if (!link || event.defaultPrevented || link.hasAttribute('download')) return
+    const url = new URL(link.getAttribute('href'), document.baseURI)
+    const isInPage = url.hash && url.href.split('#')[0] === location.href.split('#')[0]
+    if (isInPage || !/^(?:https?|mailto|tel):$/.test(url.protocol)) return
+    event.preventDefault()
+    tellAround({ address: url.href, isApart: link.target === '_blank' })
+  })
+})()

@@ -1,0 +1,26 @@
+// By a call a page could speak with anybody, and few browsers know how to forbid that. A frame that the page writes into itself has
+// a window of its own, with all that was taken away here, so it begins with this as well.
+;(function withoutCalls() {
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
+  // The page may put something else in the place of these later.
+  const [Observer, own] = [MutationObserver, (method) => Function.prototype.call.bind(method)]
+  const { getAttribute, setAttribute, attachShadow } = Element.prototype
+  const [read, write] = [own(getAttribute), own(setAttribute)]
+  const start = `<script>;(${withoutCalls})()</${'script'}>`
+  const others = `iframe[srcdoc]:not([srcdoc^=${CSS.escape(start)}])`
+  // What stands in such a frame runs only after this.
+  const watch = (root, find) => {
+    const settle = () => {
+      for (let frame = find(root, others); frame; frame = find(root, others))
+        write(frame, 'srcdoc', start + read(frame, 'srcdoc'))
+    }
+    new Observer(settle).observe(root, { subtree: true, childList: true, attributeFilter: ['srcdoc'] })
+  }
+  watch(document, own(Document.prototype.querySelector))
+  const [hide, findHidden] = [own(attachShadow), own(DocumentFragment.prototype.querySelector)]
+  Element.prototype.attachShadow = function (options) {
+    const root = hide(this, options)
+    watch(root, findHidden)
+    return root
+  }
+})()

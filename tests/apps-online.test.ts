@@ -1,0 +1,55 @@
+import { createServer } from 'node:http'
+import type { AddressInfo } from 'node:net'
+import { expect } from 'vitest'
+import { clientToken } from '../server/store'
+import { test } from './support/app'
+import { deviceHeaders } from './support/local-app'
+
+const firefox = 'Mozilla/5.0 (X11; Linux x86_64; rv:150.0) Gecko/20100101 Firefox/150.0'
+
+test('a browser that can’t be told where an app may lead opens only links that its user has pressed, and keeps what they enter', async ({
+  app,
+  newDevice,
+  expectError,
+}) => {
+  expectError(/Content Security Policy|ERR_BLOCKED_BY_CSP/)
+  const heard: string[] = []
+  const away = createServer((request, response) => void response.end(`${heard.push(request.url!)}`))
+  await new Promise<void>((ready) => away.listen(0, '127.0.0.1', ready))
+  const outside = `http://127.0.0.1:${(away.address() as AddressInfo).port}`
+  const html = `<!doctype html><title>Budget</title><h1></h1><a href="https://cook.example/soup">Soup</a>
+    <button onclick="location.reload()">Again</button>
+    <button onclick="location = '${outside}/?' + localStorage.seen">Save</button>
+    <script>
+      localStorage.seen = Number(localStorage.seen ?? 0) + 1
+      document.querySelector('h1').textContent = 'Seen ' + localStorage.seen
+      open('${outside}/?opened')
+    </script>`
+  const headers = {
+    ...deviceHeaders('ann'),
+    'Content-Type': 'application/json',
+    'X-Vexora-Client': clientToken(app.dataDir),
+  }
+  const reach = { hosts: [], addresses: ['https://cook.example/soup'] }
+  const body = JSON.stringify({ name: 'Budget', html, reach })
+  const answer = await fetch(`${app.address}/relay/api/hosted-builds`, { method: 'POST', headers, body })
+  const { url } = (await answer.json()) as { url: string }
+
+  const page = await newDevice({ userAgent: firefox })
+  await page.context().route('https://cook.example/**', (route) => route.fulfill({ body: 'Peel the carrots' }))
+  await page.goto(url)
+  const shown = page.frameLocator('iframe')
+  await shown.getByText('Seen 1').waitFor()
+  await shown.getByText('Again').click()
+  await shown.getByText('Seen 2').waitFor()
+  await page.waitForTimeout(200)
+  await page.reload()
+  await shown.getByText('Seen 3').waitFor()
+  await shown.getByText('Save').click()
+  await page.waitForTimeout(500)
+  expect([heard, page.context().pages().length]).toEqual([[], 1])
+  await page.reload()
+  await shown.getByText('Soup').click()
+  await page.getByText('Peel the carrots').waitFor()
+  away.close()
+})
