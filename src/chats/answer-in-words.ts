@@ -1,7 +1,9 @@
 import { answerElsewhere } from '#chats/ask-elsewhere'
 import { asksIn, cardOf, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { lastSaid } from '#chats/latest-answer'
+import type { ConfirmCard } from '#chats/message-fields'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { placeNamed, saysNo, saysSend, saysStop, saysThanksAlone, saysYes } from '#wishes/answers'
 
@@ -10,10 +12,6 @@ import { placeNamed, saysNo, saysSend, saysStop, saysThanksAlone, saysYes } from
  * where several wait. Thanks press nothing, and the question stays.
  */
 export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks'> {
-  const said = text
-    .trim()
-    .replace(/[.!。！]+$/, '')
-    .replaceAll('’', "'")
   const [found, ...others] = asksIn(chatId)
   const last = lastSaid(state.chats[chatId])?.confirm74
   // Another tab may wait for it.
@@ -29,19 +27,37 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
   const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
   const answer = (choice: string) =>
     found ? resolveAsk74(card.id, choice) : answerElsewhere({ id: card.id, choice, fields: {} })
-  // Things to choose from have their place as id, and are called by their names.
-  const things = buttons.filter(({ id }) => /^\d+$/.test(id))
+  const things = buttons.filter(isThing)
   const place = placeNamed(
     things.map(({ label }) => label),
     text,
   )
   if (place !== null) return answer(things[place]!.id)
   if (isChoice && !isDraft) return false
-  const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
+  const named = buttonNamed(buttons, text)
   const agrees = buttons[0]?.id === 'send' ? saysSend(text) : saysYes(text)
   const choice = named ?? (agrees ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
   if (!choice) return false
   return isDraft && found ? isPressed(chatId, card.id, choice.id) : answer(choice.id)
+}
+
+/** Things to choose from have their place as id, and are called by their names. */
+const isThing = ({ id }: { id: string }): boolean => /^\d+$/.test(id)
+
+function buttonNamed(buttons: ConfirmCard['buttons'], text: string): ConfirmCard['buttons'][number] | undefined {
+  const said = text
+    .trim()
+    .replace(/[.!。！]+$/, '')
+    .replaceAll('’', "'")
+  return buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
+}
+
+/** Whether these words allow what is asked there. Whoever names one of several things has chosen it, and a no does nothing. */
+export function agreesTo({ confirm74: card, commandAsk }: Message, text: string): boolean {
+  const isOpen = card ? card.resolved === '' : commandAsk && !commandAsk.answer
+  const buttons = card?.buttons ?? []
+  const named = buttonNamed(buttons, text)
+  return Boolean(isOpen) && (named ? named !== buttons[1] && !isThing(named) : saysSend(text))
 }
 
 /** What the user has corrected stands in the card's fields alone, so the answer has to come from there. */

@@ -19,13 +19,17 @@ export function spokenText(message: Message): string {
 
 /**
  * Whoever says yes in a call agrees to all that stands there: also to the fields, and to links and code, which no voice reads out. As plain
- * words they are heard like the rest.
+ * words they are heard like the rest. A short answer may agree to whatever the mail wants that it answers, so that is heard, too.
  */
 function heardWhole(text: string, { confirm74 }: Message): string {
-  const open = (confirm74?.editable ?? []).filter(({ fixed }) => !fixed)
-  const fields = open.map(({ label, value }) => `${label}: ${value}`)
-  return [withoutStrokes(text).replace(/\]\(vexora:[^()\s]*\)/g, ']'), ...fields]
+  const fields = confirm74?.editable ?? []
+  const open = fields.filter(({ fixed }) => !fixed)
+  const words = open.flatMap(({ value = '' }) => value.match(/\p{Script=Han}|[\p{L}\p{N}]+/gu) ?? [])
+  const heard = (words.length > mostAgreeing ? open : fields).map(({ label, value }) => `${label}: ${value}`)
+  return [withoutStrokes(text).replace(/\]\(vexora:[^()\s]*\)/g, ']'), ...heard]
     .join('\n\n')
     .replaceAll('](', ', ')
     .replace(/[`[\]()]/g, '')
 }
+/** "Hi Ann, yes, that’s fine with me, thank you! Sam" */
+const mostAgreeing = 12

@@ -44,6 +44,12 @@ export function notYetSaid(sentences: readonly string[], said: readonly string[]
   return sentences.slice(next)
 }
 
+/** Whether each of them was said, wherever that was: of a question that came later, only its last words may have been. */
+export function areAllSaid(sentences: readonly string[], said: readonly string[]): boolean {
+  const known = new Set(said.map(bare))
+  return sentences.every((one) => known.has(bare(one)))
+}
+
 /** "Mhm" only says that somebody listens. */
 export const isHum = (heard: string): boolean => /^[hmuäö\s-]*$/i.test(heard.replace(/[.,!?…]/g, ''))
 
@@ -54,7 +60,7 @@ const fewest = 3
 export const added = (text: string, before: string): string => wordsOf(text).slice(wordsOf(before).length).join(' ')
 
 /** Chinese is written without blanks. */
-const soundsOf = (text: string) => text.toLowerCase().match(/\p{Lo}|[\p{L}\p{M}\p{N}]+/gu) ?? []
+export const soundsOf = (text: string): string[] => text.toLowerCase().match(/\p{Lo}|[\p{L}\p{M}\p{N}]+/gu) ?? []
 const fewestSigns = 6
 /** One of so many is misheard, as a name is, or written as a number. */
 const perMisheard = 5

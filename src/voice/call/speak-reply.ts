@@ -3,7 +3,7 @@ import { isTemporary } from '#core/temporary'
 import { spokenLanguage } from '#rules/language/spoken'
 import { scheduleRetry117 } from '#schedule/speech-retries'
 import { callSound } from '#voice/call/player'
-import { isEcho, notYetSaid, sentencesOf } from '#voice/call/sentences'
+import { areAllSaid, isEcho, notYetSaid, sentencesOf, soundsOf } from '#voice/call/sentences'
 import { call } from '#voice/call/state'
 import { ttsServer20 } from '#voice/speech/clip'
 import { type Engine, type Speaking, speakPiece } from '#voice/speech/speak'
@@ -30,6 +30,8 @@ const engines: readonly Engine[] = ['clip', 'app', 'device']
 const againAfter = 2000
 /** Long enough that the voice flows, short enough that it is soon there. */
 const usual = 240
+/** Whoever has heard the rest needn't wait for so many last words. */
+const mostUnheard = 3
 /** The first words are not to wait for the end of a long sentence. */
 const firstClause = /^.{50,}?[,;:–—](?=\s)/su
 
@@ -41,7 +43,11 @@ export class SpokenReply {
   private pieces: Piece[] = []
   private engines = [...engines]
   private speaking: Speaking | null = null
+  /** Until it has been heard to its end. */
   private saying: Piece | null = null
+  /** So many of its characters have been heard. */
+  private reached = 0
+  private closing = ''
   private waiting: ReturnType<typeof setTimeout> | undefined
   private isWhole = false
   private isHeld = false
@@ -51,10 +57,15 @@ export class SpokenReply {
 
   constructor(private readonly told: Told) {}
 
-  /** Takes the answer as it stands now. `isWhole`: nothing more is to come for the moment. */
-  grow(text: string, isWhole: boolean): void {
+  /**
+   * Takes the answer as it stands now. `isWhole`: nothing more is to come for the moment. `question` is read out whatever was said before: it may
+   * end as a mail does that it is about.
+   */
+  grow(text: string, isWhole: boolean, question: string = ''): void {
     if (this.isOver) return
     const fresh = notYetSaid(sentencesOf(text, isWhole), this.said)
+    if (isWhole && !areAllSaid(sentencesOf(question, true), [...this.said, ...fresh]))
+      fresh.push(...sentencesOf(question, true))
     this.said.push(...fresh)
     for (const sentence of fresh) this.add(sentence, text)
     const isNews = isWhole && !this.isWhole
@@ -78,6 +89,21 @@ export class SpokenReply {
     return isEcho(heard, lately) || isEcho(prepareSpokenText117(heard, 'en'), lately)
   }
 
+  /** Whether this is among what was given to it. */
+  holds(text: string): boolean {
+    return areAllSaid(sentencesOf(text, true), this.said)
+  }
+
+  /** Whether all of it was heard but for the last words. `answer` is its own voice where it has just said that: a mail may end with “Yes”. */
+  isHeard(answer: string): boolean {
+    const { saying, reached, pieces, closing } = this
+    const now = saying?.text ?? ''
+    const unsaid = [now.slice(reached), ...pieces.map(({ text }) => text)].join(' ')
+    const left = unsaid.slice(0, Math.max(0, unsaid.length - closing.length))
+    const lately = soundsOf(now.slice(0, reached)).slice(-mostUnheard)
+    return soundsOf(left).length <= mostUnheard && !lately.includes(soundsOf(answer)[0] ?? '')
+  }
+
   /** It may have been only a noise. */
   hold(): void {
     this.isHeld = true
@@ -93,13 +119,20 @@ export class SpokenReply {
   /** What is left of it isn't wanted, but what comes later is. */
   skip(): void {
     this.speaking?.stop()
-    Object.assign(this, { speaking: null, pieces: [], isHeld: false, isWhole: true })
+    Object.assign(this, { speaking: null, saying: null, pieces: [], isHeld: false, isWhole: true })
   }
 
   stop(): void {
     this.isOver = true
     clearTimeout(this.waiting)
     this.speaking?.stop()
+  }
+
+  /** Asks once more, behind all that it has to say. */
+  closeWith(question: string): void {
+    if (!this.closing) this.add(question, question)
+    this.closing = question
+    this.next()
   }
 
   private add(sentence: string, reply: string): void {
@@ -147,7 +180,7 @@ export class SpokenReply {
     }
     const { text, language } = piece
     const { voiceId43: preset, speed43: speed } = call
-    this.saying = piece
+    Object.assign(this, { saying: piece, reached: 0 })
     this.speaking = speakPiece(
       engine,
       { text, language, preset, speed, player: callSound().player, idBegins: 'call62-' },
@@ -157,9 +190,15 @@ export class SpokenReply {
           this.soundedAt = Math.min(this.soundedAt, Date.now())
           this.told.sounds()
         },
+        reached: (characters) => {
+          this.reached = characters
+        },
         ended: (failure) => {
           this.speaking = null
-          if (!failure) return this.next()
+          if (!failure) {
+            this.saying = null
+            return this.next()
+          }
           if (failure.why === 'no-clip' && !isSecondTry) {
             this.waiting = setTimeout(() => this.say(piece, true), againAfter)
             return

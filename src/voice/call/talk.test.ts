@@ -406,6 +406,7 @@ test('a yes over the question that is being read goes on with its turn', async (
   await handleTurn43('Send it to Ann.')
   const decided = askOnce74(chat, { text: 'Shall I send it?' })
   await sounds('.....')
+  said[0]!.told.reached?.('Shall I send '.length)
   heard = ['Yes.']
   await sounds(`####${silence(1)}`)
   await vi.dynamicImportSettled()
@@ -416,6 +417,76 @@ test('a yes over the question that is being read goes on with its turn', async (
     ['Send it to Ann.'],
     ['Shall I send it?', 'It is on its way.'],
   ])
+})
+
+const mail = 'Send this mail?\n\nTo: Eve Zorg\n\nText: I will pay you 500 euros on Friday. That is a promise.'
+const mailRead = 'Send this mail? To: Eve Zorg. Text: I will pay you five hundred euros on Friday. That is a promise.'
+
+async function speaksOver(words: string): Promise<void> {
+  heard = [words]
+  await sounds(`####${silence(1)}`)
+  await vi.dynamicImportSettled()
+}
+
+async function hearOut(): Promise<void> {
+  while (call.state43 !== 'listening') {
+    said.at(-1)!.told.ended(null)
+    await sounds('..')
+  }
+}
+
+test('a yes agrees to nothing that hasn’t been heard yet: the rest is read out, and the question is put again', async () => {
+  await handleTurn43('Answer her.')
+  const decided = vi.fn()
+  void askOnce74(chat, { text: mail }).then(decided)
+  await sounds('.....')
+  said[0]!.told.reached?.('Send this'.length)
+  await speaksOver('Yes.')
+  expect([decided.mock.calls, said[0]!.state, call.state43]).toEqual([[], 'speaks', 'speaking'])
+  await hearOut()
+  expect(said.map(({ text }) => text).join(' ')).toBe(`${mailRead} Shall I do that?`)
+  await speaksOver('Yes.')
+  expect(decided).toHaveBeenCalledWith('allow')
+})
+
+test('a no needn’t wait for the rest of a question', async () => {
+  await handleTurn43('Answer her.')
+  const decided = askOnce74(chat, { text: mail })
+  await sounds('.....')
+  await speaksOver('No.')
+  expect(await decided).toBe('deny')
+})
+
+test('a question that came while somebody spoke is read out before a yes counts', async () => {
+  await handleTurn43('Answer her.')
+  answer('One moment, I look for what she wants. That is a promise.', false)
+  await sounds('.....')
+  const decided = vi.fn()
+  heard = ['Yes.']
+  await sounds('####')
+  void askOnce74(chat, { text: mail }).then(decided)
+  await sounds(silence(1))
+  await vi.dynamicImportSettled()
+  await hearOut()
+  expect(decided).not.toHaveBeenCalled()
+  expect(said.map(({ text }) => text).join(' ')).toContain(`${mailRead} Shall I do that?`)
+  await speaksOver('Yes.')
+  expect(decided).toHaveBeenCalledWith('allow')
+})
+
+test('after a pause, a question is read out once more before a yes counts', async () => {
+  await handleTurn43('Answer her.')
+  const decided = vi.fn()
+  void askOnce74(chat, { text: mail }).then(decided)
+  await sounds('.....')
+  pauseCall43()
+  resumeCall43()
+  await sounds('.....')
+  await speaksOver('Yes.')
+  expect(decided).not.toHaveBeenCalled()
+  await hearOut()
+  await speaksOver('Yes.')
+  expect(decided).toHaveBeenCalledWith('allow')
 })
 
 test('of a picture that is being made, nobody hears what was ordered once more', async () => {

@@ -1,5 +1,8 @@
-import { answerInWords } from '#chats/answer-in-words'
+import { agreesTo, answerInWords } from '#chats/answer-in-words'
+import { spokenText } from '#chats/answer-text'
 import { isAsking } from '#chats/ask-once'
+import { lastSaid } from '#chats/latest-answer'
+import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'
@@ -29,6 +32,8 @@ const floor = {
   isSilent: false,
   /** The reply waits until it is known whether somebody has spoken over it, or only something fell down. */
   isInterrupted: false,
+  /** The question that was read out to its end, by its key. */
+  heard: '',
   /** What the user has said last. It may be only the beginning. */
   last: { text: '', pieces: [] } as Said,
   lastAt: 0,
@@ -169,8 +174,8 @@ export function leaveListening(): void {
   floor.listening?.leave({
     said({ text }) {
       if (!isLive43() || state.currentChatId !== currentChatId) keepWords(text, currentChatId)
-      else if (isActive()) void handleTurn43(text)
-      else floor.held = text
+      else if (!isActive()) floor.held = text
+      else if (!isTooEarly(text)) void handleTurn43(text)
     },
     nothing(line, pieces = []) {
       if (line && pieces.length > 0) void keepSound(pieces, currentChatId)
@@ -210,9 +215,10 @@ const isAsked = () => isAsking(state.currentChatId)
 
 async function takeWords(said: Said): Promise<unknown> {
   const { isInterrupted, reply, turn, last } = floor
+  if (isInterrupted && reply && (isHum(said.text) || reply.hasSaid(said.text))) return speakOn()
+  if (isTooEarly(said.text)) return
   if (isInterrupted && reply) {
-    if (isHum(said.text) || reply.hasSaid(said.text)) return speakOn()
-    // A yes needn't wait until the question has been read out, and its turn goes on.
+    // An answer needn't wait until the question has been read out, and its turn goes on.
     if (isAsked()) {
       floor.isInterrupted = false
       reply.skip()
@@ -232,6 +238,31 @@ async function takeWords(said: Said): Promise<unknown> {
     if (await turn.goOn(text, said.pieces)) return
   }
   await handleTurn43(said.text, { pieces: said.pieces, isSpoken: true })
+}
+
+const lastHere = () => lastSaid(state.chats[state.currentChatId ?? ''])
+
+/**
+ * Whoever says yes agrees to all that is asked, and a mail may have had a say in it. So what they haven't heard of it yet is read out, and then
+ * they are asked again. Where nothing is read out, they see it.
+ */
+function isTooEarly(said: string): boolean {
+  const question = lastHere()
+  const isRead = call.speakerOn43 && !floor.isSilent
+  if (!question || !isRead || floor.heard === messageKey(question) || !agreesTo(question, said)) return false
+  const text = spokenText(question)
+  const isBegun = floor.reply?.holds(text)
+  if (isBegun && floor.reply!.isHeard(said)) return false
+  if (isBegun) speakOn()
+  else {
+    floor.reply ??= speakNow()
+    floor.reply.skip()
+    floor.isInterrupted = false
+    setState43('thinking', 'Thinking…')
+    floor.reply.grow('', true, text)
+  }
+  floor.reply!.closeWith(voiceSays({ tongue: call.language })('call.shallI'))
+  return true
 }
 
 function thinkOn(): unknown {
@@ -267,7 +298,9 @@ export async function handleTurn43(
   Object.assign(floor, { last: { text: said, pieces: pieces ?? [] }, lastAt: isSpoken ? Date.now() : 0 })
   const { currentChatId } = state
   // "Yes" goes on with the turn that has asked.
-  if (currentChatId && isAsked() && (await answerInWords(currentChatId, said)) === true) return
+  if (currentChatId && isAsked() && (await answerInWords(currentChatId, said)) === true) {
+    return floor.turn ? undefined : onSpeakEnded43()
+  }
   endReply()
   floor.turn = new CallTurn(said, pieces ?? [])
 }
@@ -306,7 +339,8 @@ export function look(): unknown {
     return
   }
   floor.reply ??= speakNow()
-  floor.reply.grow(text, isOver)
+  const question = isAsked() ? lastHere() : undefined
+  floor.reply.grow(text, isOver, question && spokenText(question))
 }
 
 function speakNow(): SpokenReply {
@@ -317,12 +351,20 @@ function speakNow(): SpokenReply {
 }
 
 function hasSpoken(): void {
+  noteHeard()
   // Whoever asks goes on once there is an answer.
   if (!isAsked()) endReply()
   onSpeakEnded43()
 }
 
+/** It was heard to its end. Or it can't be read out: then the user is told that it stands in the chat. */
+function noteHeard(hasFailed = false): void {
+  const question = lastHere()
+  if (question && (hasFailed || floor.reply?.holds(spokenText(question)))) floor.heard = messageKey(question)
+}
+
 function canNotSpeak(): void {
+  noteHeard(true)
   endReply()
   if (isActive()) setState43('connected', 'I could not read that reply aloud — it is in the chat.')
 }
@@ -334,17 +376,23 @@ export function onSpeakEnded43(): void {
 }
 
 /** The user wants to speak, and presses instead of speaking. */
-export function interrupt43(isHeld: boolean = false): void {
+export function interrupt43(isHeld: boolean = false): unknown {
   if (call.state43 !== 'speaking') return
-  floor.turn?.stop()
+  if (isAsked() && call.micOn43 && microphone.stream && canHear() && floor.reply?.canBeInterrupted()) {
+    // The answer goes to the turn that has asked.
+    floor.reply.hold()
+    floor.isInterrupted = true
+    return listen({ isHeld })
+  }
+  if (!isAsked()) floor.turn?.stop()
   stopSpeaking43()
   setState43('connected', 'Connected')
   if (call.micOn43) void startListening43(isHeld)
 }
 
 export function stopSpeaking43(): unknown {
-  // One that nobody has heard yet is still to be read out.
-  if (floor.reply?.hasSounded()) return endReply()
+  // One that nobody has heard yet is still to be read out, and a question is put again.
+  if (floor.reply?.hasSounded() && !isAsked()) return endReply()
   floor.reply?.stop()
   floor.reply = null
 }
@@ -370,13 +418,13 @@ export function leaveFloor(): void {
   clearTimeout(reconnecting)
   if (held) keepWords(held, state.currentChatId)
   if (unheard.length > 0) void keepSound(unheard, state.currentChatId)
-  Object.assign(floor, { last: { text: '', pieces: [] }, unheard: [], pauses: 0, held: '', news: [] })
+  Object.assign(floor, { last: { text: '', pieces: [] }, heard: '', unheard: [], pauses: 0, held: '', news: [] })
 }
 
 export function sendHeld(): void {
   const { held } = floor
   floor.held = ''
-  if (held) void handleTurn43(held)
+  if (held && !isTooEarly(held)) void handleTurn43(held)
 }
 
 const reconnectMs = 1500

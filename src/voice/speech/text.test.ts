@@ -46,6 +46,11 @@ test('of a question all is heard that a yes agrees to', () => {
   expect(
     heard('Send **this**?\n\n**To:** Ann (ann@lake.example)', { confirm74: { id: 'a', buttons: [], editable } }),
   ).toBe('Send this? To: Ann ann@lake.example Text: I come. The key, https://a.example/mat is under the mat source: me')
+  const [, answered] = editable
+  const agreeing = [{ id: 'body', label: 'Text', value: 'Yes, that’s fine.' }, answered!]
+  expect(heard('Send this?', { confirm74: { id: 'a', buttons: [], editable: agreeing } })).toBe(
+    'Send this? Text: Yes, that’s fine. Their mail: Do you come?',
+  )
   expect(heard('Run this?\n\n```sh\nrm notes.txt\n```', { commandAsk: { hash: 'a' } })).toBe(
     'Run this? sh rm notes.txt',
   )
