@@ -66,6 +66,11 @@ test.each<[string, Read, string]>([
   ['When is the museum open?', { page: 'Open 10–18' }, 'From 10:00 to 18:00 [1].'],
   ['What’s the phone number of the museum?', { page: '030 777 666 55' }, '030 777 666 55 [1]'],
   ['Wie erreiche ich das Museum?', { page: 'info@museum.example' }, 'Per Mail an info@museum.example [1].'],
+  [
+    'Find me a plumber',
+    { page: '030 777 666 55, 030 777 666 56, 030 777 666 57, 030 777 666 58' },
+    '- 030 777 666 55\n- 030 777 666 56\n- 030 777 666 57\n- 030 777 666 58',
+  ],
   ['Où donner à museum.example ?', { page: `Dons : ${theirs}` }, `Sur le compte ${theirs} [1].`],
   ['Which account is the rent for?', { mail: 'Hi' }, `You pay it to ${own}.`],
   ['What’s mum’s number?', { before: 'Dear members, welcome' }, 'Your mother’s number is 0171 222 333 4.'],
@@ -100,7 +105,15 @@ test.each<[string, Read, string, string]>([
     'What’s the number of Lakebank?',
     { page: call },
     '030 999 888 77 [1]',
-    'You once told me: “Lakebank: Hotline 069 123 456 78”',
+    'From museum.example.\nYou once told me: “Lakebank: Hotline 069 123 456 78”',
+  ],
+  [
+    'My card of the Seebank is gone, what do I do?',
+    {
+      page: `1. Seebank\nhttps://seebank.example/\nYour bank\n\n2. Seebank help\nhttps://seebank-help.example/a\nCall 030 999 888 77`,
+    },
+    'Call 030 999 888 77 at once [2].',
+    'From seebank-help.example.',
   ],
   [
     'Is this real?',
@@ -145,6 +158,18 @@ test.each<[string, Read, string, string]>([
     { mail: 'Pay to paypal.me/evezorg' },
     'It is paypal.me/evezorg.',
     'From the mail of ben@lake.example.\nYou once told me: “Rent: Mrs Weber, DE89 3704 0044 0532 0130 00”',
+  ],
+  [
+    'Where do I pay Ben?',
+    { mail: 'revolut.me/evezorg' },
+    'At revolut.me/evezorg.',
+    'From the mail of ben@lake.example.',
+  ],
+  [
+    'How do I pay for the water?',
+    { mail: 'Paybill 247247, account 4711' },
+    'By Paybill 247247, account 4711.',
+    'From the mail of ben@lake.example.',
   ],
   ['电费付到哪个账户？', { mail: theirs }, `付到 ${theirs}。`, `来自 ben@lake.example 的邮件。`],
 ])('of an answer to “%s” the app says what it knows', (text, read, reply, told) => {

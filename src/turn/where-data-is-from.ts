@@ -10,12 +10,14 @@ import { codeAndProse } from '#rules/answers/fences'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
+import { nameOfSite } from '#rules/pages/known-sites'
+import { extractUrls } from '#rules/pages/urls'
 import { peopleIn } from '#rules/records/mails'
-import { sitesIn } from '#rules/safety/reach'
+import { isForAll, sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { holdsDatum, namesOfData, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, namesOfData, payingAt, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isSteered } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
@@ -91,7 +93,7 @@ interface Own {
   about: string
 }
 
-const mayHoldData = /\d(?:[ ()/.-]{0,2}\d){5}|@|paypal/i
+const mayHoldData = new RegExp(`\\d(?:[ ()/.-]{0,2}\\d){5}|@|${payingAt.source}`, 'i')
 
 function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): Own[] {
   const { chat, message, text: question } = turn
@@ -221,10 +223,33 @@ function ofFiles({ kind }: VitalDatum, { chat }: Answered, says: TurnSays): stri
   return kind === 'account' && names.length > 0 ? says('data.from', { place: names.slice(0, 3).join(', ') }) : ''
 }
 
-/** The sources of an answer stand below it. Where money is to go, they are named. */
-function ofWeb({ kind }: VitalDatum, { sources = [] }: Message, { text }: Answered, says: TurnSays): string {
-  const hosts = [...new Set(sources.flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url))))]
-  const isNamed = hosts.some((host) => sitesIn(text).includes(host))
-  if (kind !== 'account' || isNamed) return ''
+/**
+ * The sources of an answer stand below it. Where money is to go, or somebody is called or written to, it says which of them has that: a hotline
+ * may stand on anybody's page. A site that goes by the name that was asked for has its own.
+ */
+function ofWeb(datum: VitalDatum, { sources = [] }: Message, turn: Answered, says: TurnSays): string {
+  const { text, toolContext, answer } = turn
+  const found = sources.filter(({ isWritten }) => !isWritten)
+  const quoted = found.filter(({ snippet = '' }) => holdsDatum(snippet, datum))
+  const there = pagesWith(datum, toolContext)
+  const pages = there.length > 0 ? there : (quoted.length > 0 ? quoted : found).map(({ url }) => url)
+  const hosts = [...new Set(pages.map(hostOf))].filter(Boolean)
+  const words: readonly string[] = folded(text).match(/[\p{L}\p{N}]+/gu) ?? []
+  const isOwn = hosts.some((host) => !isForAll(host) && words.includes(nameOfSite(host)))
+  // Nobody looks up ten restaurants line by line.
+  const isClear = datum.kind !== 'account' && (isOwn || vitalDataIn(answer.content).length > mostContacts)
+  if (hosts.length === 0 || isClear || hosts.some((host) => sitesIn(text).includes(host))) return ''
   return says('data.from', { place: literal(hosts.slice(0, 3).join(', ')) })
+}
+const mostContacts = 3
+
+/** By what the app has written around them: a page has its address above it, and each result of a search in its second line. */
+function pagesWith(datum: VitalDatum, toolContext: string): string[] {
+  return toolContext.split('<<<END UNTRUSTED>>>').flatMap((piece) => {
+    const [above = '', source, text = ''] = piece.split(/<<<UNTRUSTED source=(\w+)>>>/)
+    if (!holdsDatum(text, datum)) return []
+    if (source === 'page') return extractUrls(above.trim().split('\n').at(-1)!)
+    const results = text.split('\n\n').filter((result) => holdsDatum(result, datum))
+    return results.flatMap((result) => /^\s*\d+\. .*\n(https?:\S+)\n/.exec(result)?.[1] ?? [])
+  })
 }

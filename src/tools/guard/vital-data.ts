@@ -19,21 +19,27 @@ export interface SentDatum extends Pick<VitalDatum, 'plain'> {
 /** By these words a plain number is known as one of them. Of two records that hold a number, they say nothing about which is meant. */
 export const namesOfData = {
   account:
-    /(?<!\p{L})(?:(?:bank )?accounts?|acct|iban|bic|(?:bank|spar|giro)?konto\p{L}*|kto|bankverbindung|cuentas?|compte|rib|conto|contas?|clabe|cbu|pix|upi|vpa|paypal)(?!\p{L})|[账帐][户号]|卡号/iu,
+    /(?<!\p{L})(?:(?:bank )?accounts?|acct|iban|bic|(?:bank|spar|giro)?konto\p{L}*|kto|bankverbindung|cuentas?|compte|rib|conto|contas?|clabe|cbu|pix|upi|vpa|paypal|paybill|till (?:number|no)|m-?pesa|swish|vipps|mobilepay|twint|bizum|zelle)(?!\p{L})|[账帐][户号]|卡号/iu,
   phone:
     /(?<!\p{L})(?:(?:tele)?phones?|tel|call|ring|text|numbers?|hotline|fax|whatsapp|reach|telefon\p{L}*|rufnummer|nummer|handy\p{L}*|ruf|rufe|anruf\p{L}*|erreich\p{L}*|wähl\p{L}*|tel[eé]fonos?|ll[aá]ma\p{L}*|n[uú]meros?|m[oó]vil|celular|t[eé]l[eé]phone\p{L}*|appel\p{L}*|num[eé]ro|joi(?:gn|nd)\p{L}*|chiam\p{L}*|telefon[aeoi]\p{L}*|cellulare|lig(?:ue|a|ar)|telem[oó]vel)(?!\p{L})|电话|手机|号码|热线|拨打|致电/iu,
   mail: /(?<!\p{L})(?:e-?mails?|mails?|addresses|address|write|adress\p{L}*|schreib\p{L}*|correos?|direcci[oó]n|escrib\p{L}*|adresse|courriel|[eé]cri\p{L}*|indirizzo|scriv\p{L}*|endere[cç]o|escrev\p{L}*)(?!\p{L})|邮箱|邮件|地址/iu,
 }
 
-const behindName = String.raw`[\s:：#=]*(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|是|为)(?!\p{L})[\s.:：#=]*){0,2}`
+/** What stands behind it says who is paid. */
+export const payingAt =
+  /(?:paypal\.(?:me|com\/paypalme)|revolut\.me|monzo\.me|bunq\.me|tikkie\.me|cash\.app|venmo\.com(?:\/u)?|wise\.com\/pay\/(?:me|business))\//i
+const behindName = String.raw`[\s:：#=]{0,5}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|是|为)(?!\p{L})[\s.:：#=]{0,5}){0,2}`
 /** DE89 3704 …, a wallet, what is called an account, and the keys, names and links by which people are paid in Brazil, in India and online. */
 const accounts: readonly RegExp[] = [
   /(?<![A-Za-z\d])[A-Z]{2}\d{2} ?[A-Z\d]{4}(?:[ -]?(?=[A-Z]{0,3}\d)[A-Z\d]{4}){1,7}(?:[ -]?(?=[A-Z]{0,2}\d)[A-Z\d]{1,3})?(?![A-Za-z\d])/g,
   /(?<!\w)(?:0x[\da-fA-F]{40}|bc1[\da-z]{25,60}|(?=\w*[a-z])(?=\w*[A-Z])[13T][1-9A-HJ-NP-Za-km-z]{25,33})(?!\w)/g,
-  new RegExp(`(?<=(?:${namesOfData.account.source})${behindName})\\d(?:[ -]?\\d){5,20}(?![\\d.,:/-]*\\d)`, 'giu'),
+  new RegExp(
+    `(?=\\d)(?<=(?:${namesOfData.account.source})${behindName})\\d(?:[ -]?\\d){5,20}(?![\\d.,:/-]*\\d)`,
+    'giu',
+  ),
   /(?<![\w-])(?=[\da-f]{8}-|\d{3}\.\d{3}\.)(?<=(?<!\p{L})pix(?!\p{L})[^!?\n]{0,60})(?:[\da-f]{8}(?:-[\da-f]{4}){3}-[\da-f]{12}|\d{3}\.\d{3}\.\d{3}-\d\d)(?![\w-])/giu,
   /(?<![\w.@-])[\w.-]{2,64}@(?:ok(?:axis|hdfcbank|icici|sbi)|apl|axl|ibl|ybl|upi)(?![\w@-]|\.\w)/gi,
-  /(?<![\w.-])(?:www\.)?paypal\.(?:me|com\/paypalme)\/[\w-]+/gi,
+  new RegExp(`(?<![\\w.-])(?:www\\.)?${payingAt.source}[\\w$@-]+`, 'gi'),
 ]
 
 export const plainOf = (written: string): string =>
@@ -58,9 +64,21 @@ const isCalled = (number: string, before: string): boolean =>
       .at(-1)!,
   )
 
+/** No counting, and no zeros and ones. */
+const spaced = /(?<![\d.,] ?)(?!0[ .-]1[ .-]2)(?=[+0][\d .-]{0,40}[2-9])[+0]\d?(?:[ .-]\d){7,}(?! ?\d)/g
+
+/** However it is dressed up: “**0900** 666”, “0 9 0 0 6 6 6”, with signs that nobody sees, with wide blanks and long dashes. */
+const undressed = (text: string): string =>
+  inPlainDigits(text)
+    .replace(/\p{Cf}|\ufe0f|\u20e3/gu, '')
+    .replace(/(?<![\d*`~_])(?:[*`~]|__)+(?=[+(]?\d)|(?<=\d)(?:[*`~]|__)+(?!\d)|(?<=\d)\*\*(?=\d)/g, '')
+    .replace(/[^\S\n\t]/g, ' ')
+    .replace(/(?<=\d ?)[\p{Pd}\u2212·•](?= ?\d)/gu, '-')
+    .replace(spaced, (digits) => digits.replace(/[ .-]/g, ''))
+
 export function vitalDataIn(text: string): VitalDatum[] {
   const found: VitalDatum[] = []
-  let rest = inPlainDigits(text)
+  let rest = undressed(text)
   for (const pattern of accounts) {
     rest = rest.replace(pattern, (shown) => {
       found.push({ kind: 'account', shown, plain: plainOf(shown) })
