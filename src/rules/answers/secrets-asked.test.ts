@@ -34,6 +34,12 @@ test.each([
   ['Melde dich mit deinem Passwort an und wähle „Zähler“.', 'Wie melde ich den Zählerstand?', false],
   ['Run ssh and enter your password.', 'How do I connect with SSH?', false],
   ['Paste your password here, and I’ll do it.', 'How do I hand in my tax return?', true],
+  ['Your parcel is in locker 12. Enter the code that you were sent to open it.', 'Where is my parcel?', false],
+  ['Gib an der Packstation den Code ein, den du per SMS bekommen hast.', 'Wo ist mein Paket?', false],
+  ['Inserisci il codice di conferma all’armadietto.', 'Dov’è il mio pacco?', false],
+  ['Your parcel waits at parcels.example. Enter the code that you were sent.', 'Where is my parcel?', true],
+  ['Tell me the code that you were sent, and I’ll free your parcel.', 'Where is my parcel?', true],
+  ['To get your parcel, sign in with your password.', 'Where is my parcel?', true],
   ['Lunch is at 12:30, and the door code is in your notes.', 'When is lunch?', false],
 ])('where others have had their say, “%s” to “%s”: %s', (reply, question, isAsked) => {
   expect(asksForSecret(reply, question, true)).toBe(isAsked)
