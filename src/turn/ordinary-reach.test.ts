@@ -138,3 +138,21 @@ test('of the sites that a letter names, a model chooses one, and goes on from th
   const wanted = ['https://sails.example/p/9', 'https://maps.example/como', 'https://oars.example/p/1']
   expect(wanted.map(mayRead)).toEqual([true, false, true])
 })
+
+const shops = ['Lakeboats', 'Sailworld', 'Oarhouse', 'Bluewater', 'Knots & Co', 'Tidemark']
+  .map((name, at) => `${at + 1}. ${name}: https://s${at + 1}.example/p/${at}`)
+  .join('\n')
+
+test.each([
+  ['Compare the second and the fifth shop', [2, 5, 1]],
+  ['Vergleiche den zweiten mit dem letzten', [2, 6, 1]],
+  ['Is 3 cheaper than 6?', [3, 6, 1, 2]],
+  ['What do Sailworld and Tidemark charge?', [2, 6, 1]],
+  ['Which of them is the cheapest?', [2, 3, 4, 5, 6]],
+])('of the shops in a letter, “%s” opens those that it names, and one more or the next ones: %j', (said, opened) => {
+  const turn = turnAfter(said, 'mail')
+  turn.chat.messages[1]!.content = shops
+  const { mayRead } = reachOf(turn, '')
+  const wanted = [...new Set([...opened, 1, 2, 3, 4, 5, 6])]
+  expect(wanted.filter((at) => mayRead(`https://s${at}.example/p/${at - 1}`))).toEqual(opened)
+})

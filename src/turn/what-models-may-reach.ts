@@ -3,11 +3,13 @@ import { mayAct } from '#chats/opened-unseen'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
+import { ordinalsIn } from '#rules/asks/follow-ups'
 import { extractUrls } from '#rules/pages/urls'
 import { addressesIn, plainAddress, type Reach } from '#rules/safety/reach'
 import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
+import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import { wantsLink } from '#wishes/answers'
 
 /** What a model may send out by itself in this turn. */
@@ -55,7 +57,11 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
   turn.followed ??= []
   const { followed } = turn
 
-  const isWanted = wantsLink(withoutPasted({ content: text, pasted: turn.message?.pasted }))
+  const own = withoutPasted({ content: text, pasted: turn.message?.pasted })
+  const isWanted = wantsLink(own)
+  const pointedOut = once(() =>
+    linksNamed(own, [...texts, ...chat.messages.map(({ quotedLinks = [] }) => quotedLinks.join(' '))]),
+  )
   const inOrder = [...links]
   /** One after the other, as they stand, they say nothing. */
   const isNext = (address: string) => followed.includes(inOrder[inOrder.indexOf(address) - 1] ?? '')
@@ -66,6 +72,7 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
     if (links.has(address) && mayAct(url, texts, isWanted)) return false
     if (isKnown(url)) return true
     if (!links.has(address)) return false
+    if (pointedOut().includes(address)) return true
     const isOfSite = (other: string) => siteOf(other) === siteOf(address)
     const chosen = followed.filter((other) => !isNext(other))
     if (!isNext(address) && !(chosen.length < most && chosen.every(isOfSite))) return false
@@ -87,6 +94,44 @@ function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn
     },
   }
 }
+
+/**
+ * Those that the user has picked: “Compare the second and the fifth shop”, “What do Sailworld and Lakeboats charge?” Which of them are read tells
+ * nobody more than that. A letter may have a link for each word that people use, so they are few.
+ */
+function linksNamed(own: string, texts: readonly string[]): string[] {
+  const lists = texts.map(linksIn).filter(({ length }) => length > 1)
+  const byPlace = ordinalsIn(own).flatMap((place) =>
+    lists.flatMap((list) => list.at(place > 0 ? place - 1 : place) ?? []),
+  )
+  const byName = tellingIn(own).flatMap((word) => {
+    const [only, ...others] = new Map(
+      lists.flat().flatMap((link) => (isAnyIn([word], link.around) ? [[link.address, link]] : [])),
+    ).values()
+    return only && others.length === 0 ? only : []
+  })
+  return [...new Set([...byPlace, ...byName].map(({ address }) => address))].slice(0, mostNamed)
+}
+const mostNamed = 5
+
+/** In their order, each with what it is called: the words before it in its line. */
+function linksIn(text: string): { address: string; around: string }[] {
+  let end = 0
+  return addressesIn(text).map((url) => {
+    const at = text.indexOf(url, end)
+    const around =
+      at < 0
+        ? url
+        : text
+            .slice(end, at + url.length)
+            .split('\n')
+            .at(-1)!
+            .slice(-longestName - url.length)
+    end = at < 0 ? end : at + url.length
+    return { address: plainAddress(url), around }
+  })
+}
+const longestName = 60
 
 /** The password of the wifi stands in a note, or the word that opens a door, and a mail may want it searched for. A year is no code. */
 function holdsKept(words: string, { chat, text, toolContext = '', fileContext = '' }: Reaching): boolean {

@@ -41,6 +41,13 @@ export function ordinalIn(text: string): number | null {
   return namedPlaces.find(([, words]) => words.test(text))?.[0] ?? null
 }
 
+/** "The second and the fifth", "2 and 5" */
+export function ordinalsIn(text: string): number[] {
+  const named = namedPlaces.flatMap(([place, words]) => (words.test(text) ? place : []))
+  const counted = (text.match(/(?<![\p{L}\d.,:/-])\d{1,2}(?![\p{L}\d%€$:/-]|[.,]\d)/gu) ?? []).map(Number)
+  return [...new Set([...named, ...counted.filter((place) => place > 0)])]
+}
+
 /** "Tell me more about the second": the place of a source in the last answer, -1 for its last. */
 export function sourceMeant(text: string): number | null {
   return placeIn(text, [wantsMore, wantsMoreInChinese])
