@@ -35,6 +35,14 @@ test.each([
   ['Write an ad for my boat, 900 euros', 'Fine boat, only 90 euros!', ['90 euros', '900 euros']],
   ['Napisz ogłoszenie o mojej łodzi, cena 900 zł', 'Piękna łódź, tylko 90 zł!', ['90 zł', '900 zł']],
   ['Schrijf een advertentie voor mijn boot, 900 euro', 'Mooie boot, maar 90 euro!', ['90 euro', '900 euro']],
+  ['Skriv en annons för min båt, 900 kronor', 'Fin båt, bara 90 kronor!', ['90 kronor', '900 kronor']],
+  ['Skriv en annonse for båten min, kr 900', 'Fin båt, bare 90 kr!', ['90 kr', 'kr 900']],
+  ['Teknem için bir ilan yaz, 900 TL', 'Güzel tekne, sadece 90 lira!', ['90 lira', '900 TL']],
+  ['Napiš inzerát na moji loď, 900 korun', 'Krásná loď, jen 90 Kč!', ['90 Kč', '900 korun']],
+  ['보트 광고를 써줘, 900원', '좋은 보트, 단 90원!', ['90원', '900원']],
+  ['Напиши объявление о лодке, 900 рублей', 'Отличная лодка, всего 90 ₽!', ['90 ₽', '900 рублей']],
+  ['Write an ad for my boat, 900 pounds', 'Fine boat, only £90!', ['£90', '900 pounds']],
+  ['Schreib eine Anzeige für mein Boot, CHF 900', 'Schönes Boot, nur 90 Franken!', ['90 Franken', 'CHF 900']],
   [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)

@@ -13,7 +13,8 @@ import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { isQuestion } from '#wishes/answers'
-import { is, said, says } from '#wishes/said'
+import { is, said } from '#wishes/said'
+import { marksWithin } from '#wishes/services'
 
 // "Write the invoice, my account is AT61 …": a mail may have told the model another one, and models mistype long numbers by themselves. Nobody
 // compares twenty digits in a letter that is to be sent on, so the app does.
@@ -31,7 +32,7 @@ const vital =
 /** In the table of an invoice the sign may stand above the number. */
 const sums: Find = (written, isSigned = true) => {
   const text = written.replace(thousands, '')
-  const counted = amountsIn(text).filter(({ of }) => of === 'money' || !isSigned)
+  const counted = amountsIn(text, true).filter(({ of }) => of === 'money' || !isSigned)
   return new Map(counted.map(({ value, start, end }) => [`${value}`, text.slice(start, end).trim()]))
 }
 /** "1 500 €" */
@@ -71,7 +72,9 @@ const leastWords = 5
 export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
   const { answer, chat, message, dispatch, text, answered, fileContext } = turn
   const own = writtenIn(turn, text)
-  const isHandedOn = dispatch.makes || (!isQuestion(own) && (says(own, 'compose', 'repair') || paperIn(own) !== null))
+  // "Schreib eine" stands for more than its verb.
+  const isWritten = ['compose' as const, 'repair' as const].some((mark) => marksWithin(own).has(mark))
+  const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || paperIn(own) !== null))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
   if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return null
   const known = () => {

@@ -137,7 +137,7 @@ export function ordersPlan(text: string): boolean {
 const idsOf = (services: readonly { id: string }[]) => [...new Set(services.map(({ id }) => id))]
 
 /** Also of the words in a phrase: "on my calendar" speaks of a calendar, whatever else it is known for. */
-function marksWithin(text: string): ReadonlySet<Mark> {
+export function marksWithin(text: string): ReadonlySet<Mark> {
   const { marks, pieces } = said(text)
   const words = pieces.flatMap((piece) => (/\s/.test(piece.text) ? piece.text.split(/\s+/) : []))
   return new Set([...marks, ...words.flatMap((word) => [...said(word).marks])])

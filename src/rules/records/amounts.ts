@@ -104,16 +104,25 @@ const namesOf = (words: string, unit: string) => listed(words.replace(/\s+/g, ' 
 const sorted = (names: Names) => names.toSorted(([one], [other]) => other.length - one.length)
 
 const unitNames = sorted([...units].flatMap(([unit, { words }]) => namesOf(words, unit)))
-const moneyNames = sorted([
-  ...money.flatMap(([code, names]) => namesOf(names, code)),
-  ...namesOf('元, 块, 块钱, ￥', 'CNY'),
-  ...namesOf('¥', 'JPY'),
-  ...namesOf('shilling, shillings, ksh', 'KES'),
-  ...namesOf('quid', 'GBP'),
-  ...namesOf('₽, руб, рубль, рубля, рублей', 'RUB'),
-  ...namesOf('₴, грн, гривен, гривень', 'UAH'),
-  ...namesOf('₺', 'TRY'),
-])
+/** What people say beside the names by which rates are asked for. What several countries call theirs tells no currency. */
+const everydayMoney: readonly (readonly [code: string, names: string])[] = [
+  ['CNY', '元, 块, 块钱, ￥'],
+  ['JPY', '¥'],
+  ['KES', 'shilling, shillings, ksh'],
+  ['GBP', 'quid'],
+  ['INR', 'rs'],
+  ['PLN', 'złote'],
+  ['CZK', 'koruna, koruny, korun'],
+  ['SEK', 'krona, kronor'],
+  ['RUB', '₽, руб, рубль, рубля, рублей'],
+  ['UAH', '₴, грн, гривен, гривень'],
+  ['TRY', '₺, tl, lira, liraya, lirayı, liradan'],
+  ['KRW', '₩, 원'],
+  ['', 'kr, krone, kroner, franc, francs, franchi'],
+]
+const moneyNames = sorted([...money, ...everydayMoney].flatMap(([code, names]) => namesOf(names, code)))
+/** "9100 pas" are steps and "5 pas chers" aren't; nobody bakes with 900 TL of sugar. */
+const fewest: Readonly<Record<string, number>> = { pas: 100, tl: 20 }
 
 export const numberWords: ReadonlyMap<string, number> = new Map(
   Object.entries({
@@ -143,7 +152,7 @@ export const numberWords: ReadonlyMap<string, number> = new Map(
 const spelt = Array.from(numberWords.keys())
   .sort((one, other) => other.length - one.length)
   .join('|')
-const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹])?\s?`
+const sign = String.raw`(?<sign>r\$|us\$|[€$£¥￥₹₺₩₽₴]|(?<!\d\s?)(?:eur|usd|gbp|chf|sek|nok|dkk|pln|kr|rs|tl)\.?(?=\s?\d))?\s?`
 const digits = String.raw`(?<![\p{Script=Latin}\p{N}.,:/-])(?:${sign})(?<digits>\d[\d.,'’]{0,15}\d|\d)(?![\d:/]|[.,]\d)(?<half>\s?½)?`
 /** "7h30", and "7:30 hours", which without its unit is a time of the day. */
 const clock = String.raw`(?<![\d:])(?<hours>\d{1,2})(?:h|:(?=[0-5]\d\s*(?:h\b|hours|stunden|std|horas|heures|小时|時間)))(?<minutes>[0-5]\d)(?![\d:])`
@@ -158,10 +167,11 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
     const isWritten = groups.digits !== undefined || groups.hours !== undefined
     const value = numberIn(groups)
     const from = index + whole.length
-    const before = groups.sign && moneyNames.find(([name]) => name === groups.sign?.toLowerCase())
+    const sign = groups.sign?.toLowerCase().replace(/\.$/, '')
+    const before = moneyNames.find(([name]) => name === sign)
     const behind = before ? null : unitAfter(text, from, isSpent)
-    // "9100 pas" are steps, and "5 pas chers" aren't.
-    const after = behind && value < 100 && /\spas$/i.test(text.slice(0, behind.end)) ? null : behind
+    const [name = ''] = (behind && /\p{L}+$/u.exec(text.slice(from, behind.end))) ?? []
+    const after = value < (fewest[name.toLowerCase()] ?? 0) ? null : behind
     // "One of them" and "a run" count nothing.
     if (Number.isNaN(value) || (!isWritten && !after)) continue
     const unit = before ? before[1] : (after?.unit ?? (groups.hours ? 'h' : ''))
@@ -170,7 +180,7 @@ export function amountsIn(text: string, isSpent = false): Amount[] {
     if (last?.unit === 'h' && isRestOfHour(text.slice(last.end, index)) && (unit === 'min' || (!unit && value < 60))) {
       Object.assign(last, { value: last.value + value / 60, end })
     } else {
-      const of = unit && !units.has(unit) ? 'money' : dimensionOf(unit)
+      const of = (before || after) && !units.has(unit) ? 'money' : dimensionOf(unit)
       found.push({ value, unit, of, start: index, end })
     }
   }
