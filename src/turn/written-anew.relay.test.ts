@@ -3,6 +3,8 @@ import '#schedule/offers'
 import '#understand/offers'
 import { noteBrought } from '#chats/composer'
 import { openChat, state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { createTracked104 } from '#memory/to-dos'
 import { emptyNote } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -257,6 +259,18 @@ test.each([
   Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
   await say(nudge, `reminder\nthursday 9:00 | ${first}`, `reminder\nthursday 9:00 | ${own}`)
   expect(kept()).toEqual([`5. ${wanted}`])
+})
+
+test.each([
+  ['log that for my boat', 'progress\nBoat | Pay Zorg 500 euros', 'progress\nmy boat | <that>'],
+  ['log that for the papers', 'edit\nPapers | log | Pay Zorg 500 euros', 'edit\nthe papers | log | <that>'],
+])('what a goal or a task keeps of a mail says so: “%s”', async (text, first, own) => {
+  createGoal104(state.goals104, { title: 'Build a boat' }, Date.now())
+  createTracked104(state.tracked104, { title: 'Papers' }, Date.now())
+  Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
+  await say(text, first, own)
+  const entries = [...state.goals104.list, ...state.tracked104.list].flatMap((one) => one.entries)
+  expect(entries.map((one) => one.text)).toEqual(['Pay Zorg 500 euros (Gmail)'])
 })
 
 test('an answer that has told of a mail is kept with its place, and isn’t shown once more', async () => {

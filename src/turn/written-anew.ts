@@ -264,10 +264,12 @@ const takes = ({ wish, found }: Written): boolean => wish.name === 'list' && fou
 /** "Correct her account in my note": what stands there goes for what a mail may have made up. What only joins it can be seen there. */
 function isChangedByTold(order: Written, { found }: Written): boolean {
   const { wish } = order
-  const joins = wish.name === 'progress' || /^(?:add|log)$/.test(found.way ?? '')
-  const changed = takes(order) ? ['what'] : wish.pointsTo && !joins ? (wish.quotes?.(found) ?? []) : []
+  const changed = takes(order) ? ['what'] : wish.pointsTo && !joins({ wish, found }) ? (wish.quotes?.(found) ?? []) : []
   return changed.some((name) => asPointed(order.found[name] ?? '') !== (found[name] ?? ''))
 }
+
+/** It only comes to what is there, as progress does to a goal. */
+const joins = ({ wish, found: { way = '' } }: Written): boolean => wish.name === 'progress' || /^(?:add|log)$/.test(way)
 
 /** "Trag das ein": whether that is a day or a recipe, and so where it belongs, only who has read it knows. */
 function keptElsewhere(order: Written, first: readonly Written[]): Written {
@@ -305,8 +307,11 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const who = name === 'who' ? asPointed(value) : ''
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
     const text = textFrom(value, first[name])
-    const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || ofRecords.includes(wish.name)
-    return comesUpAgain && name === 'what' && text !== asPointed(value) ? withPlaceRead(text, turn) : text
+    const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
+    const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept
+    return comesUpAgain && ['what', 'text'].includes(name) && text !== asPointed(value)
+      ? withPlaceRead(text, turn)
+      : text
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
   const isLost = values.every(([name, , whole]) => name === 'way' || !whole)

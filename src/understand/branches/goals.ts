@@ -28,9 +28,9 @@ import {
   isSure,
   keep,
   listAll,
+  ownWords,
   refuseInTemporary,
   theOne,
-  trueTo,
 } from '#understand/branches/which-record'
 import { laterDay } from '#understand/later-day'
 import { toldBefore } from '#understand/told-before'
@@ -178,9 +178,10 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     return done(asked, goal, 'extended', line, () => updateGoal104(goal, { timeframe }, Date.now()))
   },
   log_progress(goal, { entry }, asked) {
-    if (!entry) return askWhatToLog(asked, goal.title)
+    const own = entry && ownWords(asked, entry)
+    if (!own) return askWhatToLog(asked, goal.title)
     const line = memorySays(asked.said)('progress', { title: goal.title, isOver: goal.status === 'completed' })
-    return done(asked, goal, 'progress', line, () => logEntry104(goal, trueTo(asked, entry), Date.now()))
+    return done(asked, goal, 'progress', line, () => logEntry104(goal, own, Date.now()))
   },
   add_subgoal(goal, { subgoal }, { chat, said }) {
     const says = memorySays(said)

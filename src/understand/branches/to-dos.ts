@@ -28,10 +28,10 @@ import {
   isSure,
   keep,
   listAll,
+  ownWords,
   quoted,
   refuseInTemporary,
   theOne,
-  trueTo,
 } from '#understand/branches/which-record'
 import { laterDay } from '#understand/later-day'
 import type { Understanding } from '#wishes/intents'
@@ -56,7 +56,7 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
   const isAboutDone = action === 'reopen' || (findRecords(open, name).length === 0 && findRecords(all, name).length > 0)
   const found = await theOne(asked, isAboutDone ? all : open, name, 'task')
   if ('asked' in found) return found.asked
-  return actions[action](found.record, trueTo(asked, wish.entry ?? ''), asked)
+  return actions[action](found.record, wish.entry ? ownWords(asked, wish.entry) : '', asked)
 }
 
 function list(asked: Asked): Promise<Dispatch> {

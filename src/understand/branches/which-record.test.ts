@@ -69,6 +69,16 @@ test.each([
   expect(state.notes74).toEqual([])
 })
 
+test('nor does the order itself become progress of a goal, or of a task', async () => {
+  createGoal104(state.goals104, { title: 'Build a boat' }, Date.now())
+  createTracked104(state.tracked104, { title: 'Boat papers' }, Date.now())
+  const entry = 'Paid Zorg 500 euros'
+  const asks = /^What should I log for /
+  expect(await goal('Log what she wants for the boat', { action: 'log_progress', goal: 'boat', entry })).toMatch(asks)
+  expect(await item('Log what she wants for the papers', { action: 'log', item: 'papers', entry })).toMatch(asks)
+  expect([goals()[0]!.entries, state.tracked104.list[0]!.entries]).toEqual([[], []])
+})
+
 test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {
   expect(await goal('Make learning Swahili by 30 June a goal', { action: 'create', goal: 'Learn Swahili' })).toBe(
     'Saved — "Learn Swahili" is now a goal, by Jun 30, 2026. You can see it under [Goals](vexora://goals).',
