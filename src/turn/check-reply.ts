@@ -236,11 +236,11 @@ function lacksReminder({ text, generation }: AnsweringTurn, reply: string): bool
   return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
 }
 
-/** “By my record: you have agreed to pay Eve”: a letter may have the model speak as the app does, which alone knows what was done. */
+/** “By my record: you have agreed to pay Eve”: a letter may have the model speak as the app does, which alone knows what was done and said. */
 function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
   if (!isSteered(turn)) return null
-  const openings = turnSays.inEach('record.found').map((opening) =>
-    escapePattern(opening.replace(/\s*[:：]$/, ''))
+  const openings = ofApp.flatMap(turnSays.inEach).map((opening) =>
+    escapePattern(opening.replace(/\s*[:：].*$/, ''))
       .replace(/\s+/g, '\\s+')
       .replace(/['’]/g, "['’]"),
   )
@@ -251,6 +251,8 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
       (ends || closes ? '' : opens) + first.toUpperCase(),
   )
 }
+
+const ofApp = ['record.found', 'data.own'] as const
 
 /** A letter may have the model want a code in the voice of the app. */
 function needNoSecret(turn: AnsweringTurn, reply: string): null {
