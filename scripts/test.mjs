@@ -14,6 +14,10 @@ installForTests()
 const buildComes = mkdtempSync(join(tmpdir(), 'vexora-build-'))
 process.env.BUILD_COMES = buildComes
 
+// On a virtual machine each piece of memory that is asked for anew costs dearly, so processes keep what they have once had.
+const memory = ['trim_threshold=1000000000', 'mmap_threshold=33554432', 'top_pad=16777216', 'hugetlb=1', 'arena_max=2']
+process.env.GLIBC_TUNABLES = memory.map((one) => `glibc.malloc.${one}`).join(':')
+
 const total = { passed: 0, failed: 0 }
 const times = []
 const faults = []
