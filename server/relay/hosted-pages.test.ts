@@ -161,7 +161,7 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   expect(await open('', 'document')).toEqual(["frame-src 'self'", true])
   expect(await open('?within', 'document')).toEqual(["frame-src 'self'", true])
   expect(await open('?within', 'iframe')).toEqual([
-    expect.stringMatching(/^frame-src beans\.example:\* (?!.*data:)/),
+    expect.stringMatching(/^frame-src http:\/\/beans\.example:\* (?!.*data:)/),
     false,
   ])
   await ask(`${base}/${id}`, { method: 'PUT', body: page, headers: ann })

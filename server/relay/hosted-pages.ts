@@ -198,7 +198,7 @@ export const hostedPages: Capability = (relay, ground) => {
     const isApart = hasOwnHost && !isWithin
     context.header(
       'Content-Security-Policy',
-      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'${policy}${isWithin ? bounds.frames : ''}`,
+      `${sandbox}${isApart ? ' allow-same-origin' : ''}; frame-ancestors 'self'${isWithin ? bounds.within : policy}`,
     )
     if (bounds && !isWithin) context.header('Connection-Allowlist', bounds.connections)
     if (!page) return context.text('This page is no longer online.', 404)
