@@ -53,8 +53,10 @@ const writers: Readonly<Record<string, Writer>> = {
 
 /** A page that speaks with these hosts alone, wherever it is opened. */
 export function speakingWith(hosts: readonly string[], page: string): string {
-  const here = ["'self'", 'file:', 'data:', 'blob:', 'localhost:*', '127.0.0.1:*']
-  const sources = [...here, ...hosts].join(' ')
+  const here = ["'self'", 'file:', 'data:', 'blob:']
+  // From a disk, a host without its scheme is none on the web. "http" stands for "https" as well.
+  const named = [...hosts, 'localhost:*', '127.0.0.1:*'].flatMap((host) => [host, `http://${host}`, `ws://${host}`])
+  const sources = [...here, ...named].join(' ')
   const policy = `default-src ${sources} 'unsafe-inline' 'unsafe-eval'; form-action ${sources} mailto:`
   const [start] = /^\s*(?:<!doctype[^>]*>\s*)?/i.exec(page)!
   // Further on it could stand in the middle of a tag, or behind a script.

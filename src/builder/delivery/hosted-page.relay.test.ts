@@ -253,6 +253,8 @@ test('what is entered in an app goes to nobody whom only a pasted text has named
     return new TextDecoder().decode(unzipSync(new Uint8Array(await blob!.arrayBuffer()))['index.html'])
   }
   expect(await unpacked()).toMatch(/^<meta http-equiv="Content-Security-Policy" content="default-src (?![^"]*budget)/)
+  // Opened from a disk, it gets its libraries as well.
+  expect(await unpacked()).toContain(' http://cdn.jsdelivr.net ')
   await letPageReach(chat, ['sync.budget.example'])
   expect(await unpacked()).toMatch(/^<meta [^>]*sync\.budget\.example/)
   expect(await policy()).toMatch(/default-src .*sync\.budget\.example/)
