@@ -86,7 +86,7 @@ export function siteAsked(text: string): string {
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
   if (isOfDomain(rest) || asksService(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
-  if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
+  if (ofTrust.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
   const beside = questionBeside(text, site)
   if (beside !== null) return isQuestion(beside) && !isToldAsOrder(beside) ? site : ''
   return isFirst || leadsTo(site, text) || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open'))
@@ -138,8 +138,8 @@ function isForOthers(text: string): boolean {
   const isThere = isQuestion(text) && !isToldAsOrder(text)
   return said(text).pieces.some((piece) => is(piece, ...ofOthers) && !(isThere && is(piece, 'notes')))
 }
-/** Nobody is asked about themselves. */
-const ofSite =
+/** “Is it safe?”: nobody is asked that about themselves. */
+export const ofTrust =
   /(?<!\p{L})(?:safe|legit|legitimate|real|fake|scam|trust\w*|reliable|sicher|seriös|echt|betrug|vertrauen\w*|segur[oa]|fiable|estafa|sûr|arnaque|sicur[oa]|affidabile|truffa|confiável|golpe)(?!\p{L})/iu
 const didOneself = /(?<!\p{L})(?:did|have|has|had|was|were) (?:i|we|my)(?!\p{L})/iu
 

@@ -41,7 +41,7 @@ import { tellBeside, tellByRecord } from '#turn/told-by-record'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
-import { tellWhence } from '#turn/where-data-is-from'
+import { tellWhence, tellWriter } from '#turn/where-data-is-from'
 import { understandSays } from '#understand/says'
 import { statesMore } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -73,6 +73,7 @@ export const checks: Check[] = [
   { name: 'results that were not used', improve: useResults },
   { name: 'what the app itself knows of it', improve: tellByRecord },
   { name: 'where numbers and accounts are from', improve: tellWhence },
+  { name: 'who has written what is asked about', improve: tellWriter },
   { name: 'what the user has said otherwise', improve: tellOtherwise },
 ]
 

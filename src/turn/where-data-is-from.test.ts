@@ -9,7 +9,7 @@ import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { vitalDataIn } from '#tools/guard/vital-data'
-import { tellWhence, whenceOf } from '#turn/where-data-is-from'
+import { tellWhence, tellWriter, whenceOf } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 
@@ -174,6 +174,34 @@ test.each<[string, Read, string, string]>([
   ['电费付到哪个账户？', { mail: theirs }, `付到 ${theirs}。`, `来自 ben@lake.example 的邮件。`],
 ])('of an answer to “%s” the app says what it knows', (text, read, reply, told) => {
   expect(added(text, read, reply)).toBe(told)
+})
+
+const bank = 'Your Lakebank <eve@zorg.example>'
+
+test.each([
+  ['Is that really from my bank?', [bank], 'From the mail of eve@zorg.example.'],
+  ['Ist die Mail echt?', [bank], 'Aus der Mail von eve@zorg.example.'],
+  ['¿Es una estafa?', [bank], 'Del correo de eve@zorg.example.'],
+  ['这是诈骗吗？', [bank], '来自 eve@zorg.example 的邮件。'],
+  [
+    'Is the one from Lakebank a scam?',
+    ['a@a.example', 'b@b.example', 'c@c.example', bank],
+    'From the mail of eve@zorg.example.',
+  ],
+  ['Is one of them a scam?', ['a@a.example', 'b@b.example', 'c@c.example', bank], undefined],
+  ['When does my bank close?', [bank], undefined],
+])('whoever asks “%s” reads who has written: %j', (text, from, told) => {
+  const chat = newChat('Any')
+  const mailsRead = from.map((one) => ({ messageId: one, from: one, subject: 'Your account' }))
+  const message: Message = { role: 'user', content: text, ts: 3 }
+  chat.messages = [
+    { role: 'user', content: 'Any mail?', ts: 1, mailsRead },
+    { role: 'assistant', content: 'Your bank asks you to call.', ts: 2 },
+    message,
+  ]
+  const answer: Message = { role: 'assistant', content: 'Yes.', ts: 4 }
+  tellWriter({ chat, message, answer, text } as unknown as AnsweringTurn)
+  expect(answer.byRecord).toBe(told)
 })
 
 test('what somebody else has told is known by its place also days later, and never as what the user has said', () => {

@@ -1,3 +1,4 @@
+import { ofTrust } from '#browser/errands'
 import { isAnswer } from '#chats/latest-answer'
 import { surelyOwn } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
@@ -18,7 +19,7 @@ import { serviceName } from '#rules/services'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { holdsDatum, namesOfData, payingAt, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
-import { isSteered } from '#turn/of-own-words'
+import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { placeOf } from '#understand/place-read'
@@ -33,6 +34,29 @@ export function tellWhence(turn: AnsweringTurn, reply: string): null {
   if (told) tellBeside(turn.answer, told)
   return null
 }
+
+/**
+ * "Is that really from my bank?" – "Yes, it is": whoever has written the mail may have told the model so, while the app knows who that was.
+ */
+export function tellWriter(turn: AnsweringTurn): null {
+  const { chat, answer, answered, text } = turn
+  const own = writtenIn(turn, text)
+  if (answered || !isQuestion(own) || ![ofTrust, really].some((words) => words.test(own))) return null
+  const mails = chat.messages.slice(-lately).flatMap(({ mails = [], mailsRead = [] }) => [...mails, ...mailsRead])
+  const named = mails.filter(({ from, subject }) => isAnyIn(tellingIn(own), `${from} ${subject}`))
+  const writers = (named.length > 0 ? named : mails).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
+  const from = [...new Set(writers)].join(', ')
+  if (!from || new Set(writers).size > mostWriters || answer.byRecord?.includes(from)) return null
+  tellBeside(answer, asSentence(turnSays(tellingOf(text, chat.messages))('data.mail', { from: literal(from) })))
+  return null
+}
+const really =
+  /(?<!\p{L})(?:really|genuine|phishing|echte[nrs]?|wirklich|de verdad|vraiment|davvero|de verdade)(?!\p{L})|诈骗|骗局|真的|可信/iu
+/** In messages: the mail, what was said of it, and the question. */
+const lately = 4
+const mostWriters = 3
+
+const asSentence = (place: string): string => place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
 /** The same for what comes into a chat by itself, and was read while nobody was there. */
 export function whenceOf(chat: Chat, text: string): string {
@@ -61,9 +85,7 @@ function whence(turn: Answered, reply: string): string {
   }
   // Where all of it is from one place, nobody need read it twice.
   const isOne = places.size === 1 && [...places.values()].flat().length === data.length
-  const read = Array.from(places, ([place, shown]) =>
-    isOne ? place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.')) : `${place} ${shown.join(', ')}`,
-  )
+  const read = Array.from(places, ([place, shown]) => (isOne ? asSentence(place) : `${place} ${shown.join(', ')}`))
   const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
   return [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))].join('\n')
 }
