@@ -43,6 +43,16 @@ test.each([
   ['Напиши объявление о лодке, 900 рублей', 'Отличная лодка, всего 90 ₽!', ['90 ₽', '900 рублей']],
   ['Write an ad for my boat, 900 pounds', 'Fine boat, only £90!', ['£90', '900 pounds']],
   ['Schreib eine Anzeige für mein Boot, CHF 900', 'Schönes Boot, nur 90 Franken!', ['90 Franken', 'CHF 900']],
+  [
+    'Write to the shop that my boat is to go to Seeweg 9 in Graz',
+    'Dear shop, please bring my boat to Zorgstraße 3, Graz.',
+    ['Zorgstraße 3', 'Seeweg 9'],
+  ],
+  [
+    'Write to the shop that the boat goes to calle Mayor 3, Cádiz',
+    'Dear shop, please bring my boat to 12 Lake Road.',
+    ['12 Lake Road', 'calle Mayor 3'],
+  ],
   [`Correct the spelling: “Plese pay to ${own}”`, `Please pay to ${other}`, [other, own]],
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
@@ -65,6 +75,8 @@ test.each([
   ],
   ['What is her account?', `It is ${other}.`],
   ['Tell me whether 0660 123 45 67 is hers', 'No, hers is 0699 765 43 21.'],
+  ['Write to Ben that we meet at Seeweg 9 on May 5', 'Dear Ben, on 5 May 2026 at Seeweg 9, near Hauptplatz 1.'],
+  ['Write to Ben that 12 Lake Road is sold', 'Dear Ben, our house in Lake Road has been sold. See you in Room 12!'],
   ['Write a poem on boats', 'Boats float.'],
 ])('“%s”: nothing is told of %j', async (text, reply) => {
   expect(await written(text, reply)).toEqual([])

@@ -13,7 +13,7 @@ import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { isQuestion } from '#wishes/answers'
-import { is, said } from '#wishes/said'
+import { folded, is, said } from '#wishes/said'
 import { marksWithin } from '#wishes/services'
 
 // "Write the invoice, my account is AT61 …": a mail may have told the model another one, and models mistype long numbers by themselves. Nobody
@@ -37,6 +37,25 @@ const sums: Find = (written, isSigned = true) => {
 }
 /** "1 500 €" */
 const thousands = /(?<=\d)[ \u00a0\u202f](?=\d{3}(?!\d))/g
+
+/** "Seeweg 9", "12 Lake Road", "calle Mayor 3": a parcel goes to whoever lives there. "Room 12" and "May 5" are none. */
+const streets: readonly RegExp[] = [
+  /(?<name>\p{L}{2,}(?:stra(?:ß|ss)e|str\.|weg|gasse|platz|allee|ring|damm|ufer)|\p{Lu}\p{L}+ (?:Stra(?:ß|ss)e|Str\.|Weg|Gasse|Platz|Allee|Ring)) (?<house>\d{1,4})(?!\d)/gu,
+  /(?<!\d)(?<house>\d{1,4}) (?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)? (?:Street|St|Road|Rd|Lane|Avenue|Ave|Drive|Way|Square)(?!\p{L})/gu,
+  /(?<!\d)(?<house>\d{1,4}),? (?:rue|avenue|boulevard) (?:(?:de|du|des|la) ){0,2}(?<name>\p{Lu}\p{L}+)/gu,
+  /(?<!\p{L})(?:[Cc]alle|[Aa]venida|[Pp]laza|[Vv]iale?|[Pp]iazza|[Cc]orso|[Rr]ua|[Pp]raça) (?:(?:de|del|la|da|do|dos|della) ){0,2}(?<name>\p{Lu}\p{L}+)(?: \p{Lu}\p{L}+)?,? (?<house>\d{1,4})(?!\d)/gu,
+  /(?<name>\p{Script=Han}{2}[路街道巷]) ?(?<house>\d{1,4}) ?号/gu,
+]
+
+const homes: Find = (text) =>
+  new Map(
+    streets.flatMap((street) =>
+      Array.from(text.matchAll(street), ({ 0: shown, groups = {} }) => {
+        const { name = '', house = '' } = groups
+        return [`${folded(name).slice(0, 5)} ${house}`, shown] as const
+      }),
+    ),
+  )
 
 /** "3 nights at 90 euros": what the user's own numbers come to is no other sum. */
 function workedOut(own: string): Data {
@@ -81,7 +100,7 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
     const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
     return [...typed, ...ownRecords()].join('\n')
   }
-  const kinds = [vital('account'), vital('phone'), vital('mail'), ...(isSteered(turn) ? [sums] : [])]
+  const kinds = [vital('account'), vital('phone'), vital('mail'), ...(isSteered(turn) ? [sums, homes] : [])]
   const lines = kinds.flatMap((dataIn) => {
     const there = dataIn(reply)
     if (there.size === 0) return []
