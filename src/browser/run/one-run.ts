@@ -100,7 +100,7 @@ export async function look(job: Job): Promise<Snapshot | null> {
       const taken = await lvAct102(task, { action: 'snapshot' }, { ms: patience.reading, signal })
       if (taken.state.held?.length && !run.stopped) return read()
       // A busy computer may take long for that, and what seems undone would be done once more.
-      if (Date.now() >= drawnBy || run.stopped || taken.snapshot.text !== run.seen?.page.text) return taken
+      if (Date.now() >= drawnBy || run.stopped || shownOn(taken.snapshot) !== shownOn(run.seen?.page)) return taken
       await pause(patience.drawing, signal)
       return read(drawnBy)
     }
@@ -124,6 +124,9 @@ export async function look(job: Job): Promise<Snapshot | null> {
     return null
   }
 }
+
+/** Words that were typed stand in their field alone: whoever waited for other text would do so at each field of a form. */
+const shownOn = (page?: Snapshot) => [page?.text, ...(page?.elements ?? []).map(({ value }) => value)].join('\n')
 
 /**
  * Many a page thanks in the place of a button and sends only a moment later. Whoever has planned or pressed something else by then
