@@ -34,18 +34,20 @@ import { isOpen } from '#memory/to-dos'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
-import { metricNamed } from '#rules/records/measures'
+import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
+import { clausesOf } from '#wishes/clauses'
 import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
 import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { is, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
+import { firstWord, isBareLabel } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** "My goals" are kept, and "the goal of the game" is not. */
@@ -257,6 +259,30 @@ const namedBehind =
   /(?:^|.*\s)((?:called|named|as|under|namens|als|unter|como|comme|sous)\s+(?!(?:an?|eine?[nr]?|una?|une)\s)(\S.*))$/i
 const purposeBehind = /(?<!\S)(?:for|für|para|pour)\s\S.*$/i
 
+/** "Note that …" is said to whoever answers as often. */
+const isPlainNote = ({ what = '', name, keep = '' }: Found, clause: string): boolean =>
+  !pointsBack(what) &&
+  !says(what, 'accounts') &&
+  // "Save this answer as PDF", "Save this, no PDF"
+  paperIn(clause) === null &&
+  !(says(what, 'not', 'no') && says(what, 'office')) &&
+  !isForList(what) &&
+  !isOfNewList(what) &&
+  !isWrittenElsewhere(keep, what) &&
+  !isIdea(clause) &&
+  !isNoText(what) &&
+  !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
+  (name
+    ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
+    : tellsPrice(what) || logOrder(clause) === null)
+
+/** "Note: lunch 8 euros" may be for the log, and "Note: 5 people are coming, what shall I cook?" asks. "Save a note: …" leaves nothing open. */
+const mayBeMore = ({ head = '', what = '' }: Found): boolean =>
+  pointsBack(what) ||
+  (isBareLabel(`${head}:`) && (isQuestion(clausesOf(what).at(-1) ?? '') || (!tellsPrice(what) && countsKnown(what))))
+const countsKnown = (what: string) =>
+  logOrder(what)?.entries.some(({ metric }) => !metric || LIFE98_METRICS.has(metric)) === true
+
 /** "Note: the trip costs 12 euros": nobody has paid it. */
 const tellsPrice = (what: string = ''): boolean =>
   said(what).pieces.some(({ marks }) => marks.has('price') && !marks.has('little'))
@@ -420,23 +446,14 @@ export const wishes: Wish[] = [
     signs: ['keep', 'notes'],
     isPossible: (_, message) => mayNote(message),
     sure: ['keep what', 'put onto name : what'],
-    // "Note that …" is said to whoever answers as often.
-    isSure: ({ what = '', name, keep = '' }, clause) =>
-      !pointsBack(what) &&
-      !says(what, 'accounts') &&
-      // "Save this answer as PDF", "Save this, no PDF"
-      paperIn(clause) === null &&
-      !(says(what, 'not', 'no') && says(what, 'office')) &&
-      !isForList(what) &&
-      !isOfNewList(what) &&
-      !isWrittenElsewhere(keep, what) &&
-      !isIdea(clause) &&
-      !isNoText(what) &&
-      !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
-      (name
-        ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
-        : tellsPrice(what) || logOrder(clause) === null),
-    order({ what = '', keep, name, ...given }, clause) {
+    heads: ['= keep notes newly these it', '= notes store put make newly some turn these it'],
+    isSure: (found, clause) => (found.head ? !mayBeMore(found) : isPlainNote(found, clause)),
+    order({ what = '', keep, name, head, title, ...given }, clause) {
+      if (head && !courseSaid(clause) && !noteToGrow(clause))
+        return {
+          intent: 'note_action',
+          note105: { action: 'create', text: begunLarge(what), ...(title && { note: title }) },
+        }
       const course = given.course ?? (name ? courseOf(name)?.name : courseSaid(clause))
       const { text, note } = noteIn(course && !name ? behindCourse(what) : what, keep && !course ? clause : '')
       const grown = course ? undefined : noteToGrow(clause)
@@ -541,10 +558,13 @@ export const wishes: Wish[] = [
     isPossible: (_, message) => !isPrivate(message),
     signs: ['know'],
     sure: ['know what'],
+    heads: ['= know these it'],
     // "Remember to call" is something to do, and "Can you remember names?" only asks.
-    isSure: ({ what = '', know = '' }, clause) =>
+    isSure: ({ what = '', head = '', know = head }, clause) =>
       what.length > 2 &&
       !pointsBack(what) &&
+      // "Remember: buy milk, call Ann"
+      !(head && is(firstWord(what), 'chore')) &&
       !goesOnBehindPlease(what) &&
       // "Remember that one for my brother"
       !meansTold(`${/\S+$/.exec(know)?.[0]} ${what}`) &&

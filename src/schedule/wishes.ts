@@ -590,7 +590,9 @@ export const wishes: Wish[] = [
       'what alarm what?',
       '*',
     ],
+    heads: ['= remind time sought'],
     isSure(given, clause, chat) {
+      if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
       if (ofChore(clause, chat)) return true
       const found = withoutHow(given)

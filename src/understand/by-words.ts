@@ -32,9 +32,10 @@ import { unclearIn } from '#understand/unclear'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedsOf, toAnswer } from '#wishes/blocks'
 import { inTwo } from '#wishes/clauses'
+import { headed } from '#wishes/headed'
 import { type Ordered, read, speaksFor } from '#wishes/read'
 import { said } from '#wishes/said'
-import { isToldAsOrder } from '#wishes/told'
+import { isBareLabel, isToldAsOrder } from '#wishes/told'
 import type { Order, Wish } from '#wishes/wish'
 
 /** A message as the readers get it. */
@@ -177,7 +178,7 @@ function pressed({ text, chat, hasFiles, own }: Heard): Reading | null {
 }
 
 /** The table of wishes. What its words only speak for is told to the model. */
-function ordered({ own, typed, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
+function ordered({ text, own, typed, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
   const isTyped = (wish: Wish) => typed === own || speaksFor(wish, typed, chat)
   const isMeant = (wish: Wish) => (!hasFiles || wish.takesFiles === true) && isTyped(wish)
   const message = withMendedTime(respelled(own))
@@ -186,7 +187,8 @@ function ordered({ own, typed, chat, hasFiles, isAboutFiles, isAboutPages, gener
   // The same holds for the page that was just read.
   const isFound = ({ wish, found }: Ordered) =>
     (isAboutFiles && wish.reads?.(found)) || (isAboutPages && wish.name === 'search')
-  const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
+  const kept = hasFiles || words.sure.length > 1 ? null : headed(text, chat)
+  const sure = kept ? [kept] : words.sure.filter((order) => !isFound(order) || order.found.search)
   const [first, ...others] = deedsOf(sure, chat)
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   const beside = hasFiles || typed !== own ? null : withQuestion(message, chat, generation)
@@ -198,6 +200,8 @@ function ordered({ own, typed, chat, hasFiles, isAboutFiles, isAboutPages, gener
 /** "Remind me at 6 to call Ann, and tell me the capital of Peru": the one is done, and the other left for an answer. */
 function withQuestion(message: string, chat: Chat, generation: Generation): Reading | null {
   const { ordered = '', asked = '' } = inTwo(message) ?? {}
+  // "Write a poem about rain. Note: no rhymes" says how the poem is to be.
+  if (isBareLabel(ordered) && message.trimStart().startsWith(asked)) return null
   // "How long do potatoes take? And remind me of it in ten minutes" means what was asked.
   const withAsked = { ...chat, messages: [...chat.messages, { role: 'user' as const, content: asked, ts: Date.now() }] }
   const [first, ...others] = ordered ? deedsOf(read(ordered, withAsked).sure, chat) : []

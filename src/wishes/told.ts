@@ -52,6 +52,9 @@ export const verbs: readonly Mark[] = [
 /** What stands before a colon: "Shopping list: milk", "New idea: …" */
 const labels: readonly Mark[] = ['list', 'task', 'goal', 'idea', 'notes', 'keep', 'know', 'remind', 'alarm', 'count']
 
+/** "Note: …", where "Save a note: …" orders it in so many words. */
+export const isBareLabel = (text: string): boolean => /^\s*[^\s:：]+\s?[:：]/u.test(text)
+
 /** "No" begins a correction, and "cancel" may be an answer that says no. */
 const isVerb = (piece: Piece | undefined) =>
   is(piece, ...verbs) && !is(piece, 'little', 'not') && (!is(piece, 'no') || is(piece, 'take', 'stop', 'quit'))

@@ -45,6 +45,8 @@ export interface Wish {
   signs?: readonly string[]
   /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */
   sure?: readonly string[]
+  /** What may stand before a colon: all behind it is then what is to be kept, as `what` beside that `head`. */
+  heads?: readonly string[]
   /** Without it, the app can always do this. */
   isThere?(): boolean
   /** What a model has to know besides, to order it with this message. */

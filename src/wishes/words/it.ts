@@ -25,7 +25,7 @@ export const it = {
   shopping: `lista della spesa, lista del supermercato, spesa`,
   keep: `annota, annota che, annotami, prendi nota, prendi nota che, segnati, segnati che, appunta, appuntati, fai una nota, salva questo, nota`,
   notes: `nota, note, appunti`,
-  know: `ricorda, ricorda che, ricordati che, ricordati di questo, tieni presente, tieni presente che, tieni a mente, tieni a mente che, non dimenticare, non dimenticare che, sappi che, per la prossima volta, così lo sai, ricordalo, ricordala, tienilo a mente, tienilo presente, non dimenticarlo, ricordatelo`,
+  know: `ricordati questo, ricordati questa cosa, ricorda, ricorda che, ricordati che, ricordati di questo, tieni presente, tieni presente che, tieni a mente, tieni a mente che, non dimenticare, non dimenticare che, sappi che, per la prossima volta, così lo sai, ricordalo, ricordala, tienilo a mente, tienilo presente, non dimenticarlo, ricordatelo`,
   drop: `dimentica, dimentica che, dimenticati, scorda, scordati`,
   hush: `restare tra noi, nessuno lo sa ancora, tra me e te, tra noi due, che resti tra noi, resti tra noi, rimanga tra noi, in confidenza, in via confidenziale, tienilo per te, tieni per te, tientelo per te, non dirlo a nessuno, non lo dire a nessuno, non dire niente a nessuno, non dire a nessuno, acqua in bocca, nessuno lo sa, nessuno deve saperlo, non lo sa nessuno, non ricordarlo, non ricordare questo, non salvarlo, non salvare questo, non annotarlo, non memorizzarlo`,
   count: `segnatelo, segnatela, segnamelo, annotatelo, appuntatelo, registra, registralo, segnalo, segnala, segnami, annotalo, nel mio registro, registro`,

@@ -25,7 +25,7 @@ export const pt = {
   shopping: `lista de compras, lista do supermercado, compras`,
   keep: `anota, anota que, anote, anote que, anota aí, toma nota, toma nota de que, faz uma nota, guarda isto, guarda isso, escreve isto, nota`,
   notes: `nota, notas, anotação, anotações`,
-  know: `lembra que, lembre que, lembra-te de que, lembra-te que, guarda que, guarda aí que, guarde que, tem em conta, tem em conta que, leva em conta que, não esquece, não esquece que, não esqueças que, não se esqueça de que, fica sabendo que, para a próxima, pra você saber, não esqueça, guarda isso, guarda aí`,
+  know: `lembra-te disto, lembra disto, lembra-te disso, lembre-se disto, lembre-se disso, lembra que, lembre que, lembra-te de que, lembra-te que, guarda que, guarda aí que, guarde que, tem em conta, tem em conta que, leva em conta que, não esquece, não esquece que, não esqueças que, não se esqueça de que, fica sabendo que, para a próxima, pra você saber, não esqueça, guarda isso, guarda aí`,
   drop: `esquece, esquece que, esqueça, esqueça que`,
   hush: `cá entre nós, aqui entre nós, fica entre nós, que fique entre nós, entre mim e ti, entre eu e você, em confiança, em segredo, não contes a ninguém, não conta pra ninguém, não conte a ninguém, não conte para ninguém, não diz a ninguém, não digas a ninguém, não fala pra ninguém, ninguém sabe, ninguém pode saber, guarda isso para ti, guarda isso pra você, guarda pra você, que isto não saia daqui, não saia daqui, não guarda isso, não guardes isto, não guarde isso, não lembra disso, não anota isso, não anotes isto, não memorizes isto, entre tu e eu, não conta a ninguém`,
   count: `registra, regista, registre, registra isso, anota isso, anota isto, no meu registro, no meu registo, registro, registo`,

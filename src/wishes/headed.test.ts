@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import { nowDoes } from '#models/abilities'
+import { deedOf } from '#wishes/blocks'
+import { headed } from '#wishes/headed'
+
+nowDoes('reminders')
+
+/** What is kept, and by what name. */
+function kept(message: string): string | undefined {
+  const order = headed(message)
+  const { note105, memory, reminderOrder, ...more } = order ? deedOf(order).understanding : {}
+  const reminder = reminderOrder ?? JSON.stringify(more)
+  return order
+    ? [order.wish.name, note105?.note, note105?.text ?? memory?.what ?? reminder].filter(Boolean).join(' | ')
+    : undefined
+}
+
+test.each([
+  ['Save a note: Rent goes to Mrs Weber, account DE89 3704', 'note | Rent goes to Mrs Weber, account DE89 3704'],
+  ['take a note: Tom owes me 20, and I owe Lena 35', 'note | Tom owes me 20, and I owe Lena 35'],
+  ['Please save this as a note: Is it under warranty? Call Marks.', 'note | Is it under warranty? Call Marks.'],
+  ['Save a note: that one was great, thanks', 'note | That one was great, thanks'],
+  ['Save a note titled Garage: the jack is there', 'note | Garage | The jack is there'],
+  ['Remember this: my locker is 214, remind Tom', 'remember | My locker is 214, remind Tom'],
+  [
+    'Neue Notiz: Nicht bei Kraus bestellen, die liefern zu spät',
+    'note | Nicht bei Kraus bestellen, die liefern zu spät',
+  ],
+  ['Anota: o aluguel vai para a Vera, conta 1234-5', 'note | O aluguel vai para a Vera, conta 1234-5'],
+  ['Guarda una nota: la llave la tiene Marta', 'note | La llave la tiene Marta'],
+  ['Recuerda esto: soy alérgico a las nueces', 'remember | Soy alérgico a las nueces'],
+  ['Prends une note : Paul doit 20 euros à Zoé, moi 15', 'note | Paul doit 20 euros à Zoé, moi 15'],
+  ['Ricordati questo: le mandorle vanno bene', 'remember | Le mandorle vanno bene'],
+  ['笔记：车停在B2，靠近电梯', 'note | 车停在B2，靠近电梯'],
+])('“%s” keeps all behind its colon', (message, what) => {
+  expect(kept(message)).toBe(what)
+})
+
+test('a reminder has its time before the colon, and none from behind it', () => {
+  const said = kept('Remind me tomorrow at 9:30: call the bank before 5, ask about the card, and bring the form')
+  expect(said).toContain('Call the bank before 5, ask about the card, and bring the form')
+  expect(said).toMatch(/^reminder .*9:30/)
+})
+
+test.each([
+  'Translate into German: Remember this: I love you, always',
+  'My boss wrote: Note: the meeting is off, go home',
+  'Summarise this note: Rent goes to Mrs Weber',
+  'Did I save a note: something with rent?',
+  "Don't save a note: I only think aloud",
+  'Note: 5 people are coming, what shall I cook?',
+  'Note: lunch at the canteen 8 euros',
+  'Remember: buy milk, and call Ann',
+  'Remind me: call the bank',
+  'Save as a note: this',
+  'Note to whoever ate my yoghurt: it was off',
+])('“%s” is left to others', (message) => {
+  expect(kept(message)).toBeUndefined()
+})

@@ -1,0 +1,31 @@
+import type { Chat } from '#core/records'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { fits } from '#wishes/forms'
+import { isPrivate } from '#wishes/private'
+import type { Ordered } from '#wishes/read'
+import { said } from '#wishes/said'
+import { wishes } from '#wishes/table'
+import { isToldAsOrder } from '#wishes/told'
+
+/** The first colon that belongs to no hour or address. */
+const border = /^([^:：\n]{1,80}(?::\d[^:：\n]{0,60})?)[:：](?![/\d])\s*(\S[\s\S]*)$/u
+/** "… titled Garage", "… namens Garage" */
+const calling =
+  /\s+(?:called|named|titled|namens|mit dem titel|llamada|titulada|appelée|intitulée|chiamata|intitolata|chamada)\s+["“„«]?([^"“”„«»]+?)["“”»]?\s*$/iu
+
+/**
+ * "Save a note: …", "Remember this: …": what stands before the colon tells what is wanted. All behind it is what is to be kept, word for word,
+ * whatever it speaks of.
+ */
+export function headed(message: string, chat?: Chat): Ordered | null {
+  const [, whole = '', what = ''] = border.exec(message.trim()) ?? []
+  const [, title] = calling.exec(whole) ?? []
+  const head = whole.replace(calling, '').trim()
+  if (!head || !isToldAsOrder(`${head}:`) || isPrivate(message)) return null
+  const time = timeIn(head)
+  const found = { head, what, ...(title && { title }), ...(time && { time: head.slice(time.start, time.end) }) }
+  const { pieces, text } = said(head)
+  const isMeant = (form: string) => fits(form, pieces, text) !== null
+  const wish = wishes.find(({ heads, isThere }) => heads?.some(isMeant) && (isThere?.() ?? true))
+  return wish?.isSure?.(found, message.trim(), chat) ? { wish, found, clause: message.trim() } : null
+}
