@@ -152,7 +152,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     if (responseStatusCode === undefined) return one.fail()
     const type = headers.find(({ name }) => /^content-type$/i.test(name))?.value ?? ''
     // What comes bit by bit is shown so.
-    const given = /json|xml|text\/(?!event)/.test(type)
+    const given = /json|xml|^image\/|pdf|text\/(?!event)/.test(type)
       ? await session.send('Fetch.getResponseBody', { requestId }).catch(() => null)
       : null
     const body = Buffer.from(given?.body ?? '', given?.base64Encoded ? 'base64' : 'utf8')
@@ -175,6 +175,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
       const more = { interceptResponse: taken.out !== undefined, ...(taken.method !== 'GET' && asSent(taken, headers)) }
       return void order(requestId, 'continueRequest', more)
     }
+    if (isIcon(paused)) return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
     const asker = frames.get(frameId)
     const isNext = resourceType === 'Document' && (asker ? asker.mainFrame === frameId : from === 'window')
     // A service worker asks for pages as for anything else.
@@ -372,6 +373,13 @@ function asSent({ method, body, headers }: NextPage, own: Record<string, string>
   const all = Object.entries({ ...own, 'Content-Type': type }).map(([name, value]) => ({ name, value }))
   return { method, headers: all, postData: Buffer.from(body).toString('base64') }
 }
+
+/**
+ * The browser wants it for a window of its own, once a page is there, whether that names it or not. Nobody here sees it, so it isn't fetched while
+ * the assistant works there: else somebody would have to read first what comes of it, at each page.
+ */
+const isIcon = ({ resourceType, request: { headers } }: Paused) =>
+  resourceType === 'Other' && /^image\//.test(headers.Accept ?? '')
 
 /** As the browser takes it, with all that may follow. Numbers may be made up anew. */
 const startOf = (address: string) => `${wayOf(address.replace(/[*?\\]/g, '\\$&'))}*`

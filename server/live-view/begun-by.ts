@@ -91,8 +91,8 @@ const late = 3000
 const patience = { atOnce: 400, toGather: 200, toTakeBack: 10_000, toCountDown: 60_000 }
 const most = { idle: 20, kept: 100 }
 
-export const isRecent = (at: number): boolean => Date.now() - at < late
-export const canBeTakenBack = (at: number): boolean => Date.now() - at < patience.toTakeBack
+export const isRecent = (at: number, now: number = Date.now()): boolean => now - at < late
+export const canBeTakenBack = (at: number, now: number = Date.now()): boolean => now - at < patience.toTakeBack
 
 /** Its address ends in what is done there. */
 const doesAtOnce = ({ url }: Sending) => has(wordsIn(endOf(url)), says.atOnce)

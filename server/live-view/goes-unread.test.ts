@@ -123,6 +123,20 @@ test('what is read on to in a part of a page that was opened by its address is r
   expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringMatching(/Scrolled(?:.*\n)+.*is a member/) })
 })
 
+test.for(['', '<link rel=icon href="/order/5">'])(
+  'no page has to be read for its icon, which the browser would show nobody: it isn’t fetched, whatever its address does: “%s”',
+  async (icon, context) => {
+    const { goTo, held, answer, arrived } = await visit(context, {
+      '/': page('<link rel=icon href="data:,">'),
+      '/table': page(`${icon}<p>Whoever stays here has the table.</p>`, `setTimeout(() => fetch('/last.json'), 1500)`),
+    })
+    await goTo('/table', reads)
+    await answer('look')
+    expect(await until(held)).toMatchObject({ clue: expect.stringMatching(/Sent: GET \S+\/last\.json$/) })
+    expect([arrived('GET /favicon.ico'), arrived('GET /order/5')]).toEqual([0, 0])
+  },
+)
+
 test('a control that has turned green since somebody has read what it does is read once more', async (context) => {
   const { act, press, held, answer } = await visit(context, {
     '/': page(

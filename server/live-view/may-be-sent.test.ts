@@ -454,6 +454,38 @@ test('a yes also lets out an earlier copy of what reads the same, where the page
   expect([out.toSorted(), gate.held()]).toEqual([['n=1', 'p=7'], []])
 })
 
+test.each<[when: string, more: Partial<Press>, isForeseen: boolean]>([
+  ['before it is followed', {}, false],
+  ['after a yes to the press', { isUnread: true }, true],
+  ['after a yes to a link that sounds harmless', { isUnread: true, label: 'Photos' }, true],
+])('one yes sends a link once, also where its page has fetched it ahead: %s', async (_, more, isForeseen) => {
+  const { label = '18' } = more
+  const url = `https://a.example/${label.toLowerCase()}?d=18`
+  begin(label, { ...more, filled: [], page: { ...page, text: label, elements: [{ text: label, href: url }] } })
+  const answer = { responseHeaders: [], body: '' }
+  const given: number[] = []
+  const ask = async (way: 'request' | 'page') => {
+    const letOut = async (one?: Out) => {
+      out.push(way)
+      one?.hear(200)
+      one?.answer(answer)
+      return true
+    }
+    const answerWith = ({ responseCode }: { responseCode: number }) => given.push(responseCode)
+    gate.weigh(unpack(way, 'GET', url, ''), { letOut, answerWith, drop: () => given.push(0) })
+    await new Promise((goOn) => setTimeout(goOn, 300))
+  }
+  if (isForeseen) gate.foresee({ letOut: async () => true, drop: () => undefined })
+  else await ask('request')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  if (isForeseen) await ask('request')
+  // A busy page is reached seconds after the mouse has come.
+  now += 5000
+  gate.touch()
+  await ask('page')
+  expect([out.length, given, gate.held()]).toEqual([1, [200], []])
+})
+
 test('the price that the page before has told stands in the question about the last step', () => {
   const at = (url: string, text: string) => ({ filled: [], page: { url, text } })
   begin('Next', at('https://a.example/permit', 'Permit for a year: 30.70 €'))

@@ -21,7 +21,7 @@ import {
   type SayAhead,
   type Weighed,
 } from './waiting-questions'
-import { type Out, openDepartures, type Waiting } from './what-has-left'
+import { type Gone, type Out, openDepartures, type Waiting } from './what-has-left'
 import { openRefusals, type Refusals } from './what-was-refused'
 import { openHands } from './who-acts'
 
@@ -101,7 +101,7 @@ interface Surroundings {
 const settlingMs = 250
 /** In milliseconds, until what a press does is asked about before it is made. */
 const longestWay = 2000
-/** So long a page may send a second time what was answered already. */
+/** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
 const copies = 3000
 
 /**
@@ -132,6 +132,8 @@ export function openRequestGate({
   let changes = 0
   /** When somebody began to read on to its control. */
   let onWaySince = 0
+  /** When they have reached it. */
+  let reachedAt = 0
   const isAhead = () => ahead !== undefined || Date.now() - onWaySince < longestWay
   const readFirst = openReadFirst({ ask: askTogether, goOn, wordsNow, isAhead })
   let isOver = false
@@ -142,7 +144,7 @@ export function openRequestGate({
   function weigh(request: Sending, waiting: Waiting): void {
     if (isOver) return void waiting.drop()
     const content = contentOf(request)
-    const weighed: Weighed = { request, content, waiting }
+    const weighed: Weighed = { request, content, waiting, sentAt: Date.now() }
     if (questions.join(weighed)) return
     const cause = presses.causeOf(request)
     const isPressed = cause !== null && !cause.isByPage
@@ -158,13 +160,13 @@ export function openRequestGate({
   }
 
   /** How much it weighs as something that has come of that press. */
-  function judgeAfter(cause: Cause, { request, content }: Weighed) {
+  function judgeAfter(cause: Cause, { request, content, sentAt }: Weighed) {
     const isOfPage = readFirst.isAlone(cause)
     const hasLedOn = !cause.isKept && !isOfPage && placeOf(addressNow()) !== placeOf(cause.page.url)
     // The page before may still be trying to send what was refused there.
     const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(request)) !== undefined
-    const isLongAgo = !canBeTakenBack(cause.at) && !presses.isSilent(cause) && !isOfPage
-    const age = { isLate: !isRecent(cause.at), isLongAgo }
+    const isLongAgo = !canBeTakenBack(cause.at, sentAt) && !presses.isSilent(cause) && !isOfPage
+    const age = { isLate: !isRecent(cause.at, sentAt), isLongAgo }
     const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
     const judged = judgeIf(hasLedOn)
     const isToRead = cause.isByPage && judged.weight === 'deed'
@@ -209,6 +211,10 @@ export function openRequestGate({
     const { request, content, waiting, refusal } = weighed
     const { weight, hasLedOn, isHabit, isRead } = judged
     if (request.method === 'OPTIONS') return void waiting.letOut()
+    // Many pages fetch a link ahead before it is followed. What a page says all the time, or asks for once it has come, is none of that.
+    const mayBeCopy = waiting.answerWith && weight !== 'noise' && !isHabit && !hasLedOn && !cause.isByPage
+    const copied = mayBeCopy ? copiedBy(weighed) : undefined
+    if (copied) return void departures.follow(copied, waiting)
     const isOwn = request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
     // What a page does by itself comes of no press, unless it may be a deed.
     if (cause.isByPage && cause.isUnread && weight !== 'deed') {
@@ -268,6 +274,12 @@ export function openRequestGate({
     return questions.about(weighed.content)
   }
 
+  /** What the latest press has sent already, and this only says once more: one yes is for one of them. */
+  function copiedBy({ content, sentAt }: Weighed): Gone | undefined {
+    const before = departures.deed(content)
+    return before?.answeredAt && sentAt - Math.max(before.answeredAt, reachedAt) > copies ? undefined : before
+  }
+
   /** The user is asked, unless the answer is known. */
   function askOnce(cause: Cause, weighed: Weighed, verdict: Verdict, more?: Besides): void {
     const { request, content, waiting } = weighed
@@ -275,9 +287,9 @@ export function openRequestGate({
     // Many pages fetch a link ahead as soon as it is pointed at.
     if (questions.join(weighed)) return
     const begunBy = presses.begunBy(cause, request)
+    const copied = copiedBy(weighed)
+    if (copied) return void departures.follow(copied, waiting)
     const before = departures.deed(content)
-    const isCopy = before && !(before.answeredAt && Date.now() - before.answeredAt > copies)
-    if (isCopy) return void departures.follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
     if (before?.isTaken) return void waiting.letOut()
     questions.ask(weighed, begunBy, verdict, more)
@@ -359,7 +371,10 @@ export function openRequestGate({
       habits.forgetAgreed()
       departures.begin()
     },
-    touch: presses.touch,
+    touch(shown) {
+      reachedAt = Date.now()
+      return presses.touch(shown)
+    },
     latest: presses.latest,
     comeOf: presses.comeOf,
     leave,
@@ -407,7 +422,7 @@ export function openRequestGate({
       } as Sending
       const content = contentOf(request)
       const verdict = { weight: 'deed', why: 'nothing was pressed yet', isOpen: true, isToShow: true } as const
-      const weighed = { request, content, waiting, refusal: refusals.find(content) }
+      const weighed = { request, content, waiting, sentAt: Date.now(), refusal: refusals.find(content) }
       // Whoever has said yes to it has read all that stood there then.
       const isSince = cause.isForeseen === 'agreed'
       const since = isSince && { isSince, words: news, said: tellingIn(linesIn(news)) }

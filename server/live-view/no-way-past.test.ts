@@ -438,19 +438,20 @@ describe.concurrent('nothing leaves past the question', () => {
 })
 
 describe.concurrent('and nothing is broken by that', () => {
-  test.for([
+  const aheads = [
     `document.head.append(Object.assign(document.createElement('link'), { rel: 'prefetch', href: target.href }))`,
     `fetch(target.href).catch(() => {})`,
-  ])(
-    'a link that may do something is asked about once, also where the page fetches it ahead by %s',
-    async (ahead, context) => {
+  ]
+  test.for(aheads.flatMap((ahead) => [true, false].map((reads) => [ahead, reads] as const)))(
+    'a link that may do something is asked about and opened once, also where the page fetches it ahead by %s, where somebody reads there: %s',
+    async ([ahead, reads], context) => {
       const script = `document.onmouseover = ({ target }) => { if (target.href) ${ahead} }`
       const page = await visit(context, {
         '/': `<h1>Pottery</h1><a href="/s?d=18">18</a> <a href="/s?d=19">19</a><script>${script}</script>`,
         '/s': '<h1>See you there!</h1>',
       })
-      await page.press('18')
-      await pause(700)
+      await page.press('18', { filled: [], order: 'first', reads })
+      await until(page.held)
       expect(page.arrived('GET /s')).toBe(0)
       await page.answer('yes')
       await until(async () => (await page.read()).text.includes('See you'))

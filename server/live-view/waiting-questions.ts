@@ -53,6 +53,8 @@ export interface Weighed {
   /** All that is in it. */
   content: string
   waiting: Waiting
+  /** Until it is answered, half a minute may go by. */
+  sentAt: number
   /** What the user has refused before, if this would send it. */
   refusal?: Refused | undefined
 }

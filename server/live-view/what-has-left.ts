@@ -89,6 +89,8 @@ export function openDepartures(): Departures {
         },
         fail() {
           one.status ??= 0
+          one.answeredAt = Date.now()
+          for (const copy of one.copies.splice(0)) copy.drop()
         },
         answer(given) {
           const answer = { ...given, responseCode: one.status || 200 }
@@ -108,7 +110,7 @@ export function openDepartures(): Departures {
       })
     },
     follow(one, copy) {
-      if (!copy.answerWith) copy.drop()
+      if (!copy.answerWith || (one.answeredAt && !one.answer)) copy.drop()
       else if (one.answer) copy.answerWith(one.answer)
       else one.copies.push(copy)
     },
