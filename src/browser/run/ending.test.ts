@@ -283,6 +283,33 @@ test.each([
   },
 )
 
+test.each<[string, string, typeof reader]>([
+  ['partly', 'We write to you once we know.', none],
+  ['completed', 'Your table is kept for you.', none],
+  ['completed', 'Until tonight, Ann', hasWorked],
+])('an order is %s by “%s” of its own site, whatever another one has confirmed', async (status, says, reads) => {
+  reader = reads
+  const job = jobFor('Get me the table, and look whether my seats are confirmed', [...order, goalOf('Look')])
+  lvRememberSnap21(job.task, pageOf('Tables'), job.run)
+  job.run.performed.push({ kind: 'click', text: 'Ask for it', tag: 'button' })
+  const sending = { id: 1, label: 'Ask for it', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
+  lvRememberSnap21(job.task, pageOf(says), job.run)
+  job.run.performed.push({ kind: 'navigate', text: 'stage.example', tag: '' })
+  const seats = 'Your seats are confirmed.'
+  const page = pageOf(seats, { url: 'https://stage.example/' })
+  lvRememberSnap21(job.task, page, job.run)
+  job.run.restedAfter = 2
+  const proofs = ['Your table is kept for you.', seats].map((quote, at) => ({ goal: at + 1, quote }))
+  await hearEnd(job, page, { action: 'done', answer: seats, proofs })
+  giveVerdict(job.message)
+  const reply = replyOf(job.task)
+  expect([reply, job.task.status]).toEqual([
+    expect.stringContaining(`Sent to shop.example. It says: “${says}”\n\nstage.example says: “${seats}”`),
+    status,
+  ])
+})
+
 test.each([1, 5])(
   'a site has three more looks for its word, also where the page has sent only at look %i',
   async (at) => {

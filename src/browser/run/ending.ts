@@ -21,6 +21,7 @@ import {
   passageOn,
   plansDeed,
   quotesOn,
+  saidTo,
   seenBy,
   sentBy,
   toldOf,
@@ -59,8 +60,8 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
   if (isDeed) {
     const last = sentBy(task).at(-1)!
-    const line = confirmationOn(task, run, now, step)
-    if (line && !last.shows?.includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+    const line = confirmationOn(task, run, now, step, last)
+    if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
     // Many a switch says nothing when its site has taken it.
     task.isConfirmed = line !== '' || !last.shows?.length || (await isAsWanted(job, last.shows))
     if (!task.isConfirmed)
@@ -185,7 +186,7 @@ export async function hearPresses(job: Job): Promise<void> {
 
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
 async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
-  const claim = `This went through, and is neither refused nor still to be confirmed by the user: “${wishIn(job.task)}”`
+  const claim = `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 

@@ -436,15 +436,29 @@ export function allTaken({ sent = [], came = [], takenBefore = [] }: BrowserTask
   return [...takenBefore, ...asked, ...unasked]
 }
 
+/** Whoever has gone on to an address of another site reads of something else there, however much that has confirmed. */
+function hasLeftSite({ to, shownAt = to, deeds = 0 }: Sent, run: Run, page: Snapshot): boolean {
+  const isSince = ({ kind }: Performed, at: number) => kind === 'navigate' && countDeeds(run, at) > deeds
+  const host = hostOf(page.url)
+  return ![to, shownAt].some((one) => isSameSite(one, host)) && run.performed.some(isSince)
+}
+
 /**
  * The sentence with which the site bears out the end of a task: it has come since something was sent, and it is quoted, or
  * was expected. Who quotes "Your message" out of "Your message could not be sent" has left out most of it.
  */
-export function confirmationOn(task: BrowserTask, run: Run, page: Snapshot, { proofs = [] }: PlannedStep): string {
-  const past = run.sending?.past ?? pastOf(run)
+export function confirmationOn(
+  task: BrowserTask,
+  run: Run,
+  page: Snapshot,
+  { proofs = [] }: PlannedStep,
+  sent?: Sent,
+): string {
+  const isElsewhere = sent !== undefined && hasLeftSite(sent, run, page)
+  const past = isElsewhere ? new Set() : (run.sending?.past ?? pastOf(run))
   const expected = (task.goals ?? []).flatMap(({ check }) => (check?.type !== 'url' && check?.pattern) || [])
   const words = [...proofs.map(({ quote }) => quote), ...expected].map(formOf).filter(Boolean)
-  const said = [...page.text.split('\n'), ...page.elements.map(({ text }) => text)]
+  const said = isElsewhere ? saidTo(sent) : [...page.text.split('\n'), ...page.elements.map(({ text }) => text)]
   for (const line of said) {
     if (past.has(formOf(line))) continue
     const sentences = [line, ...sentencesIn(line)]
