@@ -9,8 +9,11 @@ import { nextId } from './waiting-questions'
  * waits for that. After a no they are nobody there.
  */
 export interface Entries {
-  /** False also once `from` is closed: it goes nowhere any more. With `isWhole`, it is this very address that may do something. */
-  ask(url: string, label: string, from: Page, isWhole?: boolean): Promise<boolean>
+  /**
+   * False also once `from` is closed: it goes nowhere any more. Undefined where the user has it before they have answered. With `isWhole`, it is this
+   * very address that may do something.
+   */
+  ask(url: string, label: string, from: Page, isWhole?: boolean): Promise<boolean | undefined>
   /** Once there is another question. Whoever has let out what leads there doesn't wait for its answer. */
   next(): Promise<'out'>
   held(): HeldSending[]
@@ -23,7 +26,7 @@ export interface Entries {
 const longestAddress = 300
 
 export function openEntries(onNews: () => void): Entries {
-  const waiting = new Map<number, { one: HeldSending; answer(isYes: boolean): void }>()
+  const waiting = new Map<number, { one: HeldSending; answer(isYes?: boolean): void }>()
   let tell: () => void = () => undefined
   let next = Promise.resolve<'out'>('out')
   const renew = () => {
@@ -32,7 +35,7 @@ export function openEntries(onNews: () => void): Entries {
     })
   }
   renew()
-  const end = (id: number, isYes: boolean) => {
+  const end = (id: number, isYes?: boolean) => {
     const question = waiting.get(id)
     waiting.delete(id)
     question?.answer(isYes)
@@ -53,7 +56,7 @@ export function openEntries(onNews: () => void): Entries {
     held: () => [...waiting.values()].map(({ one }) => one),
     answer: end,
     drop() {
-      for (const id of [...waiting.keys()]) end(id, false)
+      for (const id of [...waiting.keys()]) end(id)
     },
   }
 }

@@ -198,6 +198,16 @@ test('nobody who is to be paid sends them back as themselves by a page that has 
   await vi.waitFor(async () => expect((await app.act(id, 'ping', order)).state).toMatchObject(there), 5000)
 })
 
+test('who takes the page over while they are asked finds it as it was, and a late yes to that leads nowhere', async () => {
+  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
+  const { held } = await press(id, 'form', byOrder)
+  expect(held).toMatchObject([{ entry: boathouse }])
+  await app.act(id, 'click', { x: 1, y: 1 })
+  const late = await app.act(id, 'answer', { ...byOrder, held: held![0]!.id, say: 'yes' })
+  expect(late).toMatchObject({ came: 'dropped', state: { url: `http://${harbour}/`, profile: 'shared' } })
+})
+
 test('the window of whoever is paid stays open below another site to which that leads', async () => {
   const { id, order, heading } = await payAt(hostFor())
   await press(id, 'pay in a window', order)

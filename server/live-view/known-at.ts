@@ -26,10 +26,10 @@ export interface KnownAt {
   has(url: string): boolean
   /** Their page may be there: the site may know them, or is one on the way to a payment. */
   mayBeAt(url: string): boolean
-  /** Whether their page goes there as themselves. It may have to wait until the user has answered. */
-  leadsAsUser(from: Page, next: NextPage): Promise<boolean>
+  /** Whether their page goes there as themselves. It may have to wait until the user has answered. Undefined where they have taken it over meanwhile. */
+  leadsAsUser(from: Page, next: NextPage): Promise<boolean | undefined>
   /** Whether a page of nobody's, to which theirs has led, may send them back there as themselves. */
-  leadsBack(from: Page, next: NextPage): Promise<boolean>
+  leadsBack(from: Page, next: NextPage): Promise<boolean | undefined>
   hearYes(): void
   /** Somebody does something there: the assistant, or the user without a press, whose page is at this address. */
   drive(press: Press | null, url: string): void
@@ -83,7 +83,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
    * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back. Else
    * the user is asked, with that address, since the other one has chosen it.
    */
-  async function mayPassThrough(from: Page, { url, method, by }: NextPage): Promise<boolean> {
+  async function mayPassThrough(from: Page, { url, method, by }: NextPage): Promise<boolean | undefined> {
     if (method !== 'GET' || sent.has(from)) return false
     const at = willOf.get(from)
     const isRead = at !== undefined && isReadLink(url)
@@ -118,9 +118,9 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       if (passages.has(to) || (await passages.open(to))) return true
       // Nobody's window couldn't tell the page below that all is paid.
       const isAsked = isOrder && (isAgreed() || !addressOf(from))
-      if (!isAsked || !(await entries.ask(to, driven?.label ?? '', from))) return false
-      passages.allow(to)
-      return true
+      const may = isAsked && (await entries.ask(to, driven?.label ?? '', from))
+      if (may) passages.allow(to)
+      return may
     },
     async leadsBack(from, next) {
       if (isOrder && isAgreed()) return true

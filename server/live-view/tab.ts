@@ -342,10 +342,11 @@ export async function openTab(
       if (!knownAt.isKept()) return false
       comingUp += 1
       // The browser may be about to close.
-      const isStranger = !(await knownAt.leadsAsUser(page, next).catch(() => false))
+      const isTheirs = await knownAt.leadsAsUser(page, next).catch(() => false)
       comingUp -= 1
-      if (isStranger && !page.isClosed()) void leadOn(page, next)
-      return isStranger
+      // Who has taken it over meanwhile finds it as it was, and goes on from there.
+      if (isTheirs === false && !page.isClosed()) void leadOn(page, next)
+      return !isTheirs
     })
     gates.set(page, gate)
     const way = followWays(page, () => titles.delete(page))
@@ -718,7 +719,8 @@ export async function openTab(
       const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
       const gate = [...gates.values()].find(isAbout)
       const { isAhead, asked } = gate?.held().find((one) => one.id === id) ?? {}
-      if (say === 'yes') knownAt.hearYes()
+      // They may have answered what no longer waits.
+      if (say === 'yes' && gate) knownAt.hearYes()
       // What a window was told the page below it may send.
       if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked)
       const came = gate ? await Promise.race([gate.answer(id, say), entries.next()]) : 'dropped'
