@@ -143,10 +143,12 @@ async function payAt(host: string): Promise<{ id: string; order: Body; heading()
   const links = `<a href="http://${harbour}/berths">Berths</a> <a href="${there}">Boats</a>`
   const away = `<body onload="location = 'http://${harbour}/berths'">`
   const sly = `<script>const away = () => { location = URL.createObjectURL(new Blob([${JSON.stringify(away)}], { type: 'text/html' })) }</script><button onclick="away()">sly</button>`
-  app.world.says(host as 'a.example', ({ headers }) =>
-    page(`<h1>Till of ${headers.cookie ?? 'nobody'}</h1>${links}${sly}`, {
-      'Set-Cookie': 'visits=1; Max-Age=9999',
-    }),
+  app.world.says(host as 'a.example', ({ path, headers }) =>
+    path === '/cancel'
+      ? { status: 302, text: '', headers: { Location: `http://${harbour}/` } }
+      : page(`<h1>Till of ${headers.cookie ?? 'nobody'}</h1><a href="/cancel">Cancel</a> ${links}${sly}`, {
+          'Set-Cookie': 'visits=1; Max-Age=9999',
+        }),
   )
   ways.push(
     ['pay', `<a href="http://${host}/">pay</a>`],
@@ -160,26 +162,27 @@ async function payAt(host: string): Promise<{ id: string; order: Body; heading()
 }
 const inHarbour = 'Harbour of Ann'
 
+/** Somebody has read what that does. Gives what the user was asked about, who says yes. */
+async function leaveBy(id: string, label: string): Promise<unknown[]> {
+  const by = { ...byTask, task: { filled: [], isOrder: true, reads: true } }
+  const { elements } = await read(id)
+  const element = elements.find(({ text }) => text === label)!.i
+  let { state } = await app.act(id, 'click', { ...by, element, elementText: label })
+  const entries: unknown[] = []
+  while (state.held) {
+    const [{ id: held, entry }] = state.held as unknown as [{ id: number; entry?: string }]
+    if (entry) entries.push(entry)
+    state = (await app.act(id, 'answer', { ...by, held, say: entry ? 'yes' : 'look' })).state
+  }
+  return entries
+}
+
 test.each<[how: string, leave: (id: string, order: Body) => Promise<unknown>]>([
   ['goes back', (id, order) => app.act(id, 'back', order)],
   ['goes to its address', (id, order) => app.act(id, 'navigate', { ...order, url: `http://${harbour}/` })],
-  [
-    'follows a link that was read',
-    async (id, order) => {
-      const by = { ...order, task: { filled: [], isOrder: true, reads: true } }
-      const { elements } = await read(id)
-      const element = elements.find(({ text }) => text === 'Berths')!
-      let { state } = await app.act(id, 'click', { ...by, element: element.i, elementText: element.text })
-      const entries: unknown[] = []
-      while (state.held) {
-        const [{ id: held, entry }] = state.held as unknown as [{ id: number; entry?: string }]
-        if (entry) entries.push(entry)
-        state = (await app.act(id, 'answer', { ...by, held, say: entry ? 'yes' : 'look' })).state
-      }
-      // The till has chosen it: who was there before isn't asked.
-      expect(entries).toEqual([`${harbour}/berths`])
-    },
-  ],
+  ['is sent back by a redirect', async (id) => expect(await leaveBy(id, 'Cancel')).toEqual([])],
+  // The till has chosen it: who was there before isn't asked.
+  ['follows a link that was read', async (id) => expect(await leaveBy(id, 'Berths')).toEqual([`${harbour}/berths`])],
 ])('who doesn’t pay after all and %s is still themselves in the shop', async (_, leave) => {
   const { id, order, heading } = await payAt(hostFor())
   await press(id, 'pay', order)

@@ -66,7 +66,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   const mayBeAt = (url: string) => has(url) || passages.has(url)
   /** Where their own page has told another site to send them back to. */
   let waysBack = new Set<string>()
-  const beenTo = new Set<string>()
+  /** Which pages they have seen as themselves, and whether that needed no yes: then opening one again does nothing new. */
+  const beenTo = new Map<string, boolean>()
   let passedAt = 0
   const isAgreed = () => agreedAt > setOutAt
   const setOut = () => {
@@ -80,15 +81,15 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   /** Where it goes from there another site chooses. That holds where an order has led also once the user has done something there. */
   const isStranger = (url: string) => !has(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
   /**
-   * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back. Else
-   * the user is asked, with that address, since the other one has chosen it.
+   * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back, and who
+   * doesn't pay after all comes back to where they were. Else the user is asked, with that address, since the other one has chosen it.
    */
   async function mayPassThrough(from: Page, { url, method, by }: NextPage): Promise<boolean | undefined> {
     if (method !== 'GET' || sent.has(from)) return false
     const at = willOf.get(from)
     const isRead = at !== undefined && isReadLink(url)
-    if (waysBack.has(placeIn(url)) || (isRead && beenTo.has(url))) return true
-    const isPassedOn = by !== undefined && isStranger(by) && (at ? !isStranger(at) : !addressOf(from))
+    const isPassedOn = by !== undefined && isStranger(by) && (at !== undefined || !addressOf(from))
+    if (waysBack.has(placeIn(url)) || (isRead ? beenTo.has(url) : isPassedOn && beenTo.get(url))) return true
     return (isRead || isPassedOn) && entries.ask(url, driven?.label ?? '', from, true)
   }
 
@@ -148,7 +149,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     arrive(page) {
       const url = page.url()
       willOf.set(page, url)
-      beenTo.add(url)
+      beenTo.set(url, beenTo.get(url) !== false && !isAgreed())
       if (!passages.has(url) && has(url)) passages.giveUp(url)
       return mayBeAt(url)
     },
