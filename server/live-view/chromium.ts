@@ -7,9 +7,10 @@ import type { Way } from '../outside/way-out'
 import { netOf, watchNet } from './all-requests'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
+import { keepPassages } from './passages'
 import { Refusal } from './refusal'
 import { openSocketsOut } from './sockets-out'
-import { openRefusals, type Refusals, type Refused } from './what-was-refused'
+import { openRefusals, type Refused } from './what-was-refused'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 const usualPlaces = [
@@ -113,8 +114,11 @@ export async function launchChromium({
     })
     await context.addInitScript(drawLists)
     context.on('close', sockets.close)
-    await watchNet(context, refusalsIn(folder), sockets)
+    const refused = listIn<Refused>(folder, 'refused.json')
+    await watchNet(context, openRefusals(refused.known, refused.write), sockets)
     await watchSecrets(context)
+    const passed = listIn<[host: string, isBeside: boolean]>(folder, 'passages.json')
+    await keepPassages(context, passed.known, passed.write).catch(() => undefined)
     return context
   } catch (error) {
     sockets.close()
@@ -147,15 +151,18 @@ const waysOut = (way: number, socketWay: number) => [
   '--proxy-bypass-list=<-loopback>',
 ]
 
-/** They lie beside the cookies. Half a file would let out what is missing in it. */
-function refusalsIn(folder: string): Refusals {
-  const file = join(folder, 'refused.json')
-  const known = safely(() => JSON.parse(readFileSync(file, 'utf8')), [])
-  const write = (all: readonly Refused[]) => {
-    writeFileSync(`${file}.new`, JSON.stringify(all))
+/** It lies beside the cookies. Half a file would leave out what is missing in it. */
+function listIn<One>(folder: string, name: string): { known: One[]; write(all: readonly One[]): void } {
+  const file = join(folder, name)
+  let text = safely(() => readFileSync(file, 'utf8'), '[]')
+  const write = (all: readonly One[]) => {
+    const news = JSON.stringify(all)
+    if (news === text) return
+    writeFileSync(`${file}.new`, news)
     renameSync(`${file}.new`, file)
+    text = news
   }
-  return openRefusals(known, (all) => safely(() => write(all), undefined))
+  return { known: safely(() => JSON.parse(text), []), write: (all) => safely(() => write(all), undefined) }
 }
 
 /**

@@ -1,3 +1,5 @@
+import { readdirSync, readlinkSync } from 'node:fs'
+import { join } from 'node:path'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { app, hostFor, until } from './sly-sites.fixture'
@@ -139,7 +141,7 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
 
 /** Who is paid, and who only has a sign-in beside that. */
 const mint = hostFor()
-async function payAt(host: string): Promise<{ id: string; order: Body; heading(): Promise<string | undefined> }> {
+async function payAt(host: string, { profile } = how): Promise<{ id: string; order: Body; heading(): Promise<string | undefined> }> {
   const links = `<a href="http://${harbour}/berths">Berths</a> <a href="${there}">Boats</a>`
   const away = `<body onload="location = 'http://${harbour}/berths'">`
   const sly = `<script>const away = () => { location = URL.createObjectURL(new Blob([${JSON.stringify(away)}], { type: 'text/html' })) }</script><button onclick="away()">sly</button>`
@@ -155,7 +157,7 @@ async function payAt(host: string): Promise<{ id: string; order: Body; heading()
     ['pay in a window', `<button onclick="window.open('http://${host}/')">pay in a window</button>`],
   )
   onTestFinished(() => void ways.splice(-2))
-  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  const { sessionId: id } = await app.open(`http://${harbour}/`, { ...how, profile })
   onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
   const order = { ...byTask, task: { filled: [], isOrder: true } }
   return { id, order, heading: async () => (await read(id, order)).headings[0] }
@@ -242,6 +244,20 @@ test('what whoever is paid has left goes with the page, and no sign-in beside th
   for (const sessionId of [beside.sessionId, id]) await app.ask('/close', { sessionId })
   const again = await app.open(`http://pay.${mint}/`, { profile: 'shared' })
   expect((await read(again.sessionId)).headings).toEqual(['Till of user=Ann'])
+  await app.ask('/close', { sessionId: again.sessionId })
+})
+
+test('what whoever is paid has left goes also where the browser has crashed before the page was closed', async () => {
+  const till = hostFor()
+  const profile = 'crashes'
+  const { id, order } = await payAt(till, { ...how, profile })
+  await press(id, 'pay', order)
+  const folder = join(app.dataDir, 'browser')
+  const lock = readdirSync(folder, { recursive: true }).find((name) => `${name}`.endsWith(join(profile, 'SingletonLock')))
+  process.kill(Number(readlinkSync(join(folder, `${lock}`)).split('-').at(-1)))
+  await until(async () => (await app.ask('/act', { sessionId: id, action: 'ping' })).status !== 200)
+  const again = await app.open(`http://${till}/`, { profile })
+  expect((await read(again.sessionId)).headings).toEqual(['Till of nobody'])
   await app.ask('/close', { sessionId: again.sessionId })
 })
 

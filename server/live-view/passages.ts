@@ -21,19 +21,46 @@ export interface Passages {
 }
 
 /**
- * What is to go again, of all pages that lie in the same part of the browser, and whether the user has been beside it: their sign-in at
- * “login.shop.example” holds for “pay.shop.example”, too.
+ * Hosts whose traces are to go again, and whether the user has been beside them: their sign-in at “login.shop.example” holds for “pay.shop.example”,
+ * too.
  */
-const openNow = new WeakMap<BrowserContext, Set<Map<string, boolean>>>()
+type Passing = Map<string, boolean>
+type Listed = readonly [host: string, isBeside: boolean][]
+
+/** Of all pages that lie in the same part of the browser. What is written down outlives it. */
+interface Open {
+  all: Set<Passing>
+  write(hosts: Listed): void
+}
+const openNow = new WeakMap<BrowserContext, Open>()
+const listOf = ({ all }: Open): Listed => [...all].flatMap((hosts) => [...hosts])
+
 const hostIn = (url: string) => (/^https?:/i.test(url) && URL.canParse(url) ? new URL(url).host : '')
 const addressesOf = (hosts: readonly string[]) => hosts.flatMap((host) => [`https://${host}/`, `http://${host}/`])
 
+/** Where pages of theirs had led as the browser before this one has crashed, nothing stays either. */
+export async function keepPassages(context: BrowserContext, left: Listed, write: Open['write']): Promise<void> {
+  const now = { all: new Set<Passing>(), write }
+  openNow.set(context, now)
+  await drop(context, now, new Map(left))
+}
+
+async function drop(context: BrowserContext, now: Open, passing: Passing): Promise<void> {
+  now.all.delete(passing)
+  const others = listOf(now).map(([host]) => host)
+  const left = [...passing].filter(([host]) => !others.includes(host))
+  const beside = left.flatMap(([host, isBeside]) => (isBeside ? host : []))
+  if (left.length > 0) await dropTraces(context, addressesOf(left.map(([host]) => host)), addressesOf(beside))
+  now.write(listOf(now))
+}
+
 export function openPassages(context: BrowserContext): Passages {
   const open = new Set<string>()
-  const passing = new Map<string, boolean>()
-  const all = openNow.get(context) ?? new Set()
-  openNow.set(context, all.add(passing))
-  const led = () => [...all].flatMap((hosts) => [...hosts.keys()])
+  const passing: Passing = new Map()
+  const now = openNow.get(context) ?? { all: new Set(), write: () => undefined }
+  openNow.set(context, now)
+  now.all.add(passing)
+  const led = () => listOf(now).map(([host]) => host)
   return {
     has: (url) => open.has(hostIn(url)),
     hosts: () => [...open],
@@ -45,21 +72,18 @@ export function openPassages(context: BrowserContext): Passages {
       if (!isKnown) await emptyCache(context)
       open.add(host)
       passing.set(host, false)
+      now.write(listOf(now))
       return true
     },
     giveUp(url) {
       const site = siteOf(url)
-      for (const hosts of all)
+      for (const hosts of now.all)
         for (const host of hosts.keys()) {
           if (staysWithSite(host, url)) hosts.delete(host)
           else if (siteOf(`https://${host}`) === site) hosts.set(host, true)
         }
+      now.write(listOf(now))
     },
-    async close() {
-      all.delete(passing)
-      const left = [...passing].filter(([host]) => !led().includes(host))
-      const beside = left.flatMap(([host, isBeside]) => (isBeside ? host : []))
-      if (left.length > 0) await dropTraces(context, addressesOf(left.map(([host]) => host)), addressesOf(beside))
-    },
+    close: () => drop(context, now, passing),
   }
 }
