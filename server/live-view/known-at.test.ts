@@ -93,14 +93,15 @@ test('from there a task goes back to the site that may know the user, and is the
   await app.ask('/close', { sessionId })
 })
 
-test('that holds for an address that leads there at once, and not for another part of the site, nor for what the user does', async () => {
+test('that holds for an address that leads there at once, and for another part of the site without an order, but not for what the user does', async () => {
   const opened = await app.open(`http://${harbour}/out`, how)
   expect(opened).toMatchObject({ url: there, profile: 'shared:nobody' })
   await app.ask('/close', { sessionId: opened.sessionId })
 
   const { sessionId } = await app.open(`http://${harbour}/`, how)
   const go = async (url: string, more = {}) => (await app.act(sessionId, 'navigate', { url, ...more })).state.profile
-  expect(await go(`http://quay.${harbour}/`, byTask)).toBe('shared')
+  expect(await go(`http://quay.${harbour}/`, byTask)).toBe('shared:nobody')
+  expect(await go(`http://quay.${harbour}/`, byOrder)).toBe('shared')
   expect((await read(sessionId)).headings).toEqual(['Ann'])
   expect(await go(there)).toBe('shared')
   // They have taken their page there themselves.
@@ -361,6 +362,15 @@ test('two that lie side by side are two sites, as are those of two shops with on
   const go = async (url: string) => (await app.act(sessionId, 'navigate', { ...byTask, url, knownAt })).state.profile
   expect([await go(`http://${harbour}/`), await go(`http://mole.${harbour}/`)]).toEqual(['shared', 'shared:nobody'])
   await app.ask('/close', { sessionId })
+})
+
+test('a site that sends its members on to a part of its own, as its address opens, knows them there', async () => {
+  const host = hostFor()
+  app.world.says(host as 'a.example', () => ({ status: 302, text: '', headers: { Location: `http://my.${host}/` } }))
+  app.world.says(`my.${host}` as 'a.example', () => page('<h1>Points</h1>'))
+  const opened = await app.open(`http://${host}/`, { ...how, knownAt: [host] })
+  expect(opened).toMatchObject({ url: `http://my.${host}/`, profile: 'shared' })
+  await app.ask('/close', { sessionId: opened.sessionId })
 })
 
 test('a frame of another site knows nobody', async () => {

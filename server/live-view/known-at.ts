@@ -2,7 +2,7 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { lvHost102 } from '#rules/pages/browser-address'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
-import { isKnownWith } from '#rules/pages/site-of'
+import { isKnownWith, isReadWith } from '#rules/pages/site-of'
 import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
@@ -62,13 +62,19 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   let agreedAt = 0
   let setOutAt = 0
 
-  const has = (url: string) => !known || known.some((host) => isKnownWith(host, url))
+  const has = (url: string) => !known || known.some((host) => (isOrder ? isKnownWith : isReadWith)(host, url))
+  /** Or one that lies below those. */
+  const isPart = (url: string) => !known || known.some((host) => isKnownWith(host, url))
   const mayBeAt = (url: string) => has(url) || passages.has(url)
   /** Where their own page has told another site to send them back to. */
   let waysBack = new Set<string>()
   /** Which pages they have seen as themselves, and whether that needed no yes: then opening one again does nothing new. */
   const beenTo = new Map<string, boolean>()
   let passedAt = 0
+  const letIn = (url: string) => {
+    beenAt?.push(lvHost102(url))
+    known = known && [...known, lvHost102(url)]
+  }
   const isAgreed = () => agreedAt > setOutAt
   const setOut = () => {
     setOutAt = drivenAt
@@ -79,7 +85,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
   /** Where it goes from there another site chooses. That holds where an order has led also once the user has done something there. */
-  const isStranger = (url: string) => !has(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
+  const isStranger = (url: string) => !isPart(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
   /**
    * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back, and who
    * doesn't pay after all comes back to where they were. Else the user is asked, with that address, since the other one has chosen it.
@@ -113,6 +119,9 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       const { url: to, by = willOf.get(from) } = next
       const isLed = by !== undefined && isStranger(by) && !sent.has(from)
       if (!isLed) setOut()
+      // Some send their members on to a part of their own, such as “my.”, as the address opens that somebody has named.
+      const isSentOn = next.by !== undefined && has(next.by) && willOf.get(from) === undefined
+      if (isSentOn && isPart(to) && !has(to)) letIn(to)
       if (!isLed && !has(to)) waysBack = waysBackIn(next)
       if (has(to)) return !isLed || isAgreed() || mayPassThrough(from, next)
       if (!(isOrder || isAgreed())) return false

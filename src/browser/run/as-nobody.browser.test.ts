@@ -341,6 +341,29 @@ test('a site that may know the user leads to others, which learn nothing of that
   expect(reply).toContain('The Tern has four seats.')
 })
 
+test('what lies below a site that knows them is first read as nobody, and where it wants a sign-in that needs no question of its own', async () => {
+  const [market, mine, stall] = ['market.example', 'my.market.example', 'joe.market.example'] as const
+  await addSite(mine, () => '')
+  const links = `<a href="http://${stall}/joe">Joe</a> <a href="http://${mine}/points">Points</a>`
+  await addSite(stall, () => '<p>Joe opens at ten.</p>')
+  await addSite(market, (who) => (who === 'nobody' ? form : links))
+  app.world.says(mine, ({ path, headers }) =>
+    headers.cookie?.includes('user=Ann')
+      ? { text: '<p>You have 120 points.</p>', headers: html }
+      : leadTo(`http://${market}/login?back=${path}`),
+  )
+  let next = 'Joe'
+  const { asked, reply } = await say(market, 'When does Joe open, and how many points do I have?', {}, (page) => {
+    if (page.includes('120 points')) return tell('You have 120 points.')
+    if (!page.includes('Joe opens')) return { action: 'click', element: next }
+    next = 'Points'
+    return { action: 'navigate', url: `http://${market}/` }
+  })
+  expect(asked).toEqual([`Shall I go in as you at ${market}? I remember your answer for that site.`])
+  expect(reply).toContain('You have 120 points.')
+  expect(books.filter((one) => one.startsWith('/joe'))).toEqual(['/joe nobody'])
+})
+
 test.each([
   ['rowing.example', 'one-login.example'],
   ['canoes.example', 'account.canoes.example'],

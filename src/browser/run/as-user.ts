@@ -30,7 +30,7 @@ import { sumIn } from '#rules/money'
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
-import { isKnownWith } from '#rules/pages/site-of'
+import { isKnownWith, isReadWith } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
 import { plainAddress } from '#rules/safety/reach'
@@ -104,8 +104,10 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const named = addressNamed(task, chat)
   // A start page is no site that anybody has named, and neither is where nobody has got to.
   const addresses = task.startPage143 ? [] : [named, ...(task.isHere ? [] : (task.urls170 ?? []))]
-  // A site that knows them has led there.
-  const ledTo = knownAt?.some((host) => isKnownWith(host, here)) ? undefined : pageState?.ledTo
+  // A site that knows them has led there, be it to a part of its own.
+  const { ledTo: led = '' } = pageState ?? {}
+  const isPart = isIn(knownAt, led) && !isIn(knownAt, led, isReadWith)
+  const ledTo = isIn(knownAt, here) && !isPart ? undefined : pageState?.ledTo
   const further = goesBackTo ?? ledTo
   const isOrdered = isForThemselves(task)
   const ofWall = wall && addresses.find((one) => staysWithSite(lvHost102(one), wall.url))
@@ -115,7 +117,7 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   // The first that was found from there is the one that they mean.
   const isFound = task.startPage143 && isOrdered && knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
   const isWanted = ledTo
-    ? (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
+    ? !isPart && (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
     : !knownAt && (isOrdered || mayBeKnownAt([...addresses, here]))
   const taken = isOrdered ? lastTaken(task) : undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
@@ -127,6 +129,8 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined }
 }
 
+const isIn = (hosts: readonly string[] | undefined, url: string, how = isKnownWith) =>
+  hosts?.some((host) => how(host, url)) === true
 const ownHost = (url: string) => normalizeVaultHost20(lvHost102(url))
 /** Nowhere yet, while a page is only coming. */
 const pageAt = ({ task, run }: Pick<Job, 'task' | 'run'>) =>
@@ -135,7 +139,9 @@ const pageAt = ({ task, run }: Pick<Job, 'task' | 'run'>) =>
 async function mayGoIn(job: Job, way: Way, wall?: Snapshot): Promise<boolean> {
   const { url, hosts, isOrdered, isBack, isDone } = way
   const isRefused = isDone || job.staysNobody?.has(ownHost(url))
-  const open = isOrdered || isBack ? [] : hosts.filter((host) => ruleAt(host) !== 'always')
+  // What lies below a site that knows them needs no yes of its own.
+  const ruleFor = (host: string) => ruleAt(host) ?? (isIn(job.task.knownAt, `https://${host}`) ? 'always' : undefined)
+  const open = isOrdered || isBack ? [] : hosts.filter((host) => ruleFor(host) !== 'always')
   // Where nothing could tell who comes, the usual help with a sign-in follows.
   const isSecret = open.length > 0 && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
   return !isRefused && hearUser(job, url, isSecret ? open : [])

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isKnownWith, siteOf } from '#rules/pages/site-of'
+import { isKnownWith, isReadWith, siteOf } from '#rules/pages/site-of'
 
 test.each([
   ['https://www.lamps.co.uk/a', 'https://api.lamps.co.uk', true],
@@ -33,4 +33,16 @@ test.each([
   ['card.example/sign-in', 'https://accounts.card.example/choose', true],
 ])('who may be known at %s may be so at %s: %s', (host, address, may) => {
   expect(isKnownWith(host, address)).toBe(may)
+})
+
+test.each([
+  ['market.example', 'https://www.market.example/points', true],
+  ['my.market.example', 'https://market.example/', true],
+  ['market.example', 'https://login.market.example/?back=7', true],
+  ['market.example', 'https://joe.market.example/', false],
+  ['market.example', 'https://joe.market.example/sign-in', false],
+  ['sso.example', 'https://joe.sso.example/', false],
+  ['market.example', 'https://other.example/', false],
+])('where a task only reads at %s, it is known at %s: %s', (host, address, is) => {
+  expect(isReadWith(host, address)).toBe(is)
 })

@@ -1,5 +1,5 @@
 import { getDomain } from 'tldts'
-import { isCalledSignIn, staysWithSite } from '#rules/pages/saved-logins'
+import { isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
 
 /**
  * All parts of one site have this name in common: “shop.example” for “accounts.shop.example”. Below “co.uk” or “github.io” anybody can have a site: there
@@ -20,6 +20,14 @@ export function isKnownWith(host: string, address: string): boolean {
   const [name = '', part] = host.split('/')
   const isThere = staysWithSite(name, address) && siteOf(bare(`https://${name}`)) === siteOf(bare(address))
   return isThere && (part === undefined || isCalledSignIn(address.replace(isAccount, '')))
+}
+/**
+ * The same where a task only reads. Below a market anybody may have a stall, so there only what has the name of a sign-in knows them at once. Any other
+ * part, such as “my.”, is first read as nobody.
+ */
+export function isReadWith(host: string, address: string): boolean {
+  const [known, here] = [host, address].map(normalizeVaultHost20) as [string, string]
+  return isKnownWith(host, address) && (`.${known}`.endsWith(`.${here}`) || isCalledSignIn(here.replace(known, '')))
 }
 /** There lies more than a sign-in, but for a host that is called so. */
 const isAccount = /(?<=[^:/]\/.*)account/gi
