@@ -65,6 +65,8 @@ export interface NextPage {
   out?: Out | undefined
   /** The address whose answer has led there. */
   by?: string | undefined
+  /** It comes in a window that nobody knows yet, and not in the place of the page that has opened it. */
+  isWindow?: boolean
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
@@ -189,7 +191,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     }
     const waiting: Waiting = {
       async letOut(one) {
-        const next = { url, method, body: postData, headers, out: one, by }
+        const next = { url, method, body: postData, headers, out: one, by, isWindow: !asker }
         if (isNext && (await (asker ?? desk)?.handOver(next))) {
           waiting.drop()
           return true

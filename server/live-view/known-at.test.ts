@@ -142,7 +142,10 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
 
 /** Who is paid, and who only has a sign-in beside that. */
 const mint = hostFor()
-async function payAt(host: string, { profile } = how): Promise<{ id: string; order: Body; heading(): Promise<string | undefined> }> {
+async function payAt(
+  host: string,
+  { profile } = how,
+): Promise<{ id: string; order: Body; heading(): Promise<string | undefined> }> {
   const links = `<a href="http://${harbour}/berths">Berths</a> <a href="${there}">Boats</a>`
   const away = `<body onload="location = 'http://${harbour}/berths'">`
   const sly = `<script>const away = () => { location = URL.createObjectURL(new Blob([${JSON.stringify(away)}], { type: 'text/html' })) }</script><button onclick="away()">sly</button>`
@@ -254,8 +257,11 @@ test('what whoever is paid has left goes also where the browser has crashed befo
   const { id, order } = await payAt(till, { ...how, profile })
   await press(id, 'pay', order)
   const folder = join(app.dataDir, 'browser')
-  const lock = readdirSync(folder, { recursive: true }).find((name) => `${name}`.endsWith(join(profile, 'SingletonLock')))
-  process.kill(Number(readlinkSync(join(folder, `${lock}`)).split('-').at(-1)))
+  const lock = readdirSync(folder, { recursive: true }).find((name) =>
+    `${name}`.endsWith(join(profile, 'SingletonLock')),
+  )
+  const [, browser] = /-(\d+)$/.exec(readlinkSync(join(folder, `${lock}`)))!
+  process.kill(Number(browser))
   await until(async () => (await app.ask('/act', { sessionId: id, action: 'ping' })).status !== 200)
   const again = await app.open(`http://${till}/`, { profile })
   expect((await read(again.sessionId)).headings).toEqual(['Till of nobody'])
@@ -302,6 +308,36 @@ test.each([
     expect(await follow('told', by)).toMatchObject({ entries: [], heading: inHarbour })
   },
 )
+
+test.each([
+  ['window', byOrder, (film: string) => `window.open('${film}')`],
+  [
+    'frame',
+    byTask,
+    (film: string) => `document.body.append(Object.assign(document.createElement('iframe'), { src: '${film}' }))`,
+  ],
+])('a %s of another site leads their page on as themselves only after a yes', async (name, by, show) => {
+  const film = hostFor()
+  const away = `(opener ?? top).location = 'http://${harbour}/again'`
+  app.world.says(film as 'a.example', () => page(`<meta name=referrer content=no-referrer><script>${away}</script>`))
+  ways.push([name, `<button onclick="${show(`http://${film}/`)}">${name}</button>`])
+  onTestFinished(() => void ways.pop())
+  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
+  const element = (await read(id, by)).elements.find(({ text }) => text === name)!.i
+  visits = []
+  await app.act(id, 'click', { ...by, element, elementText: name })
+  const entries: string[] = []
+  while (entries.length === 0) {
+    const held = await until(async () => (await app.act(id, 'ping', by)).state.held?.[0])
+    if (held!.entry) entries.push(held!.entry)
+    await app.act(id, 'answer', { ...by, held: held!.id, say: held!.entry ? 'no' : 'look' })
+  }
+  expect(entries).toEqual([`${harbour}/again`])
+  const again = () => visits.filter((one) => one.includes('/again'))
+  await until(async () => again().length > 0)
+  expect(again()).toEqual([`GET ${harbour}/again nobody`])
+})
 
 test('where an order has led, a site chooses no page of theirs either once they have done something there', async () => {
   const till = hostFor()

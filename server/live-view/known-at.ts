@@ -7,6 +7,7 @@ import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
 import { addressOf } from './snapshot'
+import type { Ways } from './where-it-leads'
 
 const placeIn = (text: string) =>
   /^https?:/i.test(text) && URL.canParse(text) ? new URL(text).origin + new URL(text).pathname : ''
@@ -27,7 +28,7 @@ export interface KnownAt {
   /** Their page may be there: the site may know them, or is one on the way to a payment. */
   mayBeAt(url: string): boolean
   /** Whether their page goes there as themselves. It may have to wait until the user has answered. Undefined where they have taken it over meanwhile. */
-  leadsAsUser(from: Page, next: NextPage): Promise<boolean | undefined>
+  leadsAsUser(from: Page, next: NextPage, hasAskedFor: Ways['hasAskedFor']): Promise<boolean | undefined>
   /** Whether a page of nobody's, to which theirs has led, may send them back there as themselves. */
   leadsBack(from: Page, next: NextPage): Promise<boolean | undefined>
   hearYes(): void
@@ -45,6 +46,9 @@ export interface KnownAt {
   comeOf(opener: Page, opened: Page): void
   close(): Promise<void>
 }
+
+/** Another site has led their page on, from a window or from a frame. */
+const elsewhere = 'http://nobody.invalid/'
 
 export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt {
   const passages = openPassages(context)
@@ -85,7 +89,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
   /** Where it goes from there another site chooses. That holds where an order has led also once the user has done something there. */
-  const isStranger = (url: string) => !isPart(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
+  const isStranger = (url: string) =>
+    !isPart(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
   /**
    * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back, and who
    * doesn't pay after all comes back to where they were. Else the user is asked, with that address, since the other one has chosen it.
@@ -115,7 +120,10 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
      * An order leads to whoever is paid, and on to a bank. From there back to a site that knows them it leads as themselves only after a yes, or by a
      * link that was read: else anybody could have something ordered by sending them there.
      */
-    async leadsAsUser(from, next) {
+    async leadsAsUser(from, asked, hasAskedFor) {
+      const isNew = asked.isWindow || !addressOf(from)
+      const isOwn = asked.by !== undefined || sent.has(from) || isNew || (await hasAskedFor(asked.url))
+      const next = isOwn ? asked : { ...asked, by: elsewhere }
       const { url: to, by = willOf.get(from) } = next
       const isLed = by !== undefined && isStranger(by) && !sent.has(from)
       if (!isLed) setOut()

@@ -342,7 +342,7 @@ export async function openTab(
       if (!knownAt.isKept()) return false
       comingUp += 1
       // The browser may be about to close.
-      const isTheirs = await knownAt.leadsAsUser(page, next).catch(() => false)
+      const isTheirs = await knownAt.leadsAsUser(page, next, way.hasAskedFor).catch(() => false)
       comingUp -= 1
       // Who has taken it over meanwhile finds it as it was, and goes on from there.
       if (isTheirs === false && !page.isClosed()) void leadOn(page, next)

@@ -1,4 +1,5 @@
 import type { Page, Request } from 'playwright-core'
+import { inTime } from './snapshot'
 
 /** Where a page is about to lead. */
 export interface Ways {
@@ -6,12 +7,20 @@ export interface Ways {
   isLeaving(): boolean
   /** Comes back once the page has done what it was told to. `isLeaving` then knows where that leads. */
   known(): Promise<void>
+  /** Whether the page itself wants to go there. Its windows, and what it shows of other sites, may lead it on as well. */
+  hasAskedFor(url: string): Promise<boolean>
   /** A window that was asked for may never come. */
   forgetWindow(): void
 }
 
 /** What a form sends, and much of what scripts do, begins only after the click itself is over. */
 const untilDone = { expression: 'new Promise((done) => setTimeout(done))', awaitPromise: true }
+
+/** In milliseconds. A page that asks something in a window of the browser answers nobody. */
+const patience = 2000
+
+/** Some addresses are made safe on the way. */
+const placeOf = (url: string) => url.replace(/^https?:|#.*/g, '')
 
 /**
  * The page itself says that it wants to be left, long before the browser asks for the next one, and says so before it
@@ -21,6 +30,7 @@ export function followWays(page: Page, onNewPage: () => void = () => undefined):
   let isGoing = false
   let isOpening = false
   let asked: Request | null = null
+  let wanted = ''
   const stay = () => {
     isGoing = false
   }
@@ -39,8 +49,14 @@ export function followWays(page: Page, onNewPage: () => void = () => undefined):
   })
   const listen = async () => {
     const session = await page.context().newCDPSession(page)
-    session.on('Page.frameRequestedNavigation', ({ frameId, disposition }) => {
-      if (isMain(frameId) && disposition === 'currentTab') isGoing = true
+    session.on('Page.frameRequestedNavigation', ({ frameId, disposition, url }) => {
+      if (!isMain(frameId) || disposition !== 'currentTab') return
+      isGoing = true
+      wanted = url
+    })
+    // Nobody else can choose among the pages that were there before.
+    session.on('Page.frameStartedNavigating', ({ frameId, navigationType, url }) => {
+      if (isMain(frameId) && /^(?:history|re)/.test(navigationType)) wanted = url
     })
     // Also when there is nothing to show, a file came in place of a page, or the site doesn't answer.
     session.on('Page.frameStoppedLoading', ({ frameId }) => isMain(frameId) && stay())
@@ -56,11 +72,18 @@ export function followWays(page: Page, onNewPage: () => void = () => undefined):
   const listening = listen()
   listening.catch(() => undefined)
 
+  /** A page that goes while it is asked has answered, too. */
+  const known = async () => {
+    await listening.then((session) => session.send('Runtime.evaluate', untilDone)).catch(() => undefined)
+  }
+
   return {
     isLeaving: () => isGoing || isOpening,
-    async known() {
-      // A page that goes while it is asked has answered, too.
-      await listening.then((session) => session.send('Runtime.evaluate', untilDone)).catch(() => undefined)
+    known,
+    async hasAskedFor(url) {
+      const isWanted = () => placeOf(wanted) === placeOf(url)
+      if (!isWanted()) await inTime(known(), patience)
+      return isWanted()
     },
     forgetWindow() {
       isOpening = false
