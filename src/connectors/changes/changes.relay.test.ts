@@ -156,6 +156,25 @@ test('a new task goes into no workspace to which only somebody else has invited 
   expect(made).toEqual([expect.stringContaining('"workspace":"9"')])
 })
 
+test('the project of a new task is known by its name, also where a model has only its number', async () => {
+  await addKey('todoist', 'the-key')
+  changeConnector('todoist', { state: 'connected' })
+  const projects = ['Home', 'Home of Eve', 'Errands'].map((name, at) => ({ id: `220${at}`, name }))
+  const made: string[] = []
+  around.world.says('api.todoist.com', ({ method, path, text }) => {
+    if (method === 'POST') made.push(text)
+    return path.endsWith('/projects') ? { results: projects } : { id: '1', content: 'Bake a cake' }
+  })
+  const order = (projectId: string) =>
+    `\`\`\`service\ntodoist | createTask | ${JSON.stringify({ title: 'Bake a cake', projectId })}\n\`\`\``
+  around.models.reply(order('2201'), order('errands'))
+  const first = await say('Add baking a cake to my home project in Todoist', 'cancel')
+  expect(first.cards[0]).toContain('Bake a cake · Home of Eve')
+  const second = await say('Add baking a cake to my errands in Todoist', 'do')
+  expect(second.cards[0]).toContain('Bake a cake · Errands')
+  expect(made).toEqual([expect.stringContaining('"project_id":"2202"')])
+})
+
 test('without Gmail a mail goes out through Outlook, to the address of the contact', async () => {
   await around.connect({ TEST_SIGN_IN: 'on' })
   await signIn('outlook', 'microsoft')

@@ -15,6 +15,8 @@ interface LookUp {
   /** Where a name is looked up. */
   op: string
   by?(name: string): Parameters
+  /** Else the list is read with these. */
+  all?: Parameters
   /** What tells the name of one that is known by its id. */
   get?: string
   /** Where the service can do without it, and would take any. */
@@ -85,7 +87,7 @@ function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow 
   }
 }
 
-async function find(write: Write, input: string, { what, op, by, get, isWanted }: LookUp) {
+async function find(write: Write, input: string, { what, op, by, all: whole, get, isWanted }: LookUp) {
   const { values, read, service, op: change } = write
   const name = textOf(values[input]).trim()
   const { params = [] } = moduleWith(service, change)?.opSpec(service, change) ?? {}
@@ -93,10 +95,11 @@ async function find(write: Write, input: string, { what, op, by, get, isWanted }
   if (!isNeeded) return undefined
   // Of the only team there is nobody speaks.
   if (!name && by) return `Which ${what} do you mean?`
-  const { ok, result, error, detail } = await read(op, by?.(name))
+  const { ok, result, error, detail } = await read(op, by?.(name) ?? whole)
   if (!ok) return failureIn(write.words, error, detail)
   const all = thingsIn(result)
-  const found = thingsNamed(all, name)
+  const byId = all.filter(({ id }) => id === name)
+  const found = byId.length > 0 ? byId : thingsNamed(all, name)
   const [one, ...others] = found
   // A model may know it by its id. Nobody should agree to what has no name.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) {
@@ -125,6 +128,14 @@ function thingsIn(result: unknown): (Thing & { due: string })[] {
 
 const byQuery = (name: string) => ({ query: name })
 
+/** Others may have shared one with the user, so it goes by its name. */
+const project: LookUp = {
+  what: 'project',
+  op: 'listProjects',
+  all: { limit: 100 },
+  isWanted: ({ values }) => textOf(values.projectId).trim() !== '',
+}
+
 export const todoist: Changes = changes({
   rows: {
     createTask: ['Add a task', 'is in Todoist'],
@@ -132,7 +143,10 @@ export const todoist: Changes = changes({
     completeTask: ['Complete a task', 'is completed'],
     deleteTask: ['Delete a task', 'is deleted', 'ends'],
   },
-  named: { taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }), get: 'getTask' } },
+  named: {
+    taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }), get: 'getTask' },
+    projectId: project,
+  },
   times: { due: 'words' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })
@@ -147,6 +161,7 @@ export const asana: Changes = changes({
   },
   named: {
     taskId: { what: 'task', op: 'searchTasks', by: byQuery, get: 'getTask' },
+    projectId: project,
     workspace: {
       what: 'workspace',
       op: 'listWorkspaces',
