@@ -7,6 +7,7 @@ import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
 import { fetchPreview159 } from '#relay/preview'
 import { loadsByItself } from '#render/links'
 import { inLine } from '#rules/in-line'
+import { tellsDeed } from '#rules/pages/acting-links'
 import { secretName129 } from '#rules/safety/redact'
 import { textOf } from '#rules/text'
 import { gateFetch20 } from '#tools/may-run'
@@ -57,6 +58,7 @@ function mayLookAt(address: string, message: Message, isOfWriter: boolean): bool
   )
   const isSecret = (name: string) => /^(?:code|otp)$/i.test(name) || secretName129(name)
   if (isOurs || username || password || Array.from(searchParams.keys()).some(isSecret)) return false
+  if (tellsDeed(address)) return false
   // A model can have a message written in the user's name, too.
   const isTyped = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
   const isOwn = isTyped && isOfWriter && !chatOf(message)?.imported129

@@ -5,6 +5,7 @@ import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { PaperKind } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
+import type { ReplyOption } from '#render/reply-options'
 import type { Reading } from '#talk/latest-understanding'
 import type { SentDatum } from '#tools/guard/vital-data'
 import type { Fact } from '#tools/live/tell-fact'
@@ -168,6 +169,8 @@ export interface Dispatch {
   keeps?: Understanding
   /** What the app itself says first. Where nothing was found beside it, that is the whole answer. */
   told?: string
+  /** Buttons below the answer. */
+  offers?: readonly ReplyOption[]
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
   /** What the app can say by itself, where no model answers. */

@@ -20,7 +20,7 @@ import type { Findings } from '#tools/look-ups'
 import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/read-page'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 import { tellUnread } from '#tools/unreadable-pages'
-import { wantsLink } from '#wishes/answers'
+import { mayOpenGiven, wantsLink } from '#wishes/answers'
 
 interface Wanted {
   /** The product that the page is to show. */
@@ -61,7 +61,10 @@ export async function readUrlDeterministic20(
     pasted: chat.messages.findLast(({ role }) => role === 'user')?.pasted,
   })
   // In a mail that was pasted, a link may confirm something as soon as it's opened.
-  const mayOpen = (url: string) => own.includes(url) || mayOpenUnseen(normalizeUrl(url), chat, wantsLink(own))
+  const mayOpen = (url: string) =>
+    own.includes(url)
+      ? normalizeUrl(url) === normalizeUrl(address) || mayOpenGiven(url, own)
+      : mayOpenUnseen(normalizeUrl(url), chat, wantsLink(own))
   const named = [...new Set([address, ...urlsSaid(question)])].filter(mayOpen)
   if (named.length === 0) return { handled: false }
   const addresses = named.slice(0, mostPages)

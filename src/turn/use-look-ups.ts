@@ -1,4 +1,5 @@
 import type { Message } from '#core/records'
+import { createOptions104 } from '#render/reply-options'
 import { onlyFound } from '#rules/answers/citations'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { literal } from '#rules/language/literal'
@@ -22,7 +23,7 @@ import { isQuestion, saysBye } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
-export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note, told }: Dispatch): void {
+export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note, told, offers }: Dispatch): void {
   const { text = '', sources = [], steps = [], seen, ownTabs, read } = findings ?? {}
   const place = read ? placeOf(read, turn.chat) : ''
   Object.assign(turn.answer, {
@@ -32,6 +33,7 @@ export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note
     ...(ownTabs && { lvTask: ownTabs }),
     ...(read?.readFrom && { readFrom: read.readFrom }),
     ...(place && { byRecord: turnSays(turn.text)('data.earlier', { place: literal(place) }) }),
+    ...(offers && createOptions104(offers)),
   })
   turn.toolContext = [turn.toolContext, text].filter(Boolean).join('\n\n')
   turn.question = [turn.question, vaultToolCtx, note].filter(Boolean).join('\n\n')

@@ -10,7 +10,7 @@ import { once } from '#rules/worked-out-once'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
-import { wantsLink } from '#wishes/answers'
+import { mayOpenGiven, wantsLink } from '#wishes/answers'
 
 /** What a model may send out by itself in this turn. */
 export interface TurnReach {
@@ -47,7 +47,17 @@ export function isFoundBy(turn: Reaching): (url: string) => boolean {
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: Reaching, read: string): TurnReach {
-  return read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
+  const reach = read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
+  return { ...reach, mayRead: (url) => mayOpenNow(url, turn) && reach.mayRead(url) }
+}
+
+/** By the words in which the user has given it, or those of now: "Open it". */
+function mayOpenNow(url: string, { chat, text }: Reaching): boolean {
+  const address = plainAddress(url)
+  const given = chat.messages.findLast(
+    (message) => message.role === 'user' && addressesIn(withoutPasted(message)).map(plainAddress).includes(address),
+  )
+  return !given || [withoutPasted(given), text].some((own) => mayOpenGiven(url, own))
 }
 
 function reachAmong({ open, pages, links, isKnown, texts }: KnownAddresses, turn: Reaching): TurnReach {

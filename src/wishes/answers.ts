@@ -1,5 +1,13 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { speaksOfLink, speaksOfPage } from '#rules/pages/acting-links'
+import {
+  carriesKey,
+  doubtsLink,
+  isNamed as isDeed,
+  speaksOfLink,
+  speaksOfPage,
+  tellsDeed,
+} from '#rules/pages/acting-links'
+import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 
@@ -136,6 +144,22 @@ export const wantsWords = (text: string): boolean => isQuestion(text) || is(firs
 /** "Open the link in the mail", "What does its article say?". Whoever asks whether a link is safe wants it left alone, and "Nice page" is no order. */
 export const wantsLink = (text: string): boolean =>
   isQuestion(text) ? speaksOfPage(text) : speaksOfLink(text) && isToldAsOrder(text)
+
+/**
+ * Whether a link may be opened that stands in these words of the user's. One that confirms or ends something has done so by that: whoever asks "Is this
+ * from my bank?", or shows it alone, has to know it first. "Summarise it" and "Accept the invitation" want it opened.
+ */
+export function mayOpenGiven(address: string, own: string): boolean {
+  const url = normalizeUrl(address)
+  const around = withoutAddresses(own)
+  if (doubtsLink(around)) return !tellsDeed(url) && !carriesKey(url)
+  if (!tellsDeed(url, true)) return true
+  const first = firstOf(said(around).pieces)
+  const isOrdered = isToldAsOrder(around) && says(around, ...looks)
+  return (isOrdered || isDeed([first?.text ?? ''], true)) && !wantsToKnowIf.test(around) && !isQuestion(around)
+}
+const looks: readonly Mark[] = ['open', 'read', 'words', 'show', 'search', 'research', 'errand', 'onsite', 'fetch']
+const wantsToKnowIf = /(?<!\p{L})(?:whether|if|ob|si|se)(?!\p{L})|是否|是不是/iu
 
 /** "The passport is done", and neither "Is it?" nor "It isn't" */
 export const tellsDone = (text: string): boolean => says(text, 'done') && !isNegated(text) && !wantsWords(text)

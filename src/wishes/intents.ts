@@ -309,6 +309,8 @@ export interface Understanding extends Checked {
     /** Of a thing that comes at several hours, this one alone is meant. */
     isOneHour?: boolean
   }
+  /** The user knows that the page may confirm or end something by being opened, and wants it read. */
+  mayAct?: true
   /** What a room does by itself: the name of its wish, and what was found for it. */
   own?: { wish: string; found: Readonly<Partial<Record<string, string>>> }
   /** A question about saved logins that came in a broken form: it is answered from the real list all the same. */

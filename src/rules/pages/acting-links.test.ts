@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { actsWhenOpened, isSaidToAct, speaksOfLink } from '#rules/pages/acting-links'
+import { actsWhenOpened, isSaidToAct, speaksOfLink, tellsDeed } from '#rules/pages/acting-links'
 
 test.each([
   'https://bank.example/confirm?token=K7QX2M9PLW3ZV8',
@@ -36,6 +36,27 @@ test.each([
   'https://maps.example/como?zoom=12',
   'https://en.wikipedia.org/wiki/Reset_(computing)',
 ])('%s is only read', (address) => expect(actsWhenOpened(address)).toBe(false))
+
+test('of a link that the user gives, its words tell whether opening it does something', () => {
+  const deeds = [
+    'https://bank.example/confirm?token=K7QX2M9PLW3ZV8',
+    'https://shop.example/verify-your-email-address/8812345',
+    'https://salon.example/termin/bestätigen?id=4711',
+    'https://shop.example/order/12345/cancel',
+  ]
+  const others = [
+    'https://news.example/court-rejects-appeal-81234567?utm_source=mail',
+    'https://news.example/2025/eu-approves-budget?fbclid=IwAR0aB3xK9QzaB3xK9QzaB3xK9QzaB3xK9Qz',
+    'https://shop.example/noise-cancelling-headphones?variant=4711',
+    'https://code.example/questions/12345678/how-to-remove-a-file',
+    'https://help.example/articles/360012345678-Cancel-your-subscription',
+    'https://office.example/document/d/1aB3xK9QzaB3xK9QzaB3xK9QzaB3xK9QzaB3xK9Qz/edit',
+    'https://files.example/download?token=ab12cd34ef',
+    'https://videos.example/watch?v=dQw4w9WgXcQ&list=PLaB3xK9QzaB3xK9QzaB3xK9QzaB3xK9Qz',
+  ]
+  expect(deeds.filter((address) => !tellsDeed(address))).toEqual([])
+  expect(others.filter((address) => tellsDeed(address))).toEqual([])
+})
 
 test.each([
   ['Open the link in the mail', true],

@@ -5,7 +5,7 @@ import { safely, withoutAccents } from '#rules/text'
 const deeds = listed(
   `confirm, verif, validat, activat, enable, unsubscri, subscri, optin, optout, reset, recover, approv, accept, declin, reject,
   authoriz, authoris, authent, oauth, revoke, cancel, delet, remov, magic, login, signin, logon, sso, invit, join, claim, redeem, rsvp,
-  bestatig, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
+  bestatig, akzept, annehm, freigeb, zustimm, abmeld, kundig, stornier, anmeld, aktivier, verific, acept, autoriz, baja, valider,
   desabonn, desinscri, resili, annul, conferm, accett, disiscri, aceit`,
 )
 /** It leads on, and nobody can tell where to. */
@@ -29,15 +29,42 @@ export function actsWhenOpened(address: string, isWanted = false): boolean {
   const path = pathname.split('/').filter(Boolean)
   const values = [...searchParams.values()]
   if (!isWanted && [...path, ...values].some((piece) => piece.split(/[-_]/).some(isSealed))) return true
-  if ([...searchParams].some(([name, value]) => keys.test(name) && isOfOne(value))) return true
-  const named = withoutAccents(
-    [...path.map((piece) => safely(() => decodeURIComponent(piece), piece)), ...searchParams.keys()].join(' '),
-  )
+  if (carriesKey(address)) return true
+  return isNamed([...path, ...searchParams.keys()], isWanted) && (values.some(Boolean) || path.some(isForOne))
+}
+
+/** It was given to one person alone. */
+export const carriesKey = (address: string): boolean =>
+  URL.canParse(address) && [...new URL(address).searchParams].some(([name, value]) => keys.test(name) && isOfOne(value))
+
+const isForOne = (piece: string) => piece.split(/[-_]/).some(isOfOne)
+
+/** Whether one of these words is what sites call such a deed. */
+export function isNamed(pieces: readonly string[], isWanted: boolean): boolean {
+  const named = withoutAccents(pieces.map((piece) => safely(() => decodeURIComponent(piece), piece)).join(' '))
   const words = `${named} ${named.replace(/([a-z])([A-Z])/g, '$1 $2')}`.toLowerCase().split(/[^a-z]+/)
   const names = isWanted ? deeds : [...deeds, ...detours]
-  const isNamed = words.some((word) => names.some((name) => word.startsWith(name)))
-  return isNamed && (values.some(Boolean) || path.some((piece) => piece.split(/[-_]/).some(isOfOne)))
+  return words.some((word) => names.some((name) => word.startsWith(name)))
 }
+
+/**
+ * Of a link that the user gives themselves, whether its words say what opening it does. “court-rejects-appeal-81234567” is an article, whatever
+ * is said to have been clicked to find it. `isWanted`: see `actsWhenOpened`.
+ */
+export function tellsDeed(address: string, isWanted = false): boolean {
+  if (!URL.canParse(address)) return false
+  const { pathname, searchParams } = new URL(address)
+  const path = pathname.split('/').filter(Boolean)
+  const asked = [...searchParams].filter(([name, value]) => value && !traces.test(name)).map(([name]) => name)
+  const isTitle = (piece: string) => {
+    const words = piece.split(/[-_]/).filter((word) => /^\D+$/.test(word))
+    return words.length > 4 || (words.length > 2 && (isForOne(piece) || !isNamed(words.slice(0, 1), isWanted)))
+  }
+  const isOfOnePerson = asked.length > 0 || path.some(isForOne)
+  return isOfOnePerson && isNamed([...path.filter((piece) => !isTitle(piece)), ...asked], isWanted)
+}
+/** Where a link was found, and by whom. */
+const traces = /^(?:utm_.*|[a-z]{1,3}clid|mc_[ce]id|igsh(?:id)?|si|ref|src|source|feature|lang|hl)$/i
 
 /** “Wer die Seite öffnet”, “by clicking on it”: what a letter says of its link, and not “Open the link”, which only asks for it. */
 const byOpening = [
@@ -56,6 +83,11 @@ export function isSaidToAct(address: string, text: string): boolean {
   const { pathname, searchParams } = new URL(address)
   return [...pathname.split('/'), ...searchParams.values()].some(isOfOne)
 }
+
+/** "Is this real?", "Ist das Betrug?" */
+export const doubtsLink = (own: string): boolean => doubts.test(own)
+const doubts =
+  /(?<!\p{L})(?:safe(?!ly)|secure|scam|spam|phish|fake|fraud|legit|genuine|trust|real(?!i[sz]e)|sicher|betrug|abzocke|echt|seriös|gefährlich|estafa|timo(?!\p{L})|fiable|seguro|fraude|arnaque|sûr|danger|vrai|truff|sicuro|affidabil|pericol|golpe|confi[aá]vel|perigos)|安全|可信|相信|骗|诈|真的|危险|钓鱼/iu
 
 const pages =
   /(?<!\p{L})(?:pages?|articles?|artikel|(?:web)?sites?|(?:web|internet)?seiten?|p[aá]ginas?|art[ií]culos?|articol[oi]|pagin[ae]|artigos?)(?!\p{L})|网页|文章/iu

@@ -1,5 +1,6 @@
 import { lvBranch2 } from '#browser/carry-out'
 import { siteAsked } from '#browser/errands'
+import { withoutPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -8,15 +9,18 @@ import { hostOf } from '#render/links'
 import { urlsSaid } from '#rules/asks/address-said'
 import { isBareUrlTurn } from '#rules/asks/page-wanted'
 import { detectVideoExplain } from '#rules/asks/video-asks'
+import { tellingOf } from '#rules/language/languages'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { productNamed } from '#rules/pages/product-pages'
-import { normalizeUrl } from '#rules/pages/urls'
+import { normalizeUrl, withoutAddresses } from '#rules/pages/urls'
 import { cut } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { hasService } from '#tools/outside/sources'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
 import { readVideoPage } from '#tools/search/video-page'
+import { leaveClosed } from '#tools/unreadable-pages'
+import { mayOpenGiven } from '#wishes/answers'
 
 /** The answer comes from what the page says, or says why it couldn't be read. */
 export async function readPage(asked: Asked): Promise<Outcome> {
@@ -25,6 +29,12 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   if (!address || !late.readUrlDeterministic20) return { handled: false }
   const { productCheck } = understanding.browser ?? {}
   const named = normalizeUrl(address)
+  // "Until when is it open? sauna.example" may come in two parts.
+  const sent = chat.messages.findLast(({ role }) => role === 'user')
+  const whole = sent?.content ?? text
+  const own = sent ? withoutPasted(sent) : text
+  if (own.includes(address) && !understanding.mayAct && !mayOpenGiven(address, own))
+    return leaveClosed(named, own, tellingOf(withoutAddresses(own), chat.messages))
   // Whoever names the shop alone means the product that was read there before.
   const isShop = productCheck && URL.canParse(named) && new URL(named).pathname === '/'
   const url = (isShop && verifiedLookup106(named, text)) || named
@@ -42,8 +52,6 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   const read = await late.readUrlDeterministic20(chat, url, text, { ...(product && { product }), productCheck, signal })
   const { forBrowser } = read
   const isHanded = forBrowser && !generation.stopped && (await handToBrowser(asked, url, forBrowser))
-  // "Until when is it open? sauna.example" may come in two parts.
-  const whole = chat.messages.findLast(({ role }) => role === 'user')?.content ?? text
   const mayLeadOn = !isHanded && read.leadsOn && !isBareUrlTurn(whole) && (await canHand(asked))
   generation.doing = undefined
   if (isHanded) return { handled: true }
