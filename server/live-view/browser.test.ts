@@ -113,6 +113,20 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
   await app.ask('/close', { sessionId })
 })
 
+test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
+  app.world.page(
+    'http://packs.example/',
+    `<p><button class="pack">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>
+     <ul><li class="tabItem"><div role=button tabindex=0>One time</div><li class="tabItem isActive"><div role=button tabindex=0>Each month</div></ul>`,
+  )
+  const { sessionId } = await app.open('http://packs.example/')
+  const { elements } = await pageOf(sessionId)
+  expect(elements.map(({ text, value = '' }) => `${text}: ${value}`)).toEqual([
+    ...['1 tin: unchecked', '12 tins: checked', 'Buy: ', 'Share: ', 'One time: unchecked', 'Each month: checked'],
+  ])
+  await app.ask('/close', { sessionId })
+})
+
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
   app.world.page(
     'http://signs.example/',

@@ -242,12 +242,35 @@ export function look(order: Order): Look | Element | null {
     field.type === 'password' ||
     /(?:current|new)-password/.test(field.autocomplete) ||
     secrets?.has(field)
+  /** "pack selected", and no mere style for a mouse, as "active:pale". */
+  const isSet = (one: Element | null): boolean =>
+    one !== null &&
+    (['aria-pressed', 'aria-selected'].some((name) => one.getAttribute(name) === 'true') ||
+      (one.getAttribute('class') ?? '').split(/\s+/).some((name) => {
+        const words = name
+          .replace(/([a-z])(?=[A-Z])/g, '$1-')
+          .toLowerCase()
+          .split(/[^a-z]+/)
+        const isState = words.some((word) => /^(?:on|active|selected|checked|chosen|current|picked)$/.test(word))
+        return isState && !/[:[]/.test(name) && !words.some((word) => /^(?:not?|un|non|in|hover|focus)$/.test(word))
+      }))
+  /** Of a few buttons beside one another the one that is set: many a shop shows that by its style alone. */
+  const choiceOf = (element: Element) => {
+    if (element.matches('a[href],option')) return ''
+    let own = element
+    while (own.parentElement?.children.length === 1) own = own.parentElement
+    const all = Array.from(own.parentElement?.children ?? []).filter((one) => one.localName === own.localName)
+    const set =
+      all.length > 1 && all.length <= 12 ? all.filter((one) => isSet(one) || isSet(one.firstElementChild)) : []
+    return set.length !== 1 ? '' : set[0] === own ? 'checked' : 'unchecked'
+  }
   const contentOf = (element: Element) => {
     const field = element as HTMLInputElement
     if (element.localName === 'select') return (element as HTMLSelectElement).selectedOptions[0]?.text
     const state = element.getAttribute('aria-checked')
     if (state) return state === 'true' ? 'checked' : 'unchecked'
-    if (!/^(?:input|textarea)$/.test(element.localName) || isSecret(field)) return ''
+    if (!/^(?:input|textarea)$/.test(element.localName)) return choiceOf(element)
+    if (isSecret(field)) return ''
     // The browser puts a made-up folder before the name of a file.
     if (field.type === 'file') return field.value.replace(/^.*\\/, '')
     return /^(?:checkbox|radio)$/.test(field.type) ? (field.checked ? 'checked' : 'unchecked') : field.value

@@ -5,6 +5,7 @@ import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
+import { withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { counted } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
@@ -35,7 +36,8 @@ export async function alsoAgreedTo(
 ): Promise<string[]> {
   const page = job.run.seen?.page
   const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
-  const here = [...new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])]
+  const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
+  const here = withSetChoices([...all], page?.elements, label)
   const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...onPagesBefore(job, here)])
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()

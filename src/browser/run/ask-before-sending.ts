@@ -17,6 +17,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isChoice } from '#rules/pages/deed-facts'
 import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
+import { withSetChoices } from '#rules/pages/set-choices'
 import { plain, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -185,7 +186,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed) : []
   // But nobody has agreed to what the page says only now.
   if (isAgreed && more.length === 0) return true
-  const whole = asked && { ...asked, lines: [...asked.lines, ...more] }
+  const lines = withSetChoices([...(asked?.lines ?? []), ...more], run.seen?.page.elements, asked?.label)
+  const whole = asked && { ...asked, lines }
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {

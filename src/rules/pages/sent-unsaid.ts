@@ -1,14 +1,26 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
+import { isIn } from '#rules/pages/question-before-sending'
 import type { Sending } from '#rules/pages/read-request'
 import { plain } from '#rules/pages/site-words'
 
-/** How many, in which currency and for which day: a page may send that and show something else, or nothing of it. */
+/** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
 const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines: readonly string[]): boolean }[] = [
   {
     name: /^(?:qty|quantity|count|pieces|anzahl|menge|stuck(?:zahl)?|cantidad|quantite|quantita|quantidade|aantal|antal|ilosc|adet)$/,
     value: /^(?!0*[01]$)\d{1,4}$/,
-    isSaid: (value, lines) => lines.some((line) => numbersIn(line).includes(Number(value))),
+    // "1 tin" and "12 tins" are to choose from.
+    isSaid(value, lines) {
+      const counts = lines.flatMap(countsIn)
+      const own = counts.filter(({ count }) => count === Number(value))
+      const isOther = counts.some(({ count, of }) => count !== Number(value) && own.some((one) => one.of === of))
+      return lines.some((line) => numbersIn(line).includes(Number(value))) && !isOther
+    },
+  },
+  {
+    name: /^(?:selling|subscription)[ _-]?plan(?:[ _-]?id)?$|^(?:subscription|delivery)[ _-]?(?:interval|frequency)$/,
+    value: /[1-9]/,
+    isSaid: (value, lines) => lines.some((line) => isIn(line, value)),
   },
   {
     name: /^(?:currency(?: ?code)?|wahrung|devise|moneda|valuta)$/,
@@ -37,6 +49,11 @@ export const sentUnsaid = ({ values }: Sending, lines: readonly string[]): strin
     .map((pair) => pair.join(': '))
 const most = 4
 
+/** "12 tins": how many, and of what, by its first letters. */
+const countsIn = (line: string): { count: number; of: string }[] =>
+  Array.from(plain(line).matchAll(/(?<![\d.,])(\d{1,4}) ?(?:x |× )?(\p{L}{3}|\p{Lo})/gu), ([, count, of]) => ({
+    ...{ count: Number(count), of: of! },
+  }))
 const numbersIn = (line: string): number[] => plain(line).match(/\d+/g)?.map(Number) ?? []
 /** Whose money is meant by a sign that several have, where nothing else is said. */
 const ownersOf: Readonly<Record<string, string>> = { $: 'USD', '£': 'GBP', '¥': 'JPY', kr: 'none' }

@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest'
+import { withSetChoices } from '#rules/pages/set-choices'
+
+const set = (text: string) => ({ text, value: 'checked' })
+const left = (text: string) => ({ text, value: 'unchecked' })
+
+test.each<[line: string, choices: ReturnType<typeof set>[], told: string]>([
+  ['1 tin 20 € 12 tins 19 € each', [left('1 tin 20 €'), set('12 tins 19 € each')], '1 tin 20 € ☑ 12 tins 19 € each'],
+  ['One time Subscribe', [left('One time'), set('Subscribe')], 'One time ☑ Subscribe'],
+  [
+    'Subscribe and save 18 €, each month',
+    [left('One time'), set('Subscribe and save')],
+    '☑ Subscribe and save 18 €, each month',
+  ],
+  ['One time 20 €', [left('One time'), set('Subscribe')], 'One time 20 €'],
+  ['Size S M L', [left('S'), set('M'), left('L')], 'Size S ☑ M L'],
+  ['Mug by M. Lee', [left('S'), set('M')], 'Mug by M. Lee'],
+  ['☑ Gift wrap 3 €', [set('Gift wrap')], '☑ Gift wrap 3 €'],
+  ['One time Buy', [set('One time'), left('Buy')], 'One time Buy'],
+])('of “%s” the user reads which one is set', (line, choices, told) => {
+  expect(withSetChoices([line], choices, 'Buy')).toEqual([told])
+})
