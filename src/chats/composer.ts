@@ -65,6 +65,26 @@ async function keepIfSaid(passage: string): Promise<void> {
   brought.splice(0, brought.length, ...others)
 }
 
+/** What a keyboard has written in one go: out of its clipboard, or because it waits until all has been said. */
+const inserted: string[] = []
+
+export function noteInserted(text: string): void {
+  const passage = text.replaceAll('\r', '').trim()
+  // Nobody says a letter line by line.
+  if (isProse(passage) && passage.includes('\n')) keepBrought([passage])
+  else if (isProse(passage)) inserted.push(passage)
+  inserted.splice(0, inserted.length - mostBrought)
+}
+
+/** "Is this real?" was typed beside it. Whoever dictates a message has said all of it. */
+function insertedIn(message: string): string[] {
+  const there = inserted.length > 0 ? keptOf(inserted, message) : []
+  const typed = there.reduce((rest, passage) => rest.replaceAll(passage, ' '), message)
+  return hasWords(typed) ? there : []
+}
+
+const hasWords = (text: string) => /\p{L}\s+\p{L}|\p{L}{5}/u.test(text)
+
 const isQuoted = (passage: string) => /^\s*>/.test(passage)
 const isProse = (passage: string) =>
   [passage.split(/\s+/), wordsOfCode(passage)].some(({ length }) => length >= 8) ||
@@ -125,7 +145,10 @@ export function keepBrought(passages: readonly string[]): void {
 
 /** What a message has kept of them, and of those that it held `before` it was changed. */
 export function broughtIn(message: string, before: readonly string[] = []): string[] {
-  return keptOf([...before, ...brought], message).filter((passage) => isProse(passage) || isApart(passage, message))
+  const kept = keptOf([...before, ...brought], message).filter(
+    (passage) => isProse(passage) || isApart(passage, message),
+  )
+  return [...new Set([...kept, ...insertedIn(message)])]
 }
 
 /**
@@ -136,7 +159,7 @@ function isApart(passage: string, message: string): boolean {
   const [before = '', ...behind] = message.split(passage)
   const after = behind.join(passage)
   if (isQuoted(passage)) return true
-  if (!/\p{L}\s+\p{L}|\p{L}{5}/u.test(`${before}\n${after}`)) return false
+  if (!hasWords(`${before}\n${after}`)) return false
   if (copied?.isUnheard(passage)) return true
   const begins = /(?:^|[\n.!?:>"“„«»”。！？：「])[^\S\n]*$/.test(before)
   const ends = /[.!?。！？]$/.test(passage) || /^[^\S\n]*(?:$|[\n.!?"“”«»。！？」])/.test(after)

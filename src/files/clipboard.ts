@@ -1,4 +1,4 @@
-import { composerField, isAllTyped, noteBrought } from '#chats/composer'
+import { composerField, isAllTyped, noteBrought, noteInserted } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { fileFrom } from '#files/blobs'
@@ -7,6 +7,7 @@ import { fileFrom } from '#files/blobs'
 export function watchClipboard(): void {
   for (const type of ['copy', 'cut', 'dragstart']) document.addEventListener(type, noteOwn, true)
   document.addEventListener('drop', (event) => take(event.dataTransfer), true)
+  document.addEventListener('beforeinput', hearKeyboard, true)
   document.addEventListener('paste', (event) => {
     const files = guard('Taking pasted files', () => filesOf(event.clipboardData), [])
     if (files.length === 0) return take(event.clipboardData)
@@ -14,6 +15,19 @@ export function watchClipboard(): void {
     void guard('Attaching pasted files', async () => void (await late.handleFiles?.(files)), undefined)
   })
 }
+
+/**
+ * The keyboards of phones have a clipboard of their own, and insert what a camera has read: no paste tells of that. What is dictated grows in a
+ * composition, or is written anew with each word.
+ */
+function hearKeyboard({ inputType, data, isComposing, target }: InputEvent): void {
+  const { value = '' } = target as Partial<HTMLTextAreaElement>
+  const begins = (data ?? '').trim().slice(0, 8)
+  const isNew = inputType === 'insertText' && !isComposing && ![before, value].some((text) => text.includes(begins))
+  before = value
+  if (isNew && data && data !== own) noteInserted(data)
+}
+let before = ''
 
 /** What the user has just taken out of their own message. */
 let own = ''
