@@ -146,12 +146,12 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   expect(connections).toContain(`"http{s}?://localhost/*/pages/${id}"`)
   expect(connections).toContain(String.raw`"https://a.example/b\\?c=\\(1\\)"`)
   // Few other browsers know such a list, so the page stands in a frame there, which leads nowhere else.
-  const inSafari = {
-    'User-Agent': 'Mozilla/5.0 (iPhone) AppleWebKit/605.1.15 (KHTML, like Gecko) Version/26.0 Safari/604.1',
-  }
-  const open = async (query: string, kind: string) => {
+  const open = async (query: string, kind: string, browser = 'Version/26.0 Safari/604.1') => {
     const shown = await request(`http://localhost/relay/pages/${id}${query}`, {
-      headers: { ...inSafari, 'Sec-Fetch-Dest': kind },
+      headers: {
+        'User-Agent': `Mozilla/5.0 AppleWebKit/605.1.15 (KHTML, like Gecko) ${browser}`,
+        'Sec-Fetch-Dest': kind,
+      },
     })
     return [
       /frame-src [^;]*/.exec(shown.headers.get('Content-Security-Policy')!)?.[0],
@@ -160,6 +160,8 @@ test('a page that others may have had a say in speaks with nobody whom the user 
   }
   expect(await open('', 'document')).toEqual(["frame-src 'self'", true])
   expect(await open('?within', 'document')).toEqual(["frame-src 'self'", true])
+  expect(await open('', 'iframe', 'Chrome/130.0.0.0 Safari/537.36')).toEqual(["frame-src 'self'", true])
+  expect(await open('', 'iframe', 'Chrome/156.0.0.0 Safari/537.36')).toEqual([undefined, false])
   expect(await open('?within', 'iframe')).toEqual([
     expect.stringMatching(/^frame-src http:\/\/beans\.example:\* (?!.*data:)/),
     false,

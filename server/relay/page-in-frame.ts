@@ -7,10 +7,13 @@ import pageStorage from './page-storage.js?raw'
 import pageWithin from './page-within.js?raw'
 import { newId } from './shared-chats'
 
-/** Only these browsers know a list of places to which a page may lead. What is no browser runs no page. */
+/** Of these on, Chrome is known to keep to a list of places to which a page may lead. What is no browser runs no page. */
+const keepsToList = 156
+
 export function needsFrame(context: Context): boolean {
   const browser = context.req.header('User-Agent') ?? ''
-  return /AppleWebKit\/|Gecko\/\d/.test(browser) && !/Chrome\//.test(browser)
+  const [, version = 0] = /Chrome\/(\d+)/.exec(browser) ?? []
+  return /AppleWebKit\/|Gecko\/\d/.test(browser) && Number(version) < keepsToList
 }
 
 /** Whether the page itself is wanted, for the frame in the document around it. */
