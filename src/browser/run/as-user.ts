@@ -109,11 +109,11 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const isPart = isIn(knownAt, led) && !isIn(knownAt, led, isReadWith)
   const ledTo = isIn(knownAt, here) && !isPart ? undefined : pageState?.ledTo
   const further = goesBackTo ?? ledTo
-  const isOrdered = isForThemselves(task)
   const ofWall = wall && addresses.find((one) => staysWithSite(lvHost102(one), wall.url))
   const isOfThese = !wall || ofWall || (addresses.length > 0 && isCalledSignIn(wall.url))
   const url = further ?? (isOfThese ? (ofWall ?? named) : new URL('/', wall.url).href)
   const isNamed = addresses.some((one) => isKnownWith(lvHost102(one), url))
+  const isOrdered = isForThemselves(task, isNamed ? url : '')
   // The first that was found from there is the one that they mean.
   const isFound = task.startPage143 && isOrdered && knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
   const isWanted = ledTo

@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import { answers } from '#browser/run/answers.fixture'
-import { giveVerdict, hearEnd, hearWhy, keepToPages, untilHeard } from '#browser/run/ending'
+import { giveVerdict, hearEnd, hearPresses, hearWhy, keepToPages, untilHeard } from '#browser/run/ending'
 import type { Job } from '#browser/run/one-run'
-import { controls, goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
+import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
 import type { BrowserTask, TaskGoal } from '#browser/task/task-record'
 import {
@@ -174,6 +174,28 @@ test.each<[string, typeof reader, RegExp]>([
   giveVerdict(job.message)
   expect([replyOf(job.task), job.task.status]).toEqual([expect.stringMatching(tells), 'completed'])
   expect(questions).toHaveLength(1)
+})
+
+const renewed = 'Your card has been renewed just now, 12 €.'
+test.each([
+  [renewed, `Please check: I pressed “My card”, and shop.example now says: “${renewed}”.`],
+  ['Your card was renewed in May.', 'You have 120 points.\n\nOn the way I pressed “My card”.'],
+])('a page that was opened for its answer also says “%s”', async (line, tells) => {
+  const isBegun = yes((claim) => claim.startsWith('By '))
+  reader = (claims, question) => {
+    if (claims.length > 0) return isBegun(claims)
+    const telling = question.match(/^\d+(?=: .*(?:just now|join our club))/gm)
+    return telling?.join(', ') ?? 'yes no'
+  }
+  const job = jobFor('How many points do I have?', [goalOf('Find it', saying('120 points'))])
+  const points = 'You have 120 points.'
+  const text = ['My card', ...Array.from('abcdefghij', (sign) => `Perk ${sign}`), points, line].join('\n')
+  const page = pressed(job, 'My card', 'Welcome', text, 'https://shop.example/card')
+  Object.assign(job.task.came![0]!, { isPlace: true })
+  await hearEnd(job, page, { action: 'done', answer: points, proofs: [{ goal: 1, quote: points }] })
+  await hearPresses(job)
+  giveVerdict(job.message)
+  expect(replyOf(job.task)).toContain(tells)
 })
 
 test.each<[string, typeof reader, RegExp]>([

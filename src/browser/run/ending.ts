@@ -1,5 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { bearsOut } from '#browser/run/ask-model'
+import { begunBy } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
 import { realOf, refusedLast } from '#browser/task/after-a-no'
 import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
@@ -15,6 +16,7 @@ import {
   hasSentSince,
   heldBackIn,
   isHeldBack,
+  isMereWay,
   isTaken,
   isTurnedDown,
   linesRead,
@@ -182,6 +184,10 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
 export async function hearPresses(job: Job): Promise<void> {
   const { task, run } = job
   if (run.seen && !task.isSaidDone && toldOf(task).some(hasGoneOut)) await borneOut(job, run.seen.page, [], [], [])
+  if (wantsDeed(task)) return
+  // “You have 120 points. Your card has been renewed just now, 12 €.”
+  for (const press of toldOf(task))
+    if (press.hasDone && isMereWay(press, task)) press.begun = await begunBy(job, press.lines)
 }
 
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */

@@ -6,6 +6,7 @@ import {
   hasAnswered,
   hasGoneOut,
   hasLedOn,
+  isMereWay,
   isOneOrder,
   isTaken,
   isWay,
@@ -135,19 +136,14 @@ function cameOf(task: BrowserTask): Came[] {
 
 type Kind = 'slip' | 'way' | 'worked' | 'unsure'
 
-/**
- * A model may err about what has only been looked up for the answer, and so may whoever took it for that: nothing is claimed of it. A
- * link to a mere place of the site that has brought the answer is named, and not warned of.
- */
 function kindOf(one: Came, task: BrowserTask): Kind {
   if (!one.hasDone) return 'unsure'
   if (wantsDeed(task)) return 'worked'
-  const isHarmless = one.sentAs === 'look' || one.sentAs === 'step' || (one.isPlace && !one.sentAs)
-  return isHarmless && hasAnswered(one.lines, task) ? 'way' : 'slip'
+  return isMereWay(one, task) && !one.begun?.length ? 'way' : 'slip'
 }
 
-function cameAs({ label, from, url, lines }: Came, kind: Kind, task: BrowserTask, words: BrowserSays): string {
-  const said = lines.slice(0, mostLines)
+function cameAs({ label, from, url, lines, begun }: Came, kind: Kind, task: BrowserTask, words: BrowserSays): string {
+  const said = (begun?.length ? begun : lines).slice(0, mostLines)
   const host = lvHost102(url)
   const what = label && words('report.quote', { words: literal(label) })
   if (kind === 'way') return words('report.way', { what })

@@ -158,6 +158,8 @@ export interface Came {
   isPlace?: boolean
   /** These lines tell of something that was done by it, or of nothing like it. Missing as long as nobody knows. */
   hasDone?: boolean
+  /** Those that say so, where it was a mere link or look on the way to an answer. */
+  begun?: string[]
 }
 
 export type TaskOrigin = 'user' | 'scheduled' | 'proactive' | 'artifact'

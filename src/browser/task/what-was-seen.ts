@@ -27,7 +27,7 @@ import { isToldAsOrder } from '#wishes/told'
  */
 
 const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
-const most = { lines: 5, news: 8, presses: 4, frames: 6 }
+const most = { lines: 5, news: 16, presses: 4, frames: 6 }
 
 /** How often something was done in the page that may have changed it, with the last of these steps. */
 function countDeeds({ performed, returnedAfter = Infinity, deedsBefore = 0 }: Run, last = performed.length): number {
@@ -410,6 +410,13 @@ export const isTurnedDown = (task: BrowserTask): boolean =>
 /** What was only the way to an answer, as a link, a filter or a consent. */
 export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
   weight !== 'deed' || Boolean(isLink || isDoubtful)
+
+/**
+ * What has only been looked up for the answer, or is a mere place of the site that has brought it. A model may err that takes it for a deed, and so
+ * may whoever took it for a look: it is named, and warned of only where single lines say what has begun.
+ */
+export const isMereWay = ({ sentAs, isPlace, lines }: Came, task: BrowserTask): boolean =>
+  (sentAs === 'look' || sentAs === 'step' || (isPlace === true && !sentAs)) && hasAnswered(lines, task)
 
 /** Among these lines are those that the answer comes from. */
 export const hasAnswered = (lines: readonly string[] = [], { found14 = [] }: BrowserTask): boolean =>
