@@ -68,8 +68,8 @@ test.each<[string, Read, string]>([
   ['Wie erreiche ich das Museum?', { page: 'info@museum.example' }, 'Per Mail an info@museum.example [1].'],
   [
     'Find me a plumber',
-    { page: '030 777 666 55, 030 777 666 56, 030 777 666 57, 030 777 666 58' },
-    '- 030 777 666 55\n- 030 777 666 56\n- 030 777 666 57\n- 030 777 666 58',
+    { page: [5, 6, 7].map((at) => `${at}. Plumber\nhttps://p${at}.example/\nCall 030 777 666 5${at}`).join('\n\n') },
+    '- 030 777 666 55\n- 030 777 666 56\n- 030 777 666 57',
   ],
   ['Où donner à museum.example ?', { page: `Dons : ${theirs}` }, `Sur le compte ${theirs} [1].`],
   ['Which account is the rent for?', { mail: 'Hi' }, `You pay it to ${own}.`],
@@ -106,6 +106,12 @@ test.each<[string, Read, string, string]>([
     { page: call },
     '030 999 888 77 [1]',
     'From museum.example.\nYou once told me: “Lakebank: Hotline 069 123 456 78”',
+  ],
+  [
+    'How do I reach the Seebank?',
+    { page: 'Call 030 999 888 77, 030 999 888 78, 030 999 888 79 or 030 999 888 70' },
+    'At 030 999 888 77, 030 999 888 78, 030 999 888 79 or 030 999 888 70.',
+    'From museum.example.',
   ],
   [
     'My card of the Seebank is gone, what do I do?',

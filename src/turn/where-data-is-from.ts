@@ -70,7 +70,10 @@ export function whenceOf(chat: Chat, text: string): string {
 type Answered = Pick<
   AnsweringTurn,
   'chat' | 'answer' | 'message' | 'text' | 'fileContext' | 'filesFromBefore' | 'toolContext' | 'writtenBy'
->
+> & {
+  /** Of ten restaurants, each with its own page, nobody reads a line for each number. */
+  isDirectory?: boolean
+}
 
 function whence(turn: Answered, reply: string): string {
   const data = [...vitalDataIn(reply), ...streetsIn(reply, turn)].slice(0, mostLooked)
@@ -79,8 +82,10 @@ function whence(turn: Answered, reply: string): string {
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum)))
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const places = new Map<string, string[]>()
+  const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
+  const looked = { ...turn, isDirectory: pages.size > mostPages }
   for (const datum of foreign) {
-    const place = whereIs(datum, turn, says)
+    const place = whereIs(datum, looked, says)
     if (place) places.set(place, [...(places.get(place) ?? []), literal(datum.shown)])
   }
   // Where all of it is from one place, nobody need read it twice.
@@ -90,6 +95,7 @@ function whence(turn: Answered, reply: string): string {
   return [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))].join('\n')
 }
 const mostLooked = 12
+const mostPages = 2
 
 /** Where keys and parcels go says as much as an account, while many another answer names a street. */
 function streetsIn(reply: string, { message, text, toolContext, chat }: Answered): VitalDatum[] {
@@ -250,7 +256,7 @@ function ofFiles({ kind }: VitalDatum, { chat }: Answered, says: TurnSays): stri
  * may stand on anybody's page. A site that goes by the name that was asked for has its own.
  */
 function ofWeb(datum: VitalDatum, { sources = [] }: Message, turn: Answered, says: TurnSays): string {
-  const { text, toolContext, answer } = turn
+  const { text, toolContext, isDirectory } = turn
   const found = sources.filter(({ isWritten }) => !isWritten)
   const quoted = found.filter(({ snippet = '' }) => holdsDatum(snippet, datum))
   const there = pagesWith(datum, toolContext)
@@ -258,12 +264,10 @@ function ofWeb(datum: VitalDatum, { sources = [] }: Message, turn: Answered, say
   const hosts = [...new Set(pages.map(hostOf))].filter(Boolean)
   const words: readonly string[] = folded(text).match(/[\p{L}\p{N}]+/gu) ?? []
   const isOwn = hosts.some((host) => !isForAll(host) && words.includes(nameOfSite(host)))
-  // Nobody looks up ten restaurants line by line.
-  const isClear = datum.kind !== 'account' && (isOwn || vitalDataIn(answer.content).length > mostContacts)
+  const isClear = datum.kind !== 'account' && (isOwn || isDirectory)
   if (hosts.length === 0 || isClear || hosts.some((host) => sitesIn(text).includes(host))) return ''
   return says('data.from', { place: literal(hosts.slice(0, 3).join(', ')) })
 }
-const mostContacts = 3
 
 /** By what the app has written around them: a page has its address above it, and each result of a search in its second line. */
 function pagesWith(datum: VitalDatum, toolContext: string): string[] {
