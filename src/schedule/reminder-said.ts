@@ -21,9 +21,9 @@ import {
 import { recordOf } from '#rules/record'
 import { amountsIn } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
-import { dayText, partsIn } from '#rules/time/calendar'
+import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
+import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { cameJustNow, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
@@ -150,17 +150,28 @@ export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
 /** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
 const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
 
-/** "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. */
+/**
+ * "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. "Tomorrow at 9 … and at 10 …" are
+ * both tomorrow, and what is said behind "every day at 9" comes as often.
+ */
 export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {
   // Set by the same message, since nobody has written anything behind it.
   const { reminderId } = chat?.messages.at(-1) ?? {}
-  const before = reminderId ? spokenOf(chat)?.nextTs : undefined
+  const { nextTs, rule } = (reminderId && spokenOf(chat)) || {}
   const { clock, ...more } = timeIn(clause)?.said ?? {}
   const at = textOf(spoken.args?.at)
-  if (!before || !at || !clock || clock.isExact || Object.keys(more).length > 0) return spoken
-  const [last, hour] = [partsIn(before, userZone()), Number(at.slice(11, 13))]
-  const isLater = at.startsWith(dayText(last)) && hour < last.h && hour + 12 > last.h && hour + 12 < 23
-  return isLater ? { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${hour + 12}${at.slice(13)}` } } : spoken
+  if (!nextTs || !at || !clock || Object.keys(more).length > 0) return spoken
+  const last = partsIn(nextTs, userZone())
+  const isEach = isOnce(rule) === false && Boolean(rule?.time)
+  const isOfLaterDay = isEach || at.slice(0, 10) < dayText(last)
+  if (!isOfLaterDay && !at.startsWith(dayText(last))) return spoken
+  const hour = isOfLaterDay ? clock.h : Number(at.slice(11, 13))
+  const isLater = !clock.isExact && hour < last.h && hour + 12 > last.h && hour + 12 < 23
+  const time = `${twoDigits(isLater ? hour + 12 : hour)}${at.slice(13)}`
+  if (!isEach) return { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${time}` } }
+  const { days, monthly_day, step, place } = rule!
+  const often = Object.entries({ days, monthly_day, step, place }).filter(([, value]) => value)
+  return { ...spoken, args: { ...Object.fromEntries(often), time } }
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */

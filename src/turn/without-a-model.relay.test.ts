@@ -69,3 +69,17 @@ test('of two hours in one message the later one is meant second, and of two mess
   expect(await setBy('At 9 call Ben and at 11 feed the cat')).toEqual(['09:00', '11:00'])
   expect(await setBy('At 3 call Ben', 'At 8 feed the cat')).toEqual(['15:00', '08:00'])
 })
+
+test.each([
+  [
+    'Remind me tomorrow at 9 to water the plants and at 10 to take out the bins',
+    ['2026-12-13 09:00', '2026-12-13 10:00'],
+  ],
+  ['Remind me tomorrow at 9 to call Ann and at 3 to call Ben', ['2026-12-13 09:00', '2026-12-13 15:00']],
+  ['Remind me every day at 9 to feed the cat and at 6 to feed the dog', ['daily 09:00', 'daily 18:00']],
+  ['Remind me tomorrow at 9 to call Ann and in 10 minutes to call Ben', ['2026-12-13 09:00', '2026-12-12 14:20']],
+])('“%s” means one day', async (message, times) => {
+  vi.setSystemTime(now)
+  await around.say(message)
+  expect(schedulerMirrorRead20().map(({ rule }) => timeOf(rule))).toEqual(times)
+})
