@@ -126,6 +126,8 @@ test.each([
   'Undo all of it, please',
   'take that back',
   'No, undo everything',
+  'no wait, bring it back',
+  'Halt, hol sie zurück',
   'mach das alles rückgängig',
   'deshazlo todo',
   'annule tout ça',

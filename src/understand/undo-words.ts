@@ -22,8 +22,14 @@ declare module '#wishes/intents' {
 }
 
 const polite = '(?:please|bitte|por favor|请|請)'
+/** "No wait, bring it back", "Halt, hol sie zurück" */
+const calls =
+  'no|oh|oops|wait|hold on|actually|sorry|nein|nee|ach|ups|halt|warte|moment|doch|ay|espera|perdón|non|attends|pardon|aspetta|scusa|não|desculpa'
 const whole = (words: string) =>
-  new RegExp(`^(?:(?:${polite}|no|nein|nee|non)[\\s,]*)*(?:${words})(?:[\\s,]+${polite})?[\\s.!。！]*$`, 'i')
+  new RegExp(
+    `^(?:(?:${polite}|等等|等一下|不|(?:${calls})(?!\\p{L}))[\\s,.!，…]*)*(?:${words})(?:[\\s,]+${polite})?[\\s.!。！]*$`,
+    'iu',
+  )
 
 /** "All of that", of a message that has ordered several things. */
 const that = String.raw`(?:\s+(?:(?:all|both|everything|alles|beides)(?:\s+of)?(?:\s+(?:that|it|this|them))?|that|it|this|them|those))?`
