@@ -86,11 +86,12 @@ export function taskDone(item: string, what: string): Order {
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
 export function listOrder(
-  { name = '', list = '', way = '', what, put, take, show, asks }: Found,
+  { name = '', list = '', way = '', what: thing, put, take, show, asks }: Found,
   clause: string,
   chat?: Chat,
 ): Order | null {
-  const given = name || list
+  const given = withoutToo(name || list, clause)
+  const what = thing && withoutToo(thing, clause)
   const isTaking = take !== undefined || way === 'remove' || way === 'rename'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
   const isThere = (isTaking || isReading) && !says(given, 'task')
@@ -117,6 +118,13 @@ export function listOrder(
   const isInLines = !note?.text || isList(note) || !holdsThings(note)
   const text = isInLines ? things.map((thing) => `- ${thing}`).join('\n') : begunLarge(things.join(', '))
   return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
+}
+
+/** "Put milk on my to-dos too" and "Setz Milch auch auf meine Liste": that word belongs to neither of them. */
+function withoutToo(part: string, clause: string): string {
+  const pieces = saidWithin(part, clause)
+  const last = pieces.findLastIndex((piece) => !is(piece, 'too', 'end'))
+  return last < 0 || !is(pieces[last + 1], 'too') ? part : clause.trim().slice(pieces[0]!.start, pieces[last]!.end)
 }
 
 const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })

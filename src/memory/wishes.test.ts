@@ -186,6 +186,8 @@ test.each([
   ['Setz Milch kaufen auf meine Aufgabenliste', 'Milch kaufen', undefined],
   ['Añade comprar pan para mañana a mi lista de tareas', 'Comprar pan', '2026-03-11'],
   ['把买牛奶加到我的任务', '买牛奶', undefined],
+  ['Setz Klempner anrufen auch auf meine To-dos', 'Klempner anrufen', undefined],
+  ['Put milk on my to-dos too', 'Milk', undefined],
 ])('"%s" is a task', (text, item, due) => {
   vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
   expect(ordered(text)?.tracked104).toEqual({ action: 'create', item, due })
@@ -195,7 +197,8 @@ test.each([
 test('whoever has a note for what is to be done goes on with it', () => {
   expect(ordered('Show my to-do list')?.intent).toBe('tracked_action')
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'To-do list', text: '- milk' }]
-  expect(ordered('Add bread to my to-do list')?.note105).toMatchObject({ action: 'create', note: 'To-do list' })
+  for (const text of ['Add bread to my to-do list', 'Put bread on my to-do list too'])
+    expect(ordered(text)?.note105).toMatchObject({ action: 'create', note: 'To-do list' })
   expect(ordered('Show my to-do list')?.note105).toEqual({ action: 'read', note: 'n' })
 })
 

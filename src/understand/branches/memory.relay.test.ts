@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering } from '../../../tests/support/model-server'
 
 const around = wholeTurns()
 
@@ -46,6 +47,12 @@ test.each([
   await around.say(text)
   const kept = state.facts.filter((fact) => !fact.startsWith('Preferred language'))
   expect([kept, state.longTerm.preferences]).toEqual([facts, ''])
+})
+
+test('what a model has put into other words is kept once', async () => {
+  around.models.when(isAnswering, '```remember\nJo verträgt keine Nüsse\n```')
+  await around.say('Merk dir, dass Jo keine Nüsse verträgt')
+  expect(state.facts.filter((fact) => fact.includes('Jo'))).toEqual(['Jo verträgt keine Nüsse'])
 })
 
 test.each([

@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { offerUndo } from '#kit/undo'
 import { allKnown, allOwed } from '#memory/all-known'
-import { folded, holdsSecret, sameFact } from '#memory/compare-facts'
+import { folded, holdsSecret, sameFact, words } from '#memory/compare-facts'
 import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
 import { isEverything, knownAs } from '#memory/known-as'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
@@ -48,7 +48,7 @@ async function remember(asked: Asked, what: string): Promise<Dispatch> {
   if (what.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
   if (holdsSecret(what)) return say(chat, says('secret'))
   const message = chat.messages.findLast(({ role }) => role === 'user')
-  dropDraft(text, what, learntFrom(chat, message))
+  dropDraft(message?.content ?? text, what, learntFrom(chat, message))
   addFact(what, { source: 'user', chatId: chat.id, isWanted: true })
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
@@ -80,10 +80,14 @@ function clauseOf(what: string, said: string): string {
 
 const shortest = 8
 
+/** "Dass Jo keine Nüsse verträgt" is "Jo verträgt keine Nüsse". */
+const wordsIn = (text: string): string => words(text).sort().join(' ')
+
 /** What the message has told by itself, with a "please" behind it or as a preference, is kept as the fact that it is. */
 function dropDraft(text: string, what: string, learnt: readonly string[]): void {
   const { fact, preference } = saidOutright(text)
-  const draft = fact && !sameFact(fact, what) && folded(fact).includes(folded(what)) ? asFact(fact) : null
+  const isSaidAnew = fact && (folded(fact).includes(folded(what)) || wordsIn(fact) === wordsIn(what))
+  const draft = isSaidAnew && !sameFact(fact, what) ? asFact(fact) : null
   if (draft && learnt.includes(draft)) drop(draft)
   const { longTerm } = state
   if (preference && folded(what).includes(folded(preference)))
