@@ -5,12 +5,13 @@ import { lvEndTask13 } from '#browser/run/end-task'
 import { lvSeedBuild77, lvSeedDoc77 } from '#browser/run/make-of-result'
 import { continueTask } from '#browser/run/take-over'
 import { switchToCloud } from '#browser/run/to-cloud'
+import { addressAgain } from '#browser/task/what-was-seen'
 import { openFromCard } from '#browser/task-card'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
 
 const presses: Record<string, (message: Message, more: string) => unknown> = {
-  open: (message) => openFromCard(message.lvTask?.finalSnapUrl21 || message.lvTask?.url || '', message, mayComeBack),
+  open: (message) => openFromCard(addressAgain(message.lvTask ?? {}), message, mayComeBack),
   continue: continueTask,
   answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice || null, message),
   vault: async (message) => (await import('#browser/logins/fill')).lvVaultLogin5(message),

@@ -18,7 +18,7 @@ import { withoutCodes } from '#browser/task/code-fields'
 import { quoted } from '#browser/task/reply'
 import { lvRt5 } from '#browser/task/runs'
 import { chatOf, newRun, type Snapshot } from '#browser/task/task-record'
-import { lastTaken } from '#browser/task/what-was-seen'
+import { addressAgain, lastTaken } from '#browser/task/what-was-seen'
 import { openAs } from '#browser/workspace/tabs'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
@@ -289,6 +289,7 @@ async function openForUser(
   const { sessionId } = task
   // From there it would go on after a reload.
   delete task.finalSnapUrl21
+  delete task.comesBackTo
   task.knownAt = [...knownAt]
   if (run) run.pageState = undefined
   if (sessionId) endSession(sessionId)
@@ -313,7 +314,7 @@ export async function goOnAs(profile: string): Promise<void> {
 /** Whether a page that has ended may open again for who wants it back. Where a site has led a task, they haven't chosen to be. */
 export async function mayComeBack(url: string, profile = ''): Promise<boolean> {
   const chat = openChat()
-  const led = chat?.messages.findLast(({ lvTask }) => isSamePage(lvTask?.finalSnapUrl21, url))?.lvTask
+  const led = chat?.messages.findLast(({ lvTask }) => lvTask && isSamePage(addressAgain(lvTask), url))?.lvTask
   if (!chat || !led || isNobody(profile) || isSamePage(addressNamed(led, chat), url)) return true
   await lvShow102()
   return mayComeByHand(url)

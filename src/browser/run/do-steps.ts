@@ -22,7 +22,7 @@ import { asksForCode } from '#browser/task/code-fields'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/task-record'
-import { plansDeed } from '#browser/task/what-was-seen'
+import { addressAgain, plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
@@ -258,7 +258,7 @@ async function reopen({ message, chat, task, run, trouble }: Job): Promise<boole
   }
   if (isCutOff(trouble)) return untilConnected(message, run)
   task.sessionClosed14 = true
-  const address = task.finalSnapUrl21 || task.url || ''
+  const address = addressAgain(task)
   return (
     (await lvMaybeFailover5(message, run, trouble, address)) !== null ||
     (!run.stopped && (await lvRemintChatSession76(message, run, address)) !== null)

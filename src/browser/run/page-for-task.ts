@@ -21,6 +21,7 @@ import { attachSessionToTask } from '#browser/sessions'
 import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
+import { addressAgain } from '#browser/task/what-was-seen'
 import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
@@ -155,7 +156,7 @@ export function profileOf({ profile77, profile107 }: BrowserTask): string {
 }
 
 /** A run that goes on after a reload goes on where it was. */
-const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url || ''
+const addressOf = ({ lvTask }: Message) => addressAgain(lvTask ?? {})
 
 /** Beside the chat that the user looks at. */
 async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {

@@ -63,6 +63,6 @@ const ofOneBrowser = [
     'doubtful',
     'completedUrls170',
   ] as const),
-  ...(['finalSnapText21', 'finalSnapUrl21', 'navVerified20', 'invalidCompletionReason14'] as const),
+  ...(['finalSnapText21', 'finalSnapUrl21', 'comesBackTo', 'navVerified20', 'invalidCompletionReason14'] as const),
   ...(['isSaidDone', 'isConfirmed', 'isCut', 'came', 'hasSaidMore'] as const),
 ]

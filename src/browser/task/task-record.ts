@@ -88,6 +88,8 @@ declare module '#chats/browser-cards' {
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
+    /** Where it goes on once that page has gone, if opening it again would order something again. */
+    comesBackTo?: string | undefined
     /** What its pages have shown in frames of other sites, the latest last. */
     framed?: { host: string; text: string }[]
     /** Whether the page that was asked for is the one that came. */

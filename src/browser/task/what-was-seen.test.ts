@@ -4,6 +4,7 @@ import { lvSnapDigest5 } from '#browser/task/checklist'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import { enterTask, type PlannedStep } from '#browser/task/task-record'
 import {
+  addressAgain,
   confirmationOn,
   doubtfulIn,
   lvRememberSnap21,
@@ -67,6 +68,26 @@ test('what a site says to an order are the lines that have come since, and none 
   run.performed.push({ ...press, text: 'Home' })
   lvRememberSnap21(task, pageOf('Welcome back'), run)
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
+})
+
+test('a page that is an order by itself isn’t opened again once it has gone', () => {
+  const [loans, renew, hours] = ['loans', 'loans/7/renew', 'hours'].map((one) => ({
+    url: `https://shop.example/${one}`,
+  }))
+  const [task, run] = [taskOf('Renew “Emma”', [goalOf('Renew it')]), runOf()]
+  const sees = (text: string, at = {}) => {
+    lvRememberSnap21(task, pageOf(text, at), run)
+    return addressAgain(task)
+  }
+  expect(sees('“Emma”, until 5 January', loans)).toBe(loans!.url)
+  run.performed.push({ ...press, text: 'Renew' })
+  noteSending(task, run, { ...sending, label: 'Renew', isLink: true, status: 200, isTaken: true })
+  expect(sees('“Emma” is renewed', renew)).toBe(loans!.url)
+  run.performed.push({ ...press, text: 'More' })
+  expect([sees('“Emma” is renewed until 12 January', renew), sees('Open at nine', hours)]).toEqual([
+    loans!.url,
+    hours!.url,
+  ])
 })
 
 test.each([

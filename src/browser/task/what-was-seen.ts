@@ -55,8 +55,13 @@ function pastOf(run: Run): Set<string> {
   return run.past
 }
 
+/** “Renew” may be a mere link: whoever opens its page once more has renewed twice. */
+export const addressAgain = ({ comesBackTo, finalSnapUrl21, url = '' }: BrowserTask): string =>
+  comesBackTo || finalSnapUrl21 || url
+
 /** Keeps the page as it was seen last, and what it has said to that which was sent there. */
 export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): void {
+  if (page.url !== task.finalSnapUrl21) delete task.comesBackTo
   if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
   if (page.url) task.finalSnapUrl21 = page.url
   for (const frame of page.framed ?? []) {
@@ -72,6 +77,7 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (run.refusedAfter === deeds) notePretence(task, run, deeds)
   else noteCome(task, run, page, deeds)
   run.seen = { page, deeds, steps: run.performed.length }
+  if (task.sent?.some((one) => one.isLink && one.weight === 'deed' && one.deeds === deeds)) task.comesBackTo = run.wasAt
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
