@@ -60,7 +60,7 @@ export interface Job {
   entries?: ReadonlyMap<string, number>
   /** Lines that the user has read and said yes to: they agree to that by merely going in. */
   boundTo?: ReadonlySet<string>
-  /** Lines that were read before the user went in. What their first page says beside them is being read. */
+  /** Lines that were read before the user went in, or showed that they are human. What their next page says beside them is being read. */
   readOutside?: ReadonlySet<string> | undefined
   readingInside?: Promise<unknown>
   /** Why it has stayed so, for the user. */

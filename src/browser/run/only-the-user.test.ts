@@ -1,10 +1,13 @@
 import { expect, test } from 'vitest'
+import { readInside } from '#browser/run/as-user'
 import type { Job } from '#browser/run/one-run'
-import { waitForUser, wallIn, yieldTo } from '#browser/run/only-the-user'
+import { parkBefore, waitForUser, wallIn, yieldTo } from '#browser/run/only-the-user'
+import { pageOf } from '#browser/task/judging.fixture'
 import { handTo, newRun, type Snapshot } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
+import { offer } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
@@ -69,6 +72,28 @@ test('whoever clicks in the tab that a task has in their Chrome, has it until th
   expect([task.status, task.wallKind77, run.owner]).toEqual(['needs-you', 'paused', 'user'])
   handTo(run, 'ai')
   expect(yieldTo(job, page(run.since))).toBe(false)
+})
+
+test('where the page has led once they have shown that they are human, they hear what has begun by that', async () => {
+  freshState()
+  openPage()
+  const joined = 'Welcome, Ann. You have joined, 12 € a year.'
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      return question.match(/^\d+(?=: .*(?:You have joined|join our club))/gm)?.join(', ') ?? 'yes no'
+    },
+  })
+  const chat = state.chats[createChat()]!
+  const task: BrowserTask = { status: 'working', profile77: 'default' }
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask: task })
+  const job = { chat, message, task, run: newRun(), passed: new Set() } as unknown as Job
+  const human = pageOf('Hello Ann\nI am human', {
+    walls: { password: false, login: false, captcha: true, payment: false },
+  })
+  expect(parkBefore(job, human)).toBe(true)
+  readInside(job, pageOf(`Hello Ann\n${joined}`, { url: 'https://card.example/i/7Q' }))
+  await job.readingInside
+  expect(task.begun).toEqual([{ to: 'card.example', says: [joined] }])
 })
 
 test('what the user has to do is brought into view together with its button', async () => {

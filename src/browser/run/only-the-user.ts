@@ -1,6 +1,7 @@
 import { offerSavedLogin } from '#browser/logins/known'
 import { isSentence } from '#browser/run/also-agreed'
 import { showButtons, showQuestion } from '#browser/run/ask-for-leave'
+import { saidAt } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { lvDoAction76 } from '#browser/run/one-step'
 import { consentFor } from '#browser/run/steps-that-need-a-yes'
@@ -18,6 +19,7 @@ import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { plain, wants } from '#rules/pages/site-words'
+import { counted } from '#rules/pages/what-changed'
 
 const most = { presses: 3 }
 
@@ -102,6 +104,8 @@ export function parkBefore(job: Job, page: Snapshot, wall = wallIn(page)): boole
   const isSecond = passed.has(`once ${name}`)
   passed.add(isSecond ? name : `once ${name}`)
   task.wallHost = lvHost102(page.url)
+  // While they press “I am human”, nothing waits: what stands behind it may have begun something by that.
+  if (wall === 'human verification') job.readOutside = new Set(saidAt(job, page).map(counted))
   const line = wallLines[wall] ?? "Only you can do this step. Press “I've done it — continue” after it."
   const again = `${stillThere[wall] ?? line} If the rest can be done without it, just continue.`
   waitForUser(job, wall, isSecond ? again : line)
