@@ -174,8 +174,9 @@ function nameOf(asked: Asked | undefined, words: BrowserSays): string {
 
 /** With all that somebody has to know who says yes to it, in words that they can read. */
 async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null> {
-  const { id, question, asked, before: fate, declined, clue } = held
+  const { id, question, asked, declined, clue } = held
   const { message, run, task, answers } = job
+  const fate = held.before ?? fateBefore(job, question)
   const words = browserSays(task.instruction)
   const past =
     (fate && fate !== 'denied' && words(`question.before.${fate}`)) ||
@@ -203,6 +204,13 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
   if (stillMay) noteAgreed(job, anew ?? whole)
   return stillMay
+}
+
+/** A page that was opened in the place of one that has ended doesn't know what had left that. */
+function fateBefore({ task, run }: Job, question: string): HeldSending['before'] {
+  const hasEnded = run.failoverTried || run.remints76 !== undefined
+  const same = hasEnded && task.sent?.findLast((one) => one.weight === 'deed' && one.question === question)
+  return same ? (same.isTaken ? 'taken' : same.status ? 'refused' : 'unclear') : undefined
 }
 
 const refusalOf = (what: string) => `You didn't want me to ${what}.`

@@ -422,6 +422,19 @@ test('what was let out when the page was left is told of before it is done again
   expect(sent).toHaveLength(1)
 })
 
+test('so is what has left a page that has ended since', async () => {
+  sends = true
+  looks = ['Lamps']
+  const ending = run([more])
+  await answer('allow')
+  await vi.waitUntil(() => sent.length > 0)
+  looks = ['Thank you', 'gone', 'Lamps']
+  await vi.waitUntil(() => looks.length === 1)
+  fates.clear()
+  expect(await answer('deny')).toMatch(/^I have sent this once already/)
+  await ending
+})
+
 test('a page that ends while the user is asked doesn’t take its task with it', async () => {
   looks = ['Lamps', 'Lamps', 'Lamps']
   const usual = vi.mocked(lvPost5).getMockImplementation()!
