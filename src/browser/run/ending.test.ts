@@ -325,9 +325,9 @@ test.each<[string, string, typeof reader]>([
   const proofs = ['Your table is kept for you.', seats].map((quote, at) => ({ goal: at + 1, quote }))
   await hearEnd(job, page, { action: 'done', answer: seats, proofs })
   giveVerdict(job.message)
-  const reply = replyOf(job.task)
-  expect([reply, job.task.status]).toEqual([
-    expect.stringContaining(`Sent to shop.example. It says: “${says}”\n\nstage.example says: “${seats}”`),
+  const there = status === 'partly' ? '\n\nPlease read there whether it went through.' : ''
+  expect([replyOf(job.task), job.task.status]).toEqual([
+    `Sent to shop.example. It says: “${says}”${there}\n\nstage.example says: “${seats}”`,
     status,
   ])
 })

@@ -1,4 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
+import { isSentence } from '#browser/run/also-agreed'
 import { bearsOut } from '#browser/run/ask-model'
 import { begunBy } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
@@ -36,6 +37,7 @@ import {
 import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
+import { sumIn } from '#rules/money'
 import { cut } from '#rules/text'
 
 const looks = { unsent: 6, unsaid: 3, gap: 1000 }
@@ -196,7 +198,7 @@ async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
-const most = { claims: 8, text: 3000, before: 12, lines: 6 }
+const most = { claims: 8, text: 3000, before: 12, lines: 6, ofPress: 8 }
 
 /** What the model is asked about a sentence. Whoever errs once doesn't say yes to two of them. */
 const asItIs = (sentence: string) => sentence
@@ -233,7 +235,7 @@ async function borneOut(
   const words = [wishIn(task), ...asked].join('\n')
   const lines = quotes.filter((quote) => !real?.isPretence(quote))
   const shown = [
-    ...presses.map(({ label, lines }) => `After “${label}” was pressed:\n${lines.join('\n')}`),
+    ...presses.map(({ label, lines }) => `After “${label}” was pressed:\n${tellingOf(lines).join('\n')}`),
     ...controls.map((label) => `The user said no to “${label}”, so it was not done.`),
     asked.length > 0 &&
       `The page:\n${[...lines, retrieveFilePassages20(real?.text ?? page.text, words, most.text).passages].join('\n')}`,
@@ -246,6 +248,12 @@ async function borneOut(
   const isBorneOut = (place: number) =>
     place >= 0 && isBelieved && ways.every((_, turn) => said?.[claims.length + turn * asked.length + place])
   return sentences.filter((one) => !open.includes(one) || isBorneOut(asked.indexOf(one)))
+}
+
+/** Of many lines first those that say something, or name a price: the answer needs its room beside them. */
+function tellingOf(lines: readonly string[]): string[] {
+  const isTelling = (line: string) => isSentence.test(line) || sumIn(line) !== ''
+  return [...lines].sort((one, other) => Number(isTelling(other)) - Number(isTelling(one))).slice(0, most.ofPress)
 }
 
 /** What a page may be about to send has left it then, or waits for the user. */

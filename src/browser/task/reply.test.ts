@@ -72,6 +72,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Sent to wash.example. It says: “See you on Thursday!”',
   ],
   [
+    'what two presses have shown is told once',
+    'book the table',
+    {
+      ...{ status: 'partly', goals: deed },
+      came: [1, 2].map((deeds) => ({ ...came('Table', 'It is kept for you.', true), deeds })),
+    },
+    'shop.example says: “It is kept for you.”\n\nPlease read there whether it went through.',
+  ],
+  [
     'and of several orders each is told',
     'book three beds',
     {

@@ -4,6 +4,7 @@ import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
 import {
   hasAnswered,
+  hasGoneElsewhere,
   hasGoneOut,
   hasLedOn,
   isMereWay,
@@ -63,7 +64,7 @@ function outcomeOf(task: BrowserTask): string {
   const told = isDeed
     ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
     : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
-  const done = told.filter(Boolean)
+  const done = [...new Set(told.filter(Boolean))]
   if (status === 'completed' && done.length === 0)
     return words('report.opened', { wish: instruction, address: addressOf(task) })
   const isOver = status === 'failed' || done.length === 0
@@ -75,11 +76,14 @@ function outcomeOf(task: BrowserTask): string {
   const mayBeDone = isDeed && task.hasSaidMore && !task.declined?.length
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   const isUnclear = status === 'partly' && isDeed && !why
+  // “There” is where it was ordered, and not where something else was read since.
+  const apart = isUnclear && hasGoneElsewhere(task) ? answer || shown : ''
   return [
-    ...done,
+    ...done.filter((one) => one !== apart),
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
     isIdle && unsentIn(task, words),
     isUnclear && words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
+    apart,
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
     status === 'completed' && refusedIn(task, words),

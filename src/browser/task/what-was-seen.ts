@@ -449,11 +449,19 @@ export function allTaken({ sent = [], came = [], takenBefore = [] }: BrowserTask
   return [...takenBefore, ...asked, ...unasked]
 }
 
+const isOfSite = ({ to, shownAt = to }: Sent, url: string) => [to, shownAt].some((one) => isSameSite(one, hostOf(url)))
+
+/** The page that was seen last is of no site that has got something. */
+export function hasGoneElsewhere(task: BrowserTask): boolean {
+  const { finalSnapUrl21: url = '' } = task
+  const left = sentBy(task)
+  return url !== '' && left.length > 0 && !left.some((one) => isOfSite(one, url))
+}
+
 /** Whoever has gone on to an address of another site reads of something else there, however much that has confirmed. */
-function hasLeftSite({ to, shownAt = to, deeds = 0 }: Sent, run: Run, page: Snapshot): boolean {
-  const isSince = ({ kind }: Performed, at: number) => kind === 'navigate' && countDeeds(run, at) > deeds
-  const host = hostOf(page.url)
-  return ![to, shownAt].some((one) => isSameSite(one, host)) && run.performed.some(isSince)
+function hasLeftSite(sent: Sent, run: Run, { url }: Snapshot): boolean {
+  const isSince = ({ kind }: Performed, at: number) => kind === 'navigate' && countDeeds(run, at) > (sent.deeds ?? 0)
+  return !isOfSite(sent, url) && run.performed.some(isSince)
 }
 
 /**
