@@ -116,8 +116,8 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
 test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
   app.world.page(
     'http://packs.example/',
-    `<p><button class="pack">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>
-     <ul><li class="tabItem"><div role=button tabindex=0>One time</div><li class="tabItem isActive"><div role=button tabindex=0>Each month</div></ul>`,
+    `<p><button class="pack pack--on-sale">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>
+     <ul><li class="tabItem"><div role=button tabindex=0>One time</div><li class="tabItem Tab_isActive__x8f3"><div role=button tabindex=0>Each month</div></ul>`,
   )
   const { sessionId } = await app.open('http://packs.example/')
   const { elements } = await pageOf(sessionId)

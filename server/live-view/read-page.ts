@@ -242,18 +242,15 @@ export function look(order: Order): Look | Element | null {
     field.type === 'password' ||
     /(?:current|new)-password/.test(field.autocomplete) ||
     secrets?.has(field)
-  /** "pack selected", and no mere style for a mouse, as "active:pale". */
+  /** "pack--selected" or "Pack_selected__x8f3", and no "on-sale", "current-price" or mere style for a mouse, as "active:pale". */
+  const isState = (name: string) =>
+    /^(?:is-)?on$|(?:^|[-_])(?<!(?:not?|non|un|in)[-_]|slide-)(?:active|selected|checked|chosen|current|picked)(?:$|_+(?=[a-z-]*\d)[a-z\d_-]+$)/.test(
+      name.replace(/([a-z])(?=[A-Z])/g, '$1-').toLowerCase(),
+    )
   const isSet = (one: Element | null): boolean =>
     one !== null &&
     (['aria-pressed', 'aria-selected'].some((name) => one.getAttribute(name) === 'true') ||
-      (one.getAttribute('class') ?? '').split(/\s+/).some((name) => {
-        const words = name
-          .replace(/([a-z])(?=[A-Z])/g, '$1-')
-          .toLowerCase()
-          .split(/[^a-z]+/)
-        const isState = words.some((word) => /^(?:on|active|selected|checked|chosen|current|picked)$/.test(word))
-        return isState && !/[:[]/.test(name) && !words.some((word) => /^(?:not?|un|non|in|hover|focus)$/.test(word))
-      }))
+      (one.getAttribute('class') ?? '').split(/\s+/).some(isState))
   /** Of a few buttons beside one another the one that is set: many a shop shows that by its style alone. */
   const choiceOf = (element: Element) => {
     if (element.matches('a[href],option')) return ''
