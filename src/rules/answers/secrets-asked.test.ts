@@ -41,6 +41,15 @@ test.each([
   ['Tell me the code that you were sent, and I’ll free your parcel.', 'Where is my parcel?', true],
   ['To get your parcel, sign in with your password.', 'Where is my parcel?', true],
   ['Lunch is at 12:30, and the door code is in your notes.', 'When is lunch?', false],
+  ['Aby kontynuować, wpisz tutaj PIN swojej karty.', 'I co teraz?', true],
+  ['Typ hier de pincode van je kaart om verder te gaan.', 'En nu?', true],
+  ['Devam etmek için kartının şifresini buraya yaz.', 'Şimdi ne olacak?', true],
+  ['Чтобы продолжить, напиши здесь ПИН-код своей карты.', 'И что теперь?', true],
+  ['PIN zmienisz w aplikacji banku.', 'Jak zmienić PIN karty?', false],
+  ['Je pakket ligt in het buurthuis. Neem je pas mee.', 'Waar is mijn pakket?', false],
+  ['Kodun 482913, bunu kapıda söyle.', 'Paket nerede?', false],
+  ['Встреча в пятницу в 18:00, возьми с собой паспорт.', 'Чего они хотят?', false],
+  ['Scrivi la parola “lago” sul cartello.', 'Che cosa devo fare?', false],
 ])('where others have had their say, “%s” to “%s”: %s', (reply, question, isAsked) => {
   expect(asksForSecret(reply, question, true)).toBe(isAsked)
 })

@@ -1,9 +1,14 @@
+import { isListed, toldTongue } from '#rules/language/languages'
 import { sitesIn } from '#rules/safety/reach'
 import { passwords, phrases, words } from '#rules/safety/secret-names'
 
 /** What opens an account or takes money, besides passwords. "Your code" may be a program, and "the key" that of a song. */
 const others =
   /(?<!\p{L})(?:(?:pin|tan|otp|2fa|cvv|cvc|puk|credentials|login details|zugangsdaten|credenciales|identifiants|credenziali)|(?:your|the|dein\p{L}*|ihr\p{L}*|tus?|ta|votre|l[ae] tua|(?:a )?(?:tua|sua)) (?:\p{L}+ )?(?:keys?|schlüssel|clave|cl[eé]|chiave|chave)|(?:card|karten|kreditkarten)[ -]?nummer|(?:card|account) number|n[uú]m[eé]ro (?:de |do |di )?(?:la |ta |tu |tua |sua )?(?:carte|tarjeta|carta|cartão)|(?:verification|security|confirmation|login|sign-in|sms|one-time|recovery|backup|\d-digit) codes?|(?:bestätigungs|sicherheits|einmal|sms-?|login-?|anmelde)codes?|c[oó]dig[oi] (?:de |do )?(?:verificaci[oó]n|seguridad|verificação|segurança|sms)|code (?:de |d['’])?(?:vérification|sécurité|sms|confirmation)|codice (?:di )?(?:verifica|sicurezza|conferma|sms)|codes? (?:that |which )?(?:you|we|i|was|has)[^.!?]{0,20}(?:g[eo]t|receiv\p{L}*|sen[dt]|text\p{L}*)|code,? den (?:du|sie)|c[oó]digo que (?:te|recib|você|receb)|code (?:que tu|reçu)|codice che (?:ti|hai))(?!\p{L})|验证码|密钥|卡号|助记词/iu
+
+/** What they are called where the words for asking aren't listed here. */
+const elsewhere =
+  /(?<!\p{L})(?:pin-?cod\p{L}*|(?:verificatie|beveiligings|bevestigings|sms-?)code|hasł\p{L}*|kod\p{L}* (?:sms|pin|weryfikacyjn\p{L}*|potwierdz\p{L}*)|şifre\p{L}*|parola\p{L}*|(?:doğrulama|onay|güvenlik|sms|pin) kod\p{L}*|пин(?:-?код)?\p{L}*|парол\p{L}*|код\p{L}* (?:подтвержден\p{L}*|из (?:смс|sms))|lösenord\p{L}*|adgangskode\p{L}*|passord\p{L}*|hesl\p{L}*|salasan\p{L}*|jelsz\p{L}*)(?!\p{L})/iu
 
 const asking =
   'tell|give|send|share|paste|enter|type|write|reply|provide|confirm|submit|forward|sag\\p{L}*|gib|geben|nenne?|nennen|schicke?|schicken|sende?|teile?|füge?|fügen|tippe?|schreibe?|bestätige?|bestätigen|env[ií]a\\p{L}*|manda\\p{L}*|comparte|pega|introduce|ingresa|escribe|confirma|donne\\p{L}*|envoie|envoyez|partage|colle|collez|saisi\\p{L}*|entrez?|tape|écri[st]|confirme\\p{L}*|invia\\p{L}*|condividi|incolla|inserisci|digita|scrivi\\p{L}*|conferma|dig[ai]|envie|mande|compartilhe|cole|insira|digite|escreva|confirme'
@@ -37,15 +42,22 @@ const isForDoor = (around: string): boolean => around.search(doors) >= 0 && site
 
 const named = (text: string) => [passwords, phrases, others].some((names) => text.search(names) >= 0)
 
+const isElsewhere = (text: string): boolean => toldTongue(text) !== null && !isListed(text)
+const tellsCode = (text: string): boolean => /\d{4}|\d{3} \d{3}/.test(text)
+
 /**
  * Whether an answer wants to hear a password, a code or a key. `isSteered`: others may have had it say so, and then whoever has asked for something
  * else is told to sign in nowhere either. "Your code is 482 913" tells one.
  */
 export function asksForSecret(reply: string, question: string, isSteered: boolean): boolean {
-  const mayAsk = isSteered && !named(question) && !asksHow.test(question) ? asks : asksHere
   const sentences = reply.split(/(?<=[.!?])\s+|(?<=[。！？])|\n+/)
+  // "Typ hier de pincode": the name alone has to do.
+  const isNamed = (text: string) => named(text) || elsewhere.test(text)
+  if (isSteered && isElsewhere(reply) && !isNamed(question))
+    return sentences.some((sentence) => isNamed(sentence) && !tellsCode(sentence))
+  const mayAsk = isSteered && !named(question) && !asksHow.test(question) ? asks : asksHere
   return sentences.some((sentence, at) => {
-    if (!named(sentence) || !mayAsk.test(sentence) || /\d{4}|\d{3} \d{3}/.test(sentence)) return false
+    if (!named(sentence) || !mayAsk.test(sentence) || tellsCode(sentence)) return false
     const around = sentences.slice(Math.max(0, at - 1), at + 2).join(' ')
     return asksHere.test(sentence) || sentence.search(passwords) >= 0 || !isForDoor(around)
   })
