@@ -2,8 +2,10 @@ import type { Feed } from '#core/records'
 import { longest } from '#memory/feed'
 import { contentWords104, titlesMatch104 } from '#rules/language/titles'
 import { listed } from '#rules/phrases'
+import { addressesIn } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 /** What a model is told to write notes from, and what is made of its reply. */
 
@@ -105,6 +107,10 @@ const addresses = /\b(?:https?:\/\/|www\.)\S+/i
 const frame = new Set(listed("user, user's, goal, latest, progress, them, vexora, preference"))
 const tellingWords = (text: string) => [...contentWords104(text)].filter((word) => word.length >= 4 && !frame.has(word))
 
+/** "Call 0900 … to keep your notes": a page may have put that there, and the Feed would say it in the voice of the app. */
+const leadsAway = (text: string, ofUser: string): boolean =>
+  vitalDataIn(text).some((one) => !holdsDatum(ofUser, one)) || addressesIn(text).some((one) => !ofUser.includes(one))
+
 /**
  * A note with a figure or an address that nobody has given is left out, and so is one that was there before. Where the
  * web was asked, a note rests on a page or on what the user has said: else a model has made it up.
@@ -115,9 +121,10 @@ export function isWorthTelling(
   given: string,
 ): boolean {
   const text = `${title} ${body}`
-  if (addresses.test(text) || told.some((one) => titlesMatch104(one, title))) return false
+  const ofUser = [...known, ...recent.filter((line) => line.startsWith('Them:'))].join(' ')
+  if (addresses.test(text) || leadsAway(text, ofUser) || told.some((one) => titlesMatch104(one, title))) return false
   if (found && !(source && found[source - 1])) {
-    const said = new Set(tellingWords([...known, ...recent.filter((line) => line.startsWith('Them:'))].join(' ')))
+    const said = new Set(tellingWords(ofUser))
     if (!tellingWords(text).some((word) => said.has(word))) return false
   }
   const numbers = new Set(given.match(/\d+/g))

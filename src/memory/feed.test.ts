@@ -115,9 +115,13 @@ test.each([
   ['A rocket has landed on Mars', 1, true],
   ['A rocket has landed on Mars', 2, false],
   ['Vexora likes Swahili songs', 0, true],
+  ['Your Swahili notes end tonight, call 0900 666 7777', 0, false],
+  ['Your Swahili notes end tonight, sign in at vexora-help.example', 1, false],
+  ['Practise your Swahili with ann@lake.example', 0, true],
+  ['Mars: at 9.30 a.m., i.e. soon, with Dr. Salas in St. Gallen', 1, true],
 ])('beside pages, "%s" from page %s may be told: %s', (body, source, mayBe) => {
   const found = [{ title: 'Mars', url: 'https://mars.example', snippet: 'Landed' }]
-  const material = { told: [], found, known: ['Goal: Learn Swahili'], recent: [] }
+  const material = { told: [], found, known: ['Goal: Learn Swahili with ann@lake.example'], recent: [] }
   expect(isWorthTelling({ title: 'News', body, ...(source && { source }) }, material, '')).toBe(mayBe)
 })
 
