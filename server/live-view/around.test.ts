@@ -8,7 +8,7 @@ let browser: Browser
 let page: Page
 
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: inject('chromium'), args: [fewerFeatures] })
+  browser = await chromium.launch({ executablePath: inject('shell'), args: [fewerFeatures] })
   page = await browser.newPage()
 })
 afterAll(() => browser.close())

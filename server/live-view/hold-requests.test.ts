@@ -7,7 +7,7 @@ import { addDeedSite, type DeedSite, deedSites } from '../../tests/support/deed-
 let app: BrowserApp
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp(inject('shell'))
 })
 afterAll(() => app.end())
 

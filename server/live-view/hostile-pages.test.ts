@@ -25,7 +25,7 @@ let file: string
 beforeAll(async () => {
   await new Promise<void>((ready) => server.listen(0, ready))
   inside = String((server.address() as AddressInfo).port)
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp(inject('shell'))
   file = join(app.dataDir, 'diary.txt')
   writeFileSync(file, 'only for the owner')
 })

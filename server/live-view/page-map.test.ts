@@ -12,7 +12,7 @@ let walk: string
 
 beforeAll(async () => {
   Object.assign(patience, { page: 60_000, frame: 20_000 })
-  browser = await chromium.launch({ executablePath: inject('chromium'), args: [fewerFeatures] })
+  browser = await chromium.launch({ executablePath: inject('shell'), args: [fewerFeatures] })
   page = await browser.newPage()
   const lib = { entry: 'server/live-view/walk-page.ts', name: 'walk', formats: ['iife' as const] }
   const built = await build({ logLevel: 'warn', publicDir: false, configFile: false, build: { write: false, lib } })

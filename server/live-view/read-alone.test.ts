@@ -4,7 +4,7 @@ import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-ap
 let app: BrowserApp
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp(inject('shell'))
 })
 afterAll(() => app.end())
 

@@ -26,7 +26,7 @@ const heard = () =>
   app.world.asked.filter((one) => /ferries/.test(decodeURIComponent(JSON.stringify(one)))).map(({ who }) => who)
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp(inject('shell'))
   proof = await proofOf(app.ask)
   const { page } = app.world
   page('http://club.example/', form('/in'))
