@@ -253,7 +253,8 @@ async function borneOut(
 /** Of many lines first those that say something, or name a price: the answer needs its room beside them. */
 function tellingOf(lines: readonly string[]): string[] {
   const isTelling = (line: string) => isSentence.test(line) || sumIn(line) !== ''
-  return [...lines].sort((one, other) => Number(isTelling(other)) - Number(isTelling(one))).slice(0, most.ofPress)
+  const told = [...new Set([...lines.filter(isTelling), ...lines])].slice(0, most.ofPress)
+  return lines.filter((line) => told.includes(line))
 }
 
 /** What a page may be about to send has left it then, or waits for the user. */
