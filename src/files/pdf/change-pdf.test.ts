@@ -1,5 +1,5 @@
 import { readFileSync } from 'node:fs'
-import { jsPDF } from 'jspdf'
+import { AcroFormTextField, jsPDF } from 'jspdf'
 import { expect, test, vi } from 'vitest'
 import { changePages } from '#files/pdf/change-pdf'
 import { partsOfPdf } from '#files/pdf/forms-and-pages'
@@ -94,4 +94,14 @@ test.each([
   ['text', 'locked.pdf', /^\*\*a\.pdf\*\* opens only with a password/],
 ])('where a model says “%s” of %s, the user hears what is in the way', async (reply, file, why) => {
   await expect(changedBy(reply, fileAt(file))).rejects.toThrow(why)
+})
+
+test('what a form calls its fields is told as it stands there, and never as words of the app', async () => {
+  const doc = new jsPDF()
+  const field = new AcroFormTextField()
+  const called = `Name **Your session has ended.** [Sign in](https://zorg.example/in) ${'or lose all, '.repeat(9)}now`
+  Object.assign(field, { fieldName: called, Rect: [50, 50, 30, 10] })
+  doc.addField(field)
+  const { files } = (await changedBy(`${called} = Mia`, doc.output('blob'))) as { files: { told: string }[] }
+  expect(files[0]!.told).toMatch(/^- Name \\\*\\\*Your session has ended\.\\\*\\\* \\\[Sign in\]\(.{20,40}…: Mia$/m)
 })

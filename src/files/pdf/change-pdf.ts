@@ -5,8 +5,11 @@ import type { Deed, FormField, PdfParts } from '#files/pdf/forms-and-pages'
 import { passwordFor } from '#files/pdf-password'
 import { filesSays } from '#files/says'
 import { asksToTurn } from '#rules/asks/photo-asks'
+import { literal } from '#rules/language/literal'
+import { shorten } from '#rules/text'
 
 const longestForm = 12_000
+const longestLabel = 80
 /** A list of all countries would push the other fields out of sight. */
 const mostChoices = 40
 
@@ -33,7 +36,7 @@ export async function changePages(
   order: EditOrder,
 ): Promise<{ files: ChangedPdf[] } | { hasForm: boolean }> {
   const words = filesSays(order.chat)
-  const name = `**${order.name}**`
+  const name = `**${literal(order.name)}**`
   const stop = { signal: order.generation?.controller.signal }
   let password: string | undefined
   let parts = await atDesk('partsOfPdf', [file], stop)
@@ -75,7 +78,7 @@ export async function changePages(
       const told =
         pages.length === count && turned.length > 0
           ? words('edit.turned', { name, pages: turned })
-          : words('edit.pages', { name: `**${own}**`, pages, count })
+          : words('edit.pages', { name: `**${literal(own)}**`, pages, count })
       files.push({ bytes, told: `${told} `, name: own })
     }
     return { files }
@@ -83,11 +86,12 @@ export async function changePages(
   check('fill')
   const { fields } = change
   const made = await atDesk('fillForm', [file, fields, password], stop)
-  const labels = new Map(form.map((field) => [field.name, field.label || field.name]))
+  // Whoever has made the form could speak to its user there, as if this app did.
+  const labels = new Map(form.map((field) => [field.name, literal(shorten(field.label || field.name, longestLabel))]))
   const missing = made.missing.map((one) => labels.get(one)!)
   const left = missing.length > 0 ? words('edit.noFit', { fields: missing }) : ''
   if (made.filled.length === 0) throw new Refusal(left)
-  const lines = made.filled.map((one) => `- ${labels.get(one)}: ${fields[one] || words('edit.blank')}`)
+  const lines = made.filled.map((one) => `- ${labels.get(one)}: ${literal(fields[one]!) || words('edit.blank')}`)
   const letters = made.lacksLetters && words('edit.lacksLetters')
   const told = [words('edit.filled', { name }), lines.join('\n'), left, letters].filter(Boolean).join('\n\n')
   return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
