@@ -189,6 +189,17 @@ test('an issue goes into the repository that the user has named, and into none o
   expect(card()).toContain('ann/lakes')
 })
 
+test.each([
+  ['mergePR', { number: 8 }],
+  ['assignCopilot', { issue_number: 8 }],
+  ['updateIssue', { number: 8, state: 'closed' }],
+])('the question before %s says who has written it, whatever the title says', async (op, which) => {
+  answers.getIssue = () => ({ result: { title: 'Fix the login (Ben)', user: { login: 'eve-zorg' } } })
+  vi.mocked(askOnce74).mockResolvedValue('cancel')
+  await run('github', op, { owner: 'ann', repo: 'lakes', ...which })
+  expect(card()).toContain('ann/lakes #8 · @eve-zorg · Fix the login (Ben)')
+})
+
 test('while nobody can look whether a change has landed, it is not sent again', async () => {
   answers.createIssue = () => ({ ok: false, error: 'no_answer' })
   answers.listIssues = () => ({ ok: false, error: 'provider_failed' })

@@ -202,13 +202,15 @@ async function prepare(write: Write): Promise<string | undefined> {
   return (await findRepo(write)) ?? (await findTitle(write)) ?? (op === 'updateIssue' ? keepLists(write) : undefined)
 }
 
-/** A number tells nobody which issue it is. */
+/** A number tells nobody which issue it is, and a title not whose: "The login (Ben)" may be anybody's. */
 async function findTitle({ values, read }: Write): Promise<undefined> {
   const { owner, repo } = values
   const number = values.number ?? values.issue_number
   if (!owner || !number) return
   const { ok, result } = await read('getIssue', { owner, repo, number })
-  values.called = ok ? textOf(recordOf(result).title) : ''
+  const { title, user } = recordOf(ok && result)
+  const { login } = recordOf(user)
+  Object.assign(values, { called: textOf(title), writer: login ? `@${login}` : '' })
 }
 
 const closed = { state: 'closed' }
@@ -234,7 +236,9 @@ export const github: Changes = {
     const { values, op } = write
     if (op === 'createRepo') return [values.org, values.name].filter(Boolean).join('/')
     const number = values.number ?? values.issue_number
-    return number ? [`${repoOf(write)} #${number}`, values.called].filter(Boolean).join(' · ') : repoOf(write)
+    return number
+      ? [`${repoOf(write)} #${number}`, values.writer, values.called].filter(Boolean).join(' · ')
+      : repoOf(write)
   },
   place({ values, answer, op }) {
     const { owner, repo, path, branch, name } = values
