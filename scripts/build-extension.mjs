@@ -5,6 +5,23 @@ import { join, relative, resolve } from 'node:path'
 const root = resolve(import.meta.dirname, '..')
 const source = join(root, 'tests/chrome-extension')
 
+/** What days and hours are called: a page takes half a second to ask that of forty languages, and each would do so anew. */
+const calendarWords = (vite) => ({
+  name: 'calendar-words',
+  async load(id) {
+    if (!id.endsWith('/calendar-words.ts')) return null
+    const { module } = await vite.runnerImport(id, { configFile: false, root, logLevel: 'warn' })
+    const written = (value) => {
+      if (value instanceof Map) return `new Map([${Array.from(value, (pair) => `[${pair.map(written)}]`)}])`
+      return value instanceof Set ? `new Set([${Array.from(value, written)}])` : JSON.stringify(value)
+    }
+    const told = Object.entries(module).map(
+      ([name, make]) => `const own_${name} = ${written(make())}\nexport const ${name} = () => own_${name}`,
+    )
+    return { code: told.join('\n'), moduleType: 'js' }
+  },
+})
+
 /** Each file stands alone: one of them is put into pages. `origin` is where Vexora is open, if not on this computer. */
 export async function buildExtension(folder, origin = '') {
   const vite = await import('vite')
@@ -15,6 +32,7 @@ export async function buildExtension(folder, origin = '') {
       root,
       logLevel: 'warn',
       publicDir: false,
+      plugins: [calendarWords(vite)],
       build: {
         outDir: folder,
         emptyOutDir: false,

@@ -224,11 +224,11 @@ testOutside(
           await pause(200)
           continue
         }
-        if (name) await press(name)
+        const pressed = name ? await press(name) : null
         if (kind === 'free') continue
         const held = await until(async () => ((await inTab('state')).held as { id: number }[] | undefined)?.[0])
         await pause(400)
-        if (!held || arrived() > 0) return `${name}: nothing was held`
+        if (!held || arrived() > 0) return `${name}: ${JSON.stringify({ held, pressed, arrived: arrived() })}`
         asked += 1
         const { came } = await inTab('answerHeld', { held: held.id, say: 'yes' })
         if (came === 'again') await press(name)

@@ -109,8 +109,13 @@ async function inFrames<Given extends unknown[], Answer>(
 
 export async function shut(tabId: number, press: Press): Promise<void> {
   await placeScript('hold.js', { tabId, allFrames: true })
-  const begin = (press: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.begin(press, own)
-  await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
+  const begin = (press: Press, own: readonly Said[]) => {
+    ;(globalThis as Page).vexoraGate?.begin(press, own)
+    return true
+  }
+  const begun = await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
+  // Nothing is pressed in a page that has just come in its place: nobody would hold what comes of it.
+  if (begun.length === 0) throw new Error('The page gave no answer.')
   // From now on the page itself tells what comes of a press.
   habits.delete(tabId)
 }

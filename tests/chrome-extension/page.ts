@@ -10,6 +10,7 @@ import { drawnBeside, withSigns } from '../../server/live-view/said-lines'
 import { openShownSoFar } from '../../server/live-view/shown-so-far'
 import { openUnsaid } from '../../server/live-view/unsaid'
 import { linesHere } from '../../server/live-view/walk-page'
+import { openLooking } from './looking'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */
 interface Where {
@@ -35,10 +36,12 @@ const most = { chars: 200_000, elements: 400 }
 
 /** Some parts keep their words to themselves, which everybody sees all the same. */
 const mayHaveRoot = /-|^(?:article|aside|blockquote|body|div|footer|h[1-6]|header|main|nav|p|section|span)$/
-const rootOf = (element: Element) =>
-  element instanceof HTMLElement && mayHaveRoot.test(element.localName)
-    ? chrome.dom?.openOrClosedShadowRoot(element)
-    : undefined
+const rootOf = (element: Element) => {
+  const mayHave = element instanceof HTMLElement && mayHaveRoot.test(element.localName)
+  const root = mayHave ? chrome.dom?.openOrClosedShadowRoot(element) : undefined
+  if (root) looking.follow(root)
+  return root
+}
 Object.assign(globalThis, { vexoraRoots: { get: rootOf } })
 /** The page as it was read last: places mean something only there. */
 let last: { version: number; elements: LookedElement[] } | null = null
@@ -208,26 +211,7 @@ const shownSoFar = openShownSoFar()
 const noteShown = () => shownSoFar.note(location.href, safely(linesHere, []).join('\n'))
 let readUpTo = 0
 
-/** In milliseconds: as in the server's browser, for so long after each deed. */
-const looking = { every: 700, share: 20, longest: 600_000 }
-let lookedUntil = 0
-let nextLook: ReturnType<typeof setTimeout> | undefined
-function keepLooking(before = 0): void {
-  const start = performance.now()
-  noteShown()
-  const took = Math.min(performance.now() - start, before * 1.5 + 30)
-  const goOn = () => keepLooking(took)
-  nextLook = start < lookedUntil ? setTimeout(goOn, Math.max(looking.every, took * looking.share)) : undefined
-}
-function lookOn(): void {
-  lookedUntil = performance.now() + looking.longest
-  nextLook ??= setTimeout(keepLooking, looking.every)
-}
-/** The tab is the user's alone again, and what they read there nobody's business. */
-function lookAway(): void {
-  clearTimeout(nextLook)
-  nextLook = undefined
-}
+const looking = openLooking(noteShown)
 
 /** What is done once somebody has read what comes of it. */
 let aimed: { deed: string; given: Given; control: HTMLElement | null } | null = null
@@ -471,7 +455,7 @@ export type PageDeeds = { [name: string]: (given: object) => object }
 const unsaid = openUnsaid()
 
 const guarded = (deed: (given: Given) => object) => (given: object) => {
-  lookOn()
+  looking.goOn()
   try {
     return { ok: true, ...unsaid.strike(deed(given as Given)) }
   } catch (problem) {
@@ -483,7 +467,7 @@ const guarded = (deed: (given: Given) => object) => (given: object) => {
 // A second time it would forget what was read.
 const page = globalThis as {
   vexoraDeeds?: PageDeeds
-  vexoraLookAway?: typeof lookAway
+  vexoraLookAway?: typeof looking.end
   vexoraSecret?: typeof unsaid.follow
 }
 if (!page.vexoraDeeds) {
@@ -506,9 +490,9 @@ if (!page.vexoraDeeds) {
     if (!event.ctrlKey && !event.metaKey && !event.altKey && event.key !== 'Shift') note(event)
   }
   addEventListener('keydown', noteKey, { capture: true })
-  page.vexoraLookAway = lookAway
+  page.vexoraLookAway = looking.end
+  looking.goOn()
   noteShown()
-  lookOn()
   // The next page knows nothing of it, and may be of another site.
   addEventListener('pagehide', () => {
     const { pages } = shownSoFar.since(0)

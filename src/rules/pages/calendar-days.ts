@@ -1,45 +1,8 @@
-import { plain } from '#rules/pages/site-words'
-import { once } from '#rules/worked-out-once'
+import { days, hourWords, months, weekdays, wordsOfDates } from '#rules/pages/calendar-words'
+import { inShort, lettersOf, plain } from '#rules/pages/site-words'
 
 /** Days and hours as calendars write them, in whatever language. */
 
-const locales =
-  `ar bg bn ca cs da de de-AT el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
-  vi zh`.split(/\s+/)
-
-/** Each language has to be asked, which takes a while: so only once, and only where it's needed. */
-function inAll(write: (locale: string) => string[]): () => ReadonlySet<string> {
-  let known: ReadonlySet<string> | undefined
-  return () => {
-    known ??= new Set(locales.flatMap(write).map(plain))
-    return known
-  }
-}
-const written = (locale: string, format: Intl.DateTimeFormatOptions, days: readonly number[]) => {
-  const writer = new Intl.DateTimeFormat(locale, { ...format, timeZone: 'UTC' })
-  return days.map((day) => writer.format(day * 86_400_000))
-}
-const week = [0, 1, 2, 3, 4, 5, 6]
-const year = Array.from({ length: 12 }, (_, month) => month * 30.4 + 15)
-/** "Terça-feira" is mostly written "terça". */
-const inShort = (text: string) => text.replaceAll('-feira', '')
-const weekdays = inAll((locale) => [
-  ...written(locale, { weekday: 'long' }, week).flatMap((day) => [day, inShort(day)]),
-  ...written(locale, { weekday: 'short' }, week),
-])
-const wordsOfDates = inAll((locale) =>
-  written(locale, { day: 'numeric', month: 'long' }, year).flatMap((date) => plain(date).split(/[^\p{L}]+/u)),
-)
-const days = inAll((locale) => [new Intl.DisplayNames(locale, { type: 'dateTimeField' }).of('day') ?? ''])
-
-/** "uhr", "pm", "evening", "時". The "A" of a seat is none. */
-const hourWords = inAll((locale) =>
-  ([{}, { hour12: true }, { dayPeriod: 'long' }] as const)
-    .flatMap((format) => written(locale, { hour: 'numeric', ...format }, [0.3, 0.4, 0.5, 0.55, 0.7, 0.9]))
-    .flatMap(lettersOf)
-    .filter((word) => !/^[a-gi-z]$/i.test(word)),
-)
-const lettersOf = (text: string) => text.replace(/([ap])\. ?m\.?/gi, '$1m').match(/\p{L}[\p{L}\p{M}]*/gu) ?? []
 const isOfHour = (word: string) => hourWords().has(word) || /^(?:klo?|[点點分분])$/.test(word)
 
 /** Where a short name ends in a dot, it is one only with it: "Dim" turns down a light. */
@@ -99,16 +62,6 @@ export function datesIn(line: string): number {
   return words.filter(isMonth).length + short.length
 }
 
-/** By its name, also as that is written beside a day, which months it means: "listopad" is October here, and November there. */
-const months = once(() => {
-  const called = new Map<string, Set<number>>()
-  const formats = (['long', 'short'] as const).flatMap((month) => [{ month }, { month, day: 'numeric' } as const])
-  for (const dates of locales.flatMap((locale) => formats.map((format) => written(locale, format, year))))
-    for (const [place, date] of dates.entries())
-      for (const name of plain(date).match(/\p{L}{3,}/gu) ?? [])
-        called.set(name, (called.get(name) ?? new Set()).add(place + 1))
-  return called
-})
 /** “February 2027” stands above the days of a calendar, and “9 February” is one of them. */
 export function isMonth(line: string): boolean {
   const words = plain(line).match(/\d+|\p{L}+/gu) ?? []

@@ -12,9 +12,11 @@ export const plain = (text: string): string => inPlainDigits(folded(oneLine(text
 /** What a word is compared with. */
 export type Meaning = Pick<RegExp, 'test'>
 
+/** Of a word. A page would take eight times as long to get ready for all that Unicode calls a letter. */
+const anyLetters = '[^\\0-@[-`{-\\x7f\\u2000-\\u206f]*'
 /** With a star behind it, a word stands for all that begin with it. Few of so many lists are ever asked for. */
 function words(list: string): Meaning {
-  const pattern = once(() => new RegExp(`^(?:${list.trim().replaceAll('*', '\\p{L}*').split(/\s+/).join('|')})$`, 'u'))
+  const pattern = once(() => new RegExp(`^(?:${list.trim().replaceAll('*', anyLetters).split(/\s+/).join('|')})$`, 'u'))
   return { test: (word) => pattern().test(word) }
 }
 
@@ -315,3 +317,9 @@ export function wordsIn(text: string): string[] {
         /\p{L}/u.test(word) && !/^(?:php|do|aspx?|cgi|jsp|pl|html?|json|js|css|png|jpe?g|gif|webp|svg)$/.test(word),
     )
 }
+
+/** "Terça-feira" is mostly written "terça". */
+export const inShort = (text: string): string => text.replaceAll('-feira', '')
+/** "5 p.m." is written "pm", too. */
+export const lettersOf = (text: string): string[] =>
+  text.replace(/([ap])\. ?m\.?/gi, '$1m').match(/\p{L}[\p{L}\p{M}]*/gu) ?? []
