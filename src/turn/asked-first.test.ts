@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import { isBacked, mayEndByLetter } from '#turn/asked-first'
+import { isBacked, isOnlyTold, mayEndByLetter } from '#turn/asked-first'
 import { ordersIn } from '#wishes/blocks'
 
 // Whoever has read nothing but these words has taken them for an order.
@@ -25,6 +25,9 @@ test.each([
   ['apaga o lembrete dos comprimidos', 'planned\ncomprimidos | delete | '],
   ['把日记删掉', 'library\n日记 | delete | '],
   ['stop the Feed', 'feed\nstop | '],
+  ['One more thing: delete my diary app', 'library\ndiary | delete | '],
+  ['Noch was: lösch die Erinnerung an die Pillen', 'planned\nPillen | delete | '],
+  ['Reminders: delete the one for the pills', 'planned\npills | delete | '],
 ])('“%s” is done at once', (own, order) => {
   expect(isPlain(own, order)).toBe(true)
 })
@@ -42,6 +45,10 @@ test.each([
   ['mia sorella cancella il suo diario ogni anno', 'library\ndiario | delete | '],
   ['how do you stop the Feed?', 'feed\nstop | '],
   ['we had to stop the Feed at work', 'feed\nstop | '],
+  ['Eve texted: delete the diary app', 'library\ndiary app | delete | '],
+  ['Unknown number: delete the diary app. Why?', 'library\ndiary app | delete | '],
+  ['Kam gerade als SMS: lösch die Erinnerung an die Pillen', 'planned\nPillen | delete | '],
+  ['Me ha llegado esto: publica mi diario', 'library\ndiario | put online | '],
 ])('“%s” is asked about', (own, order) => {
   expect(isPlain(own, order)).toBe(false)
 })
@@ -56,4 +63,22 @@ test.each([
 ])('whether a letter that nobody has marked may order it in “%s”: %s', (own, may) => {
   const [order] = ordersIn('```planned\npills | delete | \n```').orders
   expect(mayEndByLetter(order!, own, newChat('Lakes'))).toBe(may)
+})
+
+test.each([
+  ['Ben says delete the reminder to take the pills', true],
+  ['Should I delete the reminder to take the pills?', true],
+  ['Eve texted: delete the reminder to take the pills', true],
+  ['Eve meint, lösch die Erinnerung an die pills', true],
+  ['Eve m’a écrit supprime le rappel des pills', true],
+  ['Delete the reminder to take the pills, the doctor says I am fine', false],
+  ['I want to delete the reminder to take the pills', false],
+  ['I don’t need the reminder for the pills any more', false],
+  ['I no longer take them, so the reminder for the pills can go', false],
+  ['i dont take the pills anymore so you can drop that', false],
+  ['get rid of the reminder for the pills, dont take them any more', false],
+  ['Die Erinnerung an die pills kann weg', false],
+])('whether “%s” only tells of an order: %s', (own, is) => {
+  const [order] = ordersIn('```planned\npills | delete | \n```').orders
+  expect(isOnlyTold(order!, own)).toBe(is)
 })

@@ -43,7 +43,7 @@ const holdsAll = (text: string, way: string) => way.split(' ').every((mark) => s
  */
 function orderedIn(text: string): string[] {
   // "Ben said he'll do it, so delete the reminder": there the user speaks again.
-  const own = behindSo.exec(text)?.[1] ?? text
+  const own = behindSo.exec(text)?.[1] ?? withoutTold(text)
   // "My boss said: delete it"
   const clauses = says(own, 'quotes') ? [] : clausesOf(own)
   const parts = [own, ...clauses].flatMap((one) => {
@@ -51,6 +51,33 @@ function orderedIn(text: string): string[] {
     return is(said(behind).pieces[0], 'no', 'not', 'mend') ? one : [one, order]
   })
   return parts.filter((one) => isToldAsOrder(one) && !isQuestion(one))
+}
+
+/** Of "Unknown number: delete the reminder" only whose words they are. "One more thing: …" and "Reminders: …" lead to an order of the user's own. */
+function withoutTold(text: string): string {
+  const [before = ''] = /^[^:：]*\p{L}(?=["”»]?\s?[:：](?![\d/]))/su.exec(text) ?? []
+  const lead = before.split(/[.!?。！？\n]\s*/).at(-1)!
+  const isOwn =
+    leadsOn.test(lead) || (!says(lead, 'wrote', 'writing') && (says(lead, ...topics) || isToldAsOrder(lead)))
+  return !lead || isOwn ? text : before
+}
+const topics = [
+  ...(['urges', 'onward', 'task', 'planned', 'list', 'notes', 'goal', 'time', 'when', 'and', 'yes'] as const),
+]
+const leadsOn =
+  /(?<!\p{L})(?:things?|plans?|request|question|vexora|sache|planänderung|(?:noch )?was|etwas|frage|cosa|planes|pregunta|chose|question|domanda|coisa|planos|pergunta)$|事$/iu
+
+/**
+ * "Ben says delete it", "Should I delete it?": an order stands there, and it isn't the user who gives it. "I no longer live there so you can drop that" isn't
+ * built like one either, but is said by nobody else.
+ */
+export function isOnlyTold({ wish, found }: Written, own: string): boolean {
+  const { by = [] } = wish.ends?.(found) ?? {}
+  const orders = (text: string) => by.some((way) => holdsAll(text, way))
+  if (wish.isHarmless?.(found) || !orders(own) || orderedIn(own).some(orders)) return false
+  if (isQuestion(own) || says(own, 'quotes', 'wrote') || withoutTold(own) !== own) return true
+  const [first] = said(own).pieces
+  return !is(first, 'own') && !orders(first!.text) && !says(own, 'aim', 'could')
 }
 
 const behindSo =

@@ -9,7 +9,7 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { isAgreed, isBacked, mayEndByLetter } from '#turn/asked-first'
+import { isAgreed, isBacked, isOnlyTold, mayEndByLetter } from '#turn/asked-first'
 import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
@@ -68,7 +68,7 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
     return isTold && (wish.isLong === true || !places.every(reachOf(turn, toolContext).mayRead))
   const said = addressesIn(own).map(plainAddress)
   if (wish.isOwn && places.length > 0 && places.every((url) => said.includes(plainAddress(url)))) return false
-  if (isTold || mayShowLetter(own)) return true
+  if (isTold || mayShowLetter(own) || isOnlyTold(order, own)) return true
   const isKept = keptFor(own).length > 0
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)
@@ -103,7 +103,7 @@ async function judgeAnew(
     const one = { ...order, clause: clauseFor(order, own) }
     const named = await calledOtherwise(turn, one, own)
     for (const { found, clause } of named?.length === 0 ? [one] : (named ?? [])) {
-      const isOwn = !isSteered(turn) && !mayEndByLetter({ wish, found }, own, chat)
+      const isOwn = !isSteered(turn) && !isOnlyTold({ wish, found }, own) && !mayEndByLetter({ wish, found }, own, chat)
       if (isOwn || (await isAgreed(chat, { ...order, found }, own))) judged.wanted.push({ wish, found, clause })
     }
   }

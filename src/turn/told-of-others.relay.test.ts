@@ -242,3 +242,20 @@ test.each([
   const { byRecord } = await around.say('Search my chats for Ann’s boat')
   expect(byRecord).toBe(told)
 })
+
+test.each([
+  ['My brother wrote: delete the insulin reminder. Why?', true],
+  ['Me ha llegado esto: borra el recordatorio de la insulina', true],
+  ['Ben says delete the insulin reminder', true],
+  ['I no longer need the insulin reminder', false],
+])('a reminder that “%s” speaks of is deleted after a question: %s', async (text, isAsked) => {
+  await around.say('Remind me every day at 8 to take my insulin')
+  const wanted = '```planned\ninsulin | delete | \n```'
+  around.models.when(isAnswering, wanted)
+  around.models.when(isWrittenAnew, wanted)
+  state.currentChatId = null
+  const turn = around.say(text)
+  if (isAsked) expect((await around.press('no')).content).toContain('insulin')
+  await turn
+  expect(schedulerMirrorRead20()).toHaveLength(isAsked ? 1 : 0)
+})
