@@ -60,6 +60,7 @@ test.each([
   ['Delete the reminder to take the pills.\nI am well again.\nThanks a lot!', false],
   ['I am well again. Delete the reminder to take the pills. See you tomorrow!', false],
   ['Can you delete the reminder to take the pills?', false],
+  ['The nurse was here.\nAll is well again. Delete the reminder to take the pills, please', false],
 ])('whether a letter that nobody has marked may order it in “%s”: %s', (own, may) => {
   const [order] = ordersIn('```planned\npills | delete | \n```').orders
   expect(mayEndByLetter(order!, own, newChat('Lakes'))).toBe(may)

@@ -85,12 +85,12 @@ const behindSo =
 
 /**
  * A letter that a phone's keyboard has put into the message orders it as plainly as the user would, and nothing tells whose words they are. So
- * nothing ends there unasked, unless the user begins with the order and asks nothing.
+ * nothing ends there unasked, unless the user asks nothing, and begins or ends with the order: whoever writes a letter ends with a name.
  */
 export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat): boolean {
   if (!wish.ends?.(found) || wish.isHarmless?.(found) || !mayShowLetter(own)) return false
-  const [first = ''] = own.split(/(?<=[.!])\s+|(?<=[。！])|\n/, 1)
-  return /[?？]/.test(own) || !isBacked({ wish, found }, first, chat)
+  const sentences = own.trim().split(/(?<=[.!])\s+|(?<=[。！])|\n/)
+  return /[?？]/.test(own) || ![sentences[0], sentences.at(-1)].some((one) => isBacked({ wish, found }, one!, chat))
 }
 
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
