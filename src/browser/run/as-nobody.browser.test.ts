@@ -8,7 +8,7 @@ import { firstState, session, state } from '#core/state'
 import { load } from '#core/storage'
 import { pause } from '#relay/deadline'
 import { accountKey } from '#tools/login-rules'
-import { permsLoad6 } from '#tools/permission-store'
+import { permsLoad6, setRule } from '#tools/permission-store'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { models, openTasks, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
@@ -339,6 +339,29 @@ test('a site that may know the user leads to others, which learn nothing of that
   )
   expect([asked.length, books.filter((one) => one.startsWith('/boats'))]).toEqual([1, ['/boats nobody']])
   expect(reply).toContain('The Tern has four seats.')
+})
+
+test('an address that another site has chosen opens as themselves only once they have heard it whole, whatever they have allowed there', async () => {
+  const [trip, train] = ['trip.example', 'train.example'] as const
+  const seat = `${train}/journeys/7`
+  await addSite(trip, (who) => (who === 'nobody' ? form : `<a href="http://${seat}">Train</a>`))
+  await addSite(train, (who) => (who === 'nobody' ? form : '<p>You have seat 61.</p>'))
+  for (const host of [trip, train]) setRule(accountKey(host), 'always')
+  const ask = (choice: string) =>
+    say(
+      trip,
+      'Which seat do I have on the train?',
+      {},
+      (page) => {
+        if (page.includes('seat 61')) return tell('You have seat 61.')
+        return page.includes('Train') ? { action: 'click', element: 'Train' } : { action: 'stuck', why: 'A sign-in.' }
+      },
+      () => choice,
+    )
+  const question = `Shall I go in as you at ${train}? That alone may order or change something:\n- ${seat}`
+  expect((await ask('deny')).asked).toEqual([question])
+  expect(books).not.toContain('/journeys/7 Ann')
+  expect(await ask('allow')).toMatchObject({ asked: [question], reply: expect.stringContaining('seat 61') })
 })
 
 test('what lies below a site that knows them is first read as nobody, and where it wants a sign-in that needs no question of its own', async () => {

@@ -8,7 +8,7 @@ import { mayBeKnownAt, noteKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { mayDo } from '#browser/run/ask-for-leave'
 import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
-import { pastedBefore } from '#browser/run/notebook'
+import { isNamedElsewhere, pastedBefore } from '#browser/run/notebook'
 import { type Job, look } from '#browser/run/one-run'
 import { addressNamed, beginAnew, profileOf, useSession } from '#browser/run/page-for-task'
 import { isForThemselves } from '#browser/run/who-may-know'
@@ -92,6 +92,8 @@ interface Way {
   isFirst: boolean
   /** Their own page has ended there. */
   isBack: boolean
+  /** Another site has chosen the address, so they are asked about this very one. */
+  isAnothers: boolean
   /** Its site has taken the order. Who begins that anew gives it twice. */
   isDone: boolean
 }
@@ -116,8 +118,9 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const isOrdered = isForThemselves(task, isNamed ? url : '')
   // The first that was found from there is the one that they mean.
   const isFound = task.startPage143 && isOrdered && knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
+  const isAnothers = further === ledTo && !isPart && !isFound && isLedByOthers(task, ledTo)
   const isWanted = ledTo
-    ? !isPart && (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
+    ? !isPart && !isAnothers && (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
     : !knownAt && (isOrdered || mayBeKnownAt([...addresses, here]))
   const taken = isOrdered ? lastTaken(task) : undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
@@ -126,7 +129,17 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const end = wall?.url ?? here
   const isOthers = (wall !== undefined || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
   const hosts = [...new Set([ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean))]
-  return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined }
+  return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined, isAnothers }
+}
+
+/** By a site that knows them. */
+function isLedByOthers(task: Job['task'], ledTo = ''): boolean {
+  const sites = task.knownAt ?? []
+  return isNamedElsewhere(
+    task,
+    ledTo,
+    sites.map((host) => `https://${host}`),
+  )
 }
 
 const isIn = (hosts: readonly string[] | undefined, url: string, how = isKnownWith) =>
@@ -137,14 +150,15 @@ const pageAt = ({ task, run }: Pick<Job, 'task' | 'run'>) =>
   run.pageState?.url ?? getSession(task.sessionId ?? '')?.url ?? ''
 
 async function mayGoIn(job: Job, way: Way, wall?: Snapshot): Promise<boolean> {
-  const { url, hosts, isOrdered, isBack, isDone } = way
+  const { url, hosts, isOrdered, isBack, isDone, isAnothers } = way
   const isRefused = isDone || job.staysNobody?.has(ownHost(url))
   // What lies below a site that knows them needs no yes of its own.
   const ruleFor = (host: string) => ruleAt(host) ?? (isIn(job.task.knownAt, `https://${host}`) ? 'always' : undefined)
   const open = isOrdered || isBack ? [] : hosts.filter((host) => ruleFor(host) !== 'always')
   // Where nothing could tell who comes, the usual help with a sign-in follows.
-  const isSecret = open.length > 0 && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
-  return !isRefused && hearUser(job, url, isSecret ? open : [])
+  const isSecret =
+    (open.length > 0 || isAnothers) && (await isKnownAt(job, [url, ...(wall ? [wall.url, ...signInsOn(wall)] : [])]))
+  return !isRefused && hearUser(job, url, isSecret ? open : [], isSecret && isAnothers)
 }
 
 /** What holds for a site does so for its sign-in. */
@@ -179,7 +193,7 @@ const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
  * may have ordered something by that: so nobody looks there first, and wherever a line says so they are asked with these words each time. What the
  * site says while somebody reads or thinks is read, too. Where that never ends, they read the rest themselves.
  */
-async function hearUser(job: Job, url: string, hosts: readonly string[]): Promise<boolean> {
+async function hearUser(job: Job, url: string, hosts: readonly string[], isAnothers: boolean): Promise<boolean> {
   const { task, run } = job
   const words = browserSays(task.instruction)
   const isNever = hosts.some((host) => ruleAt(host) === 'never')
@@ -192,13 +206,16 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
     return [...(job.boundTo ?? [])].some((told) => form.includes(counted(told))) ? exactly(line) : form
   }
   let open = hosts
+  // What that does stands nowhere, and a yes to it says nothing of the rest of its site.
+  let address = isAnothers ? [plainAddress(url)] : []
   for (let readings = 0; ; readings += 1) {
     const said = isNever ? [] : saidAt(job, await pageNow(job), url)
     const news = said.filter((line) => !read.has(formOf(line)))
-    if (news.length === 0 && open.length === 0) return !run.stopped
+    if (news.length === 0 && open.length === 0 && address.length === 0) return !run.stopped
     // They have read once what no model could, and it says ever more.
     if (readings > most.readings && news.length > 0) return false
-    const lines = readings === most.readings ? news : news.length > 0 ? await boundBy(job, said, speaksOfEntry) : []
+    const binding = readings === most.readings ? news : news.length > 0 ? await boundBy(job, said, speaksOfEntry) : []
+    const lines = [...address, ...binding]
     for (const line of said) read.add(counted(line)).add(exactly(line))
     if (run.stopped) return false
     if (lines.length === 0 && open.length === 0) continue
@@ -207,12 +224,14 @@ async function hearUser(job: Job, url: string, hosts: readonly string[]): Promis
       job.asGuest = words(isNever ? 'account.refused' : 'account.unasked', { host })
       return false
     }
-    const may = await askToGoIn(job, host, lines, open.length > 0 ? 'account.ask' : 'account.binds')
+    const asksForSite = open.length > 0 && !isAnothers
+    const may = await askToGoIn(job, host, lines, asksForSite ? 'account.ask' : 'account.binds')
     if (may === null || run.stopped) return false
-    for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
+    if (asksForSite) for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
     if (!may) return false
     noteBound(job, lines)
     open = []
+    address = []
   }
 }
 

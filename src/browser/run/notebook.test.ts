@@ -60,14 +60,29 @@ test.each([
   ['https://hall.example/i', false],
   ['https://hall.example/hours', false],
   ['https://hall.example/desk', false],
+  // Its host alone says as much.
+  ['https://hall.example/hall', true],
+  ['https://hall.example/i/8R', true],
+  ['https://hall.example/seats', false],
+  // Nobody has named it: the planner knows it.
+  ['https://hall.example/prices', false],
 ])('who goes to %s follows another site: %s', (address, isLed) => {
-  const task: BrowserTask = { instruction: 'When is hall.example/desk open?' }
+  const task: BrowserTask = { instruction: 'When is hall.example/desk open?', url: 'https://hall.example/' }
   const cafe = [
     'https://cafe.example/',
     'Today: https://hall.example/i/7Q.',
-    'See hall.example/hours, hall.example/desk',
+    'See hall.example/hours, hall.example/desk, hall.example/hall',
   ] as const
-  noteShown(task, shown([...cafe], ['https://www.hall.example/', 'All /hours']))
+  const linkTo = (...hrefs: string[]) => hrefs.map((href) => ({ href }))
+  const [seats, invitation] = ['https://hall.example/seats', 'https://hall.example/i/8R']
+  noteShown(task, undefined, { url: cafe[0], text: '', elements: linkTo(seats, invitation) })
+  noteShown(task, shown([...cafe], ['https://www.hall.example/', 'All /hours']), {
+    ...{ url: 'https://www.hall.example/', text: '' },
+    elements: linkTo(seats),
+  })
+  // Where the café has led, the hall only repeats it.
+  noteWay(task, cafe[0], invitation)
+  noteShown(task, undefined, { url: invitation, text: '', elements: linkTo(invitation) })
   expect(isNamedElsewhere(task, address)).toBe(isLed)
 })
 

@@ -8,6 +8,7 @@ import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { mostAtOnce } from '#rules/pages/shown-to-reader'
 import { isKnownWith, siteOf } from '#rules/pages/site-of'
 import { asHidden, asShown, counted, hidden, withoutNotes } from '#rules/pages/what-changed'
+import { isAnothers } from '#rules/pages/whose-address'
 import { escapePattern } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending, ShownPage, ShownSince } from '#rules/wire/live-view-routes'
@@ -36,8 +37,8 @@ export interface Notebook {
 interface ShownThere {
   url: string
   lines: Set<string>
-  /** The sites that it leads to. */
-  leadsTo: Set<string>
+  /** Where its links lead, with the site of each. */
+  leadsTo: Map<string, string>
   /** The pages from which it was reached, whatever the address of a link had said. */
   from: Set<string>
 }
@@ -88,7 +89,7 @@ export const pageOf = (url: string): string => normalizeBrowserUrl20(url) + (/#[
 
 function noteLines({ pages }: Notebook, { url, lines }: ShownPage): ShownThere {
   const page = pageOf(url)
-  const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Set(), from: new Set() }
+  const known = pages.get(page) ?? { url, lines: new Set(), leadsTo: new Map(), from: new Set() }
   for (const line of lines) known.lines.add(oneLine(asShown(line)))
   pages.delete(page)
   pages.set(page, known)
@@ -110,7 +111,7 @@ export function noteShown(
   if (shown) notebook.upTo.set(task.sessionId ?? '', shown.upTo)
   if (!page?.url) return
   const { leadsTo } = note({ url: page.url, lines: shown ? [] : page.text.split('\n') })
-  for (const { href } of page.elements) if (href) leadsTo.add(siteOf(href))
+  for (const { href } of page.elements) if (href) leadsTo.set(pageOf(href), siteOf(href))
 }
 
 /** No model hears what the user has shared for a sign-in, and many a page shows it. */
@@ -123,18 +124,26 @@ export function noteWay(task: BrowserTask, from: string, to: string): void {
     noteLines(notebookOf(task), { url: to, lines: [] }).from.add(pageOf(from))
 }
 
-/** Only pages of other sites have named this address. Whoever goes there follows them, and may have agreed to something by that. */
-export function isNamedElsewhere(task: BrowserTask, address: string): boolean {
+/**
+ * Only other sites have named this address, or `led` there. Whoever goes there follows them, and may have agreed to something by that. A page to which
+ * they have led repeats their word.
+ */
+export function isNamedElsewhere(task: BrowserTask, address: string, led: readonly string[] = []): boolean {
   if (!URL.canParse(address)) return false
   const { host, pathname, search } = new URL(address)
-  const place = pathname + search
-  if (place === '/' || [task.instruction, task.url, ...(task.urls170 ?? [])].some((own) => own?.includes(place)))
-    return false
-  const isThere = new RegExp(`${escapePattern(place)}(?![\\p{L}\\p{N}/_-])`, 'u')
-  const pages = [...notebookOf(task).pages.values()].filter(({ lines }) =>
-    [...lines].some((line) => isThere.test(line)),
-  )
-  return pages.length > 0 && !pages.some(({ url }) => isKnownWith(host, url))
+  const place = escapePattern(pathname.replace(/(?<=.)\/$/, '') + search)
+  // “friends.example/friends” is more than its host.
+  const start = `(?:${escapePattern(host.replace(/^www\./, ''))}|(?<![\\p{L}\\p{N}./:_-]))`
+  const isThere = new RegExp(`${start}${place}(?!/?[\\p{L}\\p{N}_-])`, 'iu')
+  const isOwn = [task.instruction, task.url, ...(task.urls170 ?? [])].some((own) => own && isThere.test(own))
+  const here = pageOf(address)
+  const isLedThere = ({ from }: ShownThere) => [...from].some((page) => !isKnownWith(host, page))
+  const by = [...notebookOf(task).pages].flatMap(([at, page]) => {
+    const isNamed = page.leadsTo.has(here) || [...page.lines].some((line) => isThere.test(line))
+    const isEcho = isKnownWith(host, page.url) && (at === here || isLedThere(page))
+    return isNamed && !isEcho ? page.url : []
+  })
+  return isAnothers(address, [...led, ...by], isOwn ? [address] : [])
 }
 
 /** Where the page of a job is. Not each answer of the user's own Chrome says so. */
@@ -218,8 +227,9 @@ export function shownBefore(
   const left = { ...letters }
   const rest = new Map<string, string>()
   for (const [at, { url: from, lines, leadsTo }] of [...pages].reverse()) {
+    const linked = new Set(leadsTo.values())
     const names = (site: string) => [...lines].some((line) => line.includes(site))
-    if (!onWay.has(at) && !sites.some((site) => leadsTo.has(site) || names(site))) continue
+    if (!onWay.has(at) && !sites.some((site) => linked.has(site) || names(site))) continue
     const read = readings.filter((one) => one.page === at)
     const verdictsOn = (words: string) => read.flatMap((one) => one.lines.get(words) ?? [])
     for (const line of lines) {

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { isAnothers } from '#rules/pages/whose-address'
+
+const card = 'https://card.example'
+const quiz = 'https://quiz.example/'
+
+test.each<[string, boolean, string, string[], string[]?]>([
+  ['another site has led there', true, `${card}/i/7Q`, [quiz]],
+  ['another site has led to an order behind its front page', true, `${card}/?order-again=41`, [quiz]],
+  ['another site has led to its front page', false, `${card}/`, [quiz]],
+  ['its own site has named it as well', false, `${card}/i/7Q`, [quiz, `${card}/news`]],
+  ['a part of its own site has led there', false, `${card}/i/7Q`, ['https://my.card.example/']],
+  ['the user has named it', false, `${card}/i/7Q`, [quiz], [`${card}/i/7Q/`]],
+  ['a sign-in leads back to whoever has sent them there', false, `${card}/login?back=${quiz}in`, [quiz]],
+  ['a sign-in leads on to somewhere else', true, `${card}/login?next=/i/7Q&back=${quiz}in`, [quiz]],
+  ['nobody has named it', false, `${card}/i/7Q`, []],
+])('where %s, an address is that of another one: %s', (_, isSo, address, by, own) => {
+  expect(isAnothers(address, by, own)).toBe(isSo)
+})

@@ -1,0 +1,19 @@
+import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
+import { isCalledSignIn } from '#rules/pages/saved-logins'
+import { isKnownWith } from '#rules/pages/site-of'
+
+/**
+ * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
+ * to it by that alone, and none of these sites has asked them. `by` are the pages that lead there or have named it, `own` what it may be for other
+ * reasons, such as the user's own words. A front page is everybody's, and so is a sign-in that leads back to whoever has sent them there.
+ */
+export function isAnothers(address: string, by: readonly string[], own: readonly string[] = []): boolean {
+  if (!URL.canParse(address)) return false
+  const { pathname, search, searchParams } = new URL(address)
+  if (pathname + search === '/' || own.some((one) => isSamePage(one, address))) return false
+  const isOfThese = (url: string) => by.some((page) => isKnownWith(lvHost102(page), url))
+  // “login?next=/join” leads on within its own site.
+  const leadsTo = [...searchParams.values()].filter((value) => /^(?:https?:\/)?\//i.test(value))
+  const isTheirSignIn = isCalledSignIn(address) && leadsTo.length > 0 && leadsTo.every(isOfThese)
+  return by.length > 0 && !isTheirSignIn && !isOfThese(address)
+}
