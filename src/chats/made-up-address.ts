@@ -16,7 +16,7 @@ export function madeUpIn(chat: Chat | null | undefined, message?: Message): (add
   return (address) => !isOurs(address) && !isFound()(address)
 }
 
-function isOurs(address: string): boolean {
+export function isOurs(address: string): boolean {
   const { origin } = new URL(address, location.href)
   return [location.origin, APP_ORIGIN, RELAY65, LV_BASE102].some((own) => own && new URL(own).origin === origin)
 }

@@ -1,4 +1,6 @@
-import { madeUpIn } from '#chats/made-up-address'
+import { knownLinksIn } from '#chats/known-links'
+import { isOurs } from '#chats/made-up-address'
+import { holdsOthersWords } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
@@ -15,6 +17,7 @@ import { writtenOut } from '#render/written-out'
 import { regionOf, usesLetterPaper } from '#rules/language/region'
 import { safeFilename } from '#rules/safety/paths'
 import { cut, shortenTitle } from '#rules/text'
+import { once } from '#rules/worked-out-once'
 
 const office = 'application/vnd.openxmlformats-officedocument'
 
@@ -84,6 +87,17 @@ export interface Paper {
 
 const leadsOut = /^(?:https?:|[/\\]{2})/i
 
+/**
+ * A file is opened far from this chat, where nobody asks before a link in it opens. So an address that a model has put together, or that strangers
+ * have brought up, stands there in full, as it does in the chat.
+ */
+function mayHideIn(markdown: string, chat: Chat): (address: string) => boolean {
+  if (!holdsOthersWords(chat)) return () => true
+  const known = once(() => knownLinksIn(markdown, chat))
+  const isOut = (address: string) => leadsOut.test(address) && URL.canParse(address, location.href)
+  return (address) => !isOut(address) || isOurs(address) || known().includes(address)
+}
+
 /** Makes a file of its text, or says what is wrong with that. */
 export async function makePaper(
   kind: PaperKind,
@@ -92,12 +106,7 @@ export async function makePaper(
   chat: Chat,
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
-  const isMadeUp = madeUpIn(chat)
-  // A file is opened far from this chat, where nobody asks before a link in it opens: what a model has put together stands there in full.
-  const plain = writtenOut(
-    markdown,
-    (address) => !leadsOut.test(address) || !URL.canParse(address, location.href) || !isMadeUp(address),
-  )
+  const plain = writtenOut(markdown, mayHideIn(markdown, chat))
   const { text: written, images, missing } = await picturesFor(plain, chat, isOurs)
   const { shown, left } = await asRead(kind, written, isOurs)
   const text = kind === 'sheet' ? written : shown

@@ -1,7 +1,6 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
-import { knownAddresses } from '#chats/known-addresses'
+import { knownLinksIn } from '#chats/known-links'
 import { latestAnswer } from '#chats/latest-answer'
-import { isPrivateTalk } from '#chats/private-talk'
 import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
@@ -9,7 +8,6 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
-import { hostOf } from '#render/links'
 import {
   claimsDeed,
   claimsLook,
@@ -23,11 +21,9 @@ import { asksForSecret } from '#rules/answers/secrets-asked'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
-import { extractUrls } from '#rules/pages/urls'
 import { escapePattern } from '#rules/phrases'
-import { addressesIn, isOneOf, plainAddress } from '#rules/safety/reach'
+import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
-import { bank, passwords, signsIn } from '#rules/safety/secret-names'
 import { cut } from '#rules/text'
 import { once } from '#rules/worked-out-once'
 import { intentShape74 } from '#talk/answer-intent'
@@ -91,33 +87,10 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
   const read = once(() => addressesIn([turn.toolContext, turn.fileContext].join('\n')).map(plainAddress))
   const quotedLinks = addressesIn(answer.content).filter((url) => read().includes(plainAddress(url)))
   if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
-  if (isSteered(turn)) answer.knownLinks = knownLinks(turn)
+  if (!isSteered(turn)) return
+  const { toolContext, fileContext, chat } = turn
+  answer.knownLinks = knownLinksIn(answer.content, chat, [...chat.messages, answer], [toolContext, fileContext])
 }
-
-/**
- * "Track your parcel" may lead to whoever has sent a mail, with its code in the address. Where one was read, its own links
- * are no better known: "Your bank" may lead anywhere.
- */
-function knownLinks({ chat, answer, toolContext, fileContext }: AnsweringTurn): string[] {
-  const urls = extractUrls(answer.content)
-  if (urls.length === 0) return urls
-  const { isKnown, links, pages, sites } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
-  const isOfUser = (url: string) => pages.has(plainAddress(url)) || isOneOf(hostOf(url), sites)
-  const isOfOthers = (url: string) => links.has(plainAddress(url)) && !isOfUser(url)
-  const isHarmless = (url: string) => isKnown(url) || !takesTrust(url, answer.content)
-  return urls.filter((url) => (isOfOthers(url) ? !isPrivateTalk(chat) && isHarmless(url) : isKnown(url)))
-}
-
-/** “Sign in to your bank”, “Pay now”: also where a page has that link, its site is in view. */
-function takesTrust(url: string, reply: string): boolean {
-  const called = Array.from(reply.matchAll(/\[([^\]\n]{1,200})\]\(<?([^\s)>]+)/g), ([, words = '', href]) =>
-    href === url ? words : '',
-  )
-  const words = `${called.join(' ')} ${url.replace(/^[^:]+:\/\/[^/?#]*/, '').replace(/[^\p{L}]+/gu, ' ')}`
-  return [signsIn, passwords, bank, paying].some((names) => words.search(names) >= 0)
-}
-const paying =
-  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|pagar?|pagos?|payer|paiement|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu
 
 /** An odd number of fences: the answer ends in the middle of its code. */
 export function hasOpenFence(text: string): boolean {

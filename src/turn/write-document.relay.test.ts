@@ -3,6 +3,7 @@ import { expect, test, vi } from 'vitest'
 import '#builder/offers'
 import '#schedule/offers'
 import { emptyJob } from '#builder/job-record'
+import { noteBrought } from '#chats/composer'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -114,6 +115,24 @@ test.each([
         : `\`\`\`document\n${order}\n\`\`\``,
   )
   expect(nameOf(await around.say(text, openChat()!.id))).toBe(name)
+})
+
+test.each([
+  ['The fee is 3 euros. [Pay the fee to the post](https://pay.zorg.example/parcel)', true],
+  ['[Zur Post](https://pay.zorg.example/parcel?pay)', true],
+  ['Your invoice is there. [Pay it here](https://lakeboats.example/pay/7)', false],
+])('a PDF of the answer “%s” shows where a link leads that others have brought up', async (answer, isShown) => {
+  around.models.when(isAnswering, 'I see.')
+  await around.say('My shop is lakeboats.example')
+  const letter = 'A parcel waits for your mother. The fee is paid at https://pay.zorg.example/parcel within two days.'
+  noteBrought(letter)
+  around.models.when(isAnswering, `${soup}\n\n${answer}`)
+  await around.say(`What does she have to do? ${letter}`, openChat()!.id)
+  around.models.when(isAnswering, '```document\npdf | that\n```')
+  const made = await around.say('Make a PDF of that for my mother', openChat()!.id)
+  const text = wordsOfPdf(await linesOfPdf(fileOf(made)!)).join(' ')
+  expect(text).toContain(/\[(.+)\]/.exec(answer)![1])
+  expect(text.includes('.example')).toBe(isShown)
 })
 
 test('a file that was sent with the question before is meant by its kind, and behind a line about it', async () => {
