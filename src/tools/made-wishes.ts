@@ -38,7 +38,7 @@ const asWanted =
 const isThereAlready = (name: string) => said(name).pieces.some((piece) => is(piece, 'own') || isThe(piece))
 
 /** "A password", "four new ones": a few words before it may tell of what kind. */
-const wantsNew = (message: string): boolean =>
+export const wantsNewPassword = (message: string): boolean =>
   said(message).pieces.some(
     (piece, at, pieces) =>
       (is(piece, 'password') || (/^pins?$/i.test(piece.text) && !says(message, 'chats'))) &&
@@ -78,7 +78,7 @@ export const madeWishes: Wish[] = [
     // "My password" and "the wifi password" are there already, and "a password manager" is no password.
     isSure: ({ name = '', what = '' }) => !isThereAlready(name) && asWanted.test(what),
     // "New password for flat 12", "I need a 4-digit PIN"
-    isNear: (_, message) => wantsNew(message),
+    isNear: (_, message) => wantsNewPassword(message),
     order: ({ wanted }, clause) => ({
       intent: 'password_gen',
       tool: toolArguments({ kind: 'password', ...passwordAsked(`${clause} ${wanted ?? ''}`) }),

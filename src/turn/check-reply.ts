@@ -31,6 +31,7 @@ import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
+import { offerOwnPassword } from '#turn/password-suggested'
 import { tellOtherwise } from '#turn/said-otherwise'
 import { turnSays } from '#turn/says'
 import { tellBeside, tellByRecord } from '#turn/told-by-record'
@@ -65,6 +66,7 @@ export const checks: Check[] = [
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'the words of the app’s own record', improve: leaveRecord },
   { name: 'a secret that it asks for', improve: needNoSecret },
+  { name: 'a password that others may know', improve: offerOwnPassword },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
   { name: 'what the app itself knows of it', improve: tellByRecord },
