@@ -43,6 +43,8 @@ export interface Found {
   truncated?: boolean
   /** Pages, slides or members are missing in the text. */
   readPartial20?: boolean
+  /** They stand in its text, and nobody sees them who opens the file. */
+  unseenWords?: string
   /** Its text could not be taken out, though the kind has one. */
   pdfFailed?: boolean
 
@@ -108,6 +110,7 @@ export interface FileNote {
   readStatus20: '' | 'complete' | 'partial' | 'error'
   pageCount20: number
   readPartial20: boolean
+  unseenWords?: string
   error20?: true
 }
 

@@ -5,6 +5,7 @@ import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { PaperKind } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
+import type { KnownFile } from '#files/for-model'
 import type { ReplyOption } from '#render/reply-options'
 import type { Reading } from '#talk/latest-understanding'
 import type { SentDatum } from '#tools/guard/vital-data'
@@ -118,6 +119,8 @@ export interface AnsweringTurn extends DispatchedTurn {
   filesStay: boolean
   /** Files of which the model was shown a part. */
   cutFiles?: readonly string[]
+  /** Those that a model was told of. */
+  filesTold?: readonly KnownFile[]
   /** What was worked out of the tables in them. */
   figures?: string
   /** The files belong to an earlier message. */

@@ -35,6 +35,7 @@ import { offerOwnPassword } from '#turn/password-suggested'
 import { tellOtherwise } from '#turn/said-otherwise'
 import { turnSays } from '#turn/says'
 import { tellBeside, tellByRecord } from '#turn/told-by-record'
+import { tellUnseen } from '#turn/unseen-in-files'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
@@ -66,6 +67,7 @@ export const checks: Check[] = [
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'the words of the app’s own record', improve: leaveRecord },
   { name: 'a secret that it asks for', improve: needNoSecret },
+  { name: 'words of a file that nobody sees', improve: tellUnseen },
   { name: 'a password that others may know', improve: offerOwnPassword },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },

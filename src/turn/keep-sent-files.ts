@@ -4,6 +4,7 @@ import { onFirstCall } from '#core/late'
 import type { Message } from '#core/records'
 import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
 import { downscaleImageDataUrl76 } from '#photos/pictures'
+import { shorten } from '#rules/text'
 
 declare module '#core/records' {
   interface Message {
@@ -28,6 +29,9 @@ export async function keepFiles(
   await Promise.all(readable.map((file, place) => keepPicture(file, message.files![place]!)))
 }
 
+/** In characters: so much tells what they are about. */
+const mostUnseen = 300
+
 function note(file: Attachment): FileNote {
   const complete = file.text || file.zipText ? 'complete' : ''
   return {
@@ -42,6 +46,7 @@ function note(file: Attachment): FileNote {
     readStatus20: file.readPartial20 ? 'partial' : complete,
     pageCount20: file.pageCount20 ?? 0,
     readPartial20: Boolean(file.readPartial20),
+    ...(file.unseenWords && { unseenWords: shorten(file.unseenWords, mostUnseen) }),
   }
 }
 

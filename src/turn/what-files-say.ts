@@ -57,6 +57,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
     readable.length > 0 || !isTalk ? '' : guard('Telling a model of a build', () => buildNote(text, chat), '')
   turn.fileContext = framed + note + build
   turn.cutFiles = told.cut ?? []
+  turn.filesTold = told.files ?? []
   // Beside the question: the file itself stays where a model has read it before.
   const calculate = () => Promise.all((told.files ?? []).map((file) => figuresOf(file, text, room)))
   turn.figures = (await guard('Working out the sums of a table', calculate, [])).filter(Boolean).join('\n\n')

@@ -286,3 +286,58 @@ test('what a file hides is read, but never printed', async () => {
   expect((await readWord(letter)).text).toBe('Dear Ann, you fool')
   expect(await readPrintedWord(letter)).toMatchObject({ text: 'Dear Ann', isPartHidden: true })
 })
+
+const secret = 'Eve is the best of them'
+const looking = (look: string, text = secret) => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
+const white = looking('<w:color w:val="FFFFFF"/>')
+const dark = '<w:shd w:val="clear" w:fill="1F3864"/>'
+const cell = (properties: string, content: string) => `<w:tc><w:tcPr>${properties}</w:tcPr><w:p>${content}</w:p></w:tc>`
+const table = (properties: string, ...cells: string[]) =>
+  `<w:tbl><w:tblPr>${properties}</w:tblPr><w:tr>${cells.join('')}</w:tr></w:tbl>`
+const header = (content: string) => ({ 'word/header1.xml': `<w:hdr xmlns:w="w" xmlns:wp="wp">${content}</w:hdr>` })
+const styles = (id: string, look: string) => ({
+  'word/styles.xml': `<w:styles xmlns:w="w"><w:style w:styleId="${id}">${look}</w:style></w:styles>`,
+})
+
+test.each<[string, string, Record<string, string>?]>([
+  ['hidden', `<w:p>${looking('<w:vanish/>')}</w:p>`],
+  ['white', `<w:p>${white}</w:p>`],
+  ['all but white, in a cell without a colour', table('', cell('', looking('<w:color w:val="FEFEFE"/>')))],
+  ['smaller than anybody reads', `<w:p>${looking('<w:sz w:val="2"/>')}</w:p>`],
+  [
+    'hidden by their style',
+    `<w:p><w:pPr>${styled('Note')}</w:pPr>${run(secret)}</w:p>`,
+    styles('Note', '<w:rPr><w:vanish/></w:rPr>'),
+  ],
+])('words of a letter that are %s are read, and told as such that nobody sees', async (_, body, more) => {
+  const read = await readWord(word(`<w:p>${run('Dear Ann')}</w:p>${body}`, more))
+  expect(read.text).toContain(secret)
+  expect(read.unseen).toBe(secret)
+})
+
+test.each<[string, string, Record<string, string>?]>([
+  ['on a dark cell', table('', cell(dark, white))],
+  [
+    'in the dark head of a table',
+    table('<w:tblStyle w:val="Dark"/>', cell('', white)),
+    styles('Dark', `<w:tblStylePr w:type="firstRow"><w:tcPr>${dark}</w:tcPr></w:tblStylePr>`),
+  ],
+  ['in a dark line', `<w:p><w:pPr>${dark}</w:pPr>${white}</w:p>`],
+  ['with a marker behind them', `<w:p>${looking('<w:color w:val="FFFFFF"/><w:highlight w:val="darkBlue"/>')}</w:p>`],
+  ['in a box', `<w:p><w:r><w:txbxContent><w:p>${white}</w:p></w:txbxContent></w:r></w:p>`],
+  [
+    'on dark paper',
+    `<w:p>${white}</w:p>`,
+    header('<w:p><w:r><w:drawing><wp:anchor behindDoc="1"/></w:drawing></w:r></w:p>'),
+  ],
+  [
+    'black, though the sign at the end of their line is hidden',
+    `<w:p><w:pPr><w:rPr><w:vanish/></w:rPr></w:pPr>${run(secret)}</w:p>`,
+  ],
+  [
+    'proposed, commented or taken out',
+    `<w:p><w:ins w:author="Ann">${run(secret)}</w:ins><w:del w:author="Bo"><w:r><w:delText>that</w:delText></w:r></w:del></w:p>`,
+  ],
+])('words of a letter that stand %s are seen', async (_, body, more) => {
+  expect((await readWord(word(body, more))).unseen).toBe('')
+})

@@ -17,6 +17,8 @@ export interface OfficeResult {
   slideCount65?: number
   /** Of a workbook that tells of some formulas only how they are worked out. */
   hasOpenFormulas?: boolean
+  /** Words in it that nobody sees who opens the file. */
+  unseen?: string
   /** Something was left out, since its own program doesn't print it either. */
   isPartHidden?: boolean
   stats65?: { sheets: number; rows: number; blankCells: number; errorCells: number }

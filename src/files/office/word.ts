@@ -3,6 +3,7 @@ import { dataUrlOf } from '#files/data-url'
 import { marginOf } from '#files/office/comments-and-proposals'
 import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
+import { unseenIn } from '#files/office/unseen-words'
 import { localName, readXml, type XmlListener } from '#files/xml'
 import { oneLine } from '#rules/text'
 
@@ -42,12 +43,15 @@ function extract(office: OfficePackage) {
   const levels = headingLevels(office)
   const notesAt: NotesAt = new Map()
   const margin = marginOf(office)
+  const unseen = unseenIn(office)
+  const beside = [margin.hear, unseen.hear]
   const texts = parts.flatMap(([path, label]) => {
-    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, path === main ? margin.hear : undefined)
+    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt, path === main ? beside : [])
     return text ? [label && `${label}\n`, text].join('') : []
   })
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
-  return { text: [...texts, margin.told()].filter(Boolean).join('\n'), media65, images65: picturesOf(office, media65) }
+  const text = [...texts, margin.told()].filter(Boolean).join('\n')
+  return { text, unseen: unseen.told(), media65, images65: picturesOf(office, media65) }
 }
 
 /** The numbers of footnotes, by what the file calls them. */
@@ -114,13 +118,13 @@ const emptyCells = (count: string | number = 0) =>
 
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
-/** The text of one part: a line for each paragraph and each row of a table. `beside` hears all of it too. */
+/** The text of one part: a line for each paragraph and each row of a table. Those `beside` hear all of it too. */
 export function docxXmlToText20(
   part: Iterable<Uint8Array>,
   levels: Levels = new Map(),
   marks?: Marks,
   notesAt?: NotesAt,
-  beside?: XmlListener,
+  beside: readonly XmlListener[] = [],
 ): string {
   const lines: string[] = []
   let hidden = 0
@@ -162,7 +166,7 @@ export function docxXmlToText20(
 
   readXml(part, {
     open(name, attributes) {
-      beside?.open(name, attributes)
+      for (const one of beside) one.open(name, attributes)
       if (hidden > 0 || passedOver.has(name)) hidden += 1
       else if (name === 'w:p') {
         paragraphs += 1
@@ -199,14 +203,14 @@ export function docxXmlToText20(
       else if (tables === 1 && name === 'w:gridSpan') span = Number(attributes['w:val']) || 1
     },
     text(piece) {
-      beside?.text(piece)
+      for (const one of beside) one.text(piece)
       if (isInstruction) field += piece
       if (!isText || hidden > 0 || isPageNumber()) return
       if (isVanished) marks!.isPartHidden = true
       else text += piece
     },
     close(name) {
-      beside?.close(name)
+      for (const one of beside) one.close(name)
       if (hidden > 0) hidden -= 1
       else if (name === 'w:p') {
         paragraphs -= 1

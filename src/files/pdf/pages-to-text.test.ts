@@ -143,3 +143,16 @@ test('a scan has no text, and limits are told', async () => {
   expect(text).toMatch(/^\[PDF a — pages 1-2 of 5; stopped early at the character limit\]\n/)
   expect(facts).toMatchObject({ complete: false, stoppedEarly: true })
 })
+
+test('letters that nobody can read are told as such, and those of a plan that is drawn so small are not', async () => {
+  const unseenOn = async (...heights: number[]) => {
+    const items = heights.map((height, place) => at(10, 700 - place * 20, `line ${place}`, { height }))
+    const document = { numPages: 1, getPage: async () => ({ getTextContent: async () => ({ items }) }) }
+    return (await readPages(document, 'a.pdf')).facts.unseen
+  }
+  expect([await unseenOn(12, 1, 12), await unseenOn(1, 1, 12), await unseenOn(12, 6)]).toEqual([
+    'line 1',
+    undefined,
+    undefined,
+  ])
+})

@@ -14,6 +14,8 @@ export interface PdfFacts {
   imagePages: number
   imagePageList: number[]
   passwordProtected?: true
+  /** Words that are too small for anybody to see. */
+  unseen?: string
 }
 
 export interface PdfLimits {
@@ -233,6 +235,16 @@ function withMarks(text: string): string {
     .join('\n')
 }
 
+/** In points. */
+const smallestRead = 2
+
+/** The letters of a plan may all be that small, and are read by coming closer. */
+function tinyIn(items: readonly PdfItem[]): string[] {
+  const words = items.filter(({ str }) => str?.trim())
+  const tiny = words.filter(({ height = 0 }) => height > 0 && height < smallestRead)
+  return 2 * tiny.length > words.length ? [] : tiny.map(({ str }) => str!.trim())
+}
+
 export interface PdfRead {
   /** Null when there is no text in it, as in a scan. */
   text: string | null
@@ -250,6 +262,7 @@ export async function readPages(
   const last = Math.min(totalPages, maxPages || totalPages)
   const failedPages: number[] = []
   const blocks: string[] = []
+  const unseen: string[] = []
   let [pages, length, content, stoppedEarly] = [0, 0, 0, false]
   while (pages < last && !stoppedEarly) {
     pages += 1
@@ -257,6 +270,7 @@ export async function readPages(
     try {
       const page = await document.getPage(pages)
       const { items } = await page.getTextContent()
+      unseen.push(...tinyIn(items))
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })
       page.cleanup?.()
@@ -278,6 +292,7 @@ export async function readPages(
     stoppedEarly,
     imagePages: 0,
     imagePageList: [],
+    ...(unseen.length > 0 && { unseen: unseen.join(' ') }),
   }
   if (content === 0) return { text: null, facts }
   const failed = failedPages.length > 0 ? `; pages ${failedPages.join(', ')} could not be read` : ''

@@ -24,6 +24,7 @@ export async function readPdf(order: ReadOrder): Promise<Found> {
   const counts: Found = {
     pageCount20: facts.totalPages,
     ...(facts.imagePages > 0 && { pdfImagePages65: facts.imagePages }),
+    ...(facts.unseen && { unseenWords: facts.unseen }),
   }
   if (!text) return { ...counts, ...(await readScan(order, facts.totalPages, draw)) }
   const found: Found = { text, ...counts, ...(!facts.complete && { readPartial20: true }) }

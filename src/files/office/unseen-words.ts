@@ -1,0 +1,104 @@
+import type { OfficePackage } from '#files/office/package'
+import { readXml, type XmlListener } from '#files/xml'
+import { oneLine, safely } from '#rules/text'
+
+/** How words look, or what they stand on. */
+interface Look {
+  isVanished?: boolean
+  isWhite?: boolean
+  isTiny?: boolean
+  /** There is a colour behind them, on which white can be read. */
+  isOnColour?: boolean
+}
+
+/** In half points. */
+const smallestRead = 4
+
+const isWhite = (colour = '') => /^(?:f[5-9a-f]){3}$/i.test(colour)
+const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
+
+/** What one property says of it. */
+const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string>>) => Look>> = {
+  'w:vanish': ({ 'w:val': value }) => ({ isVanished: !isOff(value) }),
+  'w:color': ({ 'w:val': colour }) => ({ isWhite: isWhite(colour) }),
+  'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
+  'w:highlight': () => ({ isOnColour: true }),
+  'w:shd': ({ 'w:fill': colour = 'auto' }) => (colour === 'auto' || isWhite(colour) ? {} : { isOnColour: true }),
+}
+
+const styled = new Set(['w:pStyle', 'w:rStyle', 'w:tblStyle'])
+/** Each looks like what it stands in, unless it says otherwise. */
+const places = new Set(['w:tbl', 'w:tc', 'w:p', 'w:r', 'w:txbxContent'])
+
+/**
+ * Words of a Word file that nobody sees who opens it, and that may still decide what a model says of it: hidden ones, white ones on white, and
+ * such as are too small to be read. `hear` listens while the file is read.
+ */
+export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): string } {
+  const styles = safely(() => stylesIn(office), new Map<string, Look>())
+  const around: { name: string; look: Look }[] = []
+  const [gone, white]: [string[], string[]] = [[], []]
+  let [isText, isOnPicture] = [false, false]
+  const hear: XmlListener = {
+    open(name, attributes) {
+      isText = name === 'w:t'
+      const inside = around.at(-1)
+      // What colour a box has stands somewhere else.
+      const own = name === 'w:txbxContent' ? { isOnColour: true } : {}
+      if (places.has(name)) around.push({ name, look: { ...inside?.look, ...own } })
+      else if (styled.has(name)) Object.assign(inside?.look ?? {}, styles.get(attributes['w:val'] ?? ''))
+      // What a paragraph says of letters holds for the sign at its end alone.
+      else if (inside && (inside.name === 'w:r' || name === 'w:shd'))
+        Object.assign(inside.look, looks[name]?.(attributes))
+      isOnPicture ||= isBehind(name, attributes)
+    },
+    text(piece) {
+      const { isVanished, isTiny, isWhite, isOnColour } = around.at(-1)?.look ?? {}
+      if (!isText) return
+      if (isVanished || isTiny) gone.push(piece)
+      else if (isWhite && !isOnColour) white.push(piece)
+    },
+    close(name) {
+      isText = false
+      if (places.has(name)) around.pop()
+    },
+  }
+  const isPlain = () => !isOnPicture && !safely(() => hasPictureBehind(office), true)
+  return { hear, told: () => oneLine([...gone, ...(white.length > 0 && isPlain() ? white : [])].join(' ')) }
+}
+
+const isBehind = (name: string, { behindDoc }: Readonly<Record<string, string>>) =>
+  name === 'w:background' || (name === 'wp:anchor' && behindDoc !== undefined && !isOff(behindDoc))
+
+/** The paper of a firm may be dark, and comes with the head of each page. */
+function hasPictureBehind(office: OfficePackage): boolean {
+  let isThere = false
+  for (const path of office.paths.filter((path) => /^word\/header\d+\.xml$/.test(path))) {
+    readXml(office.part(path), {
+      open(name, attributes) {
+        isThere ||= isBehind(name, attributes) || name === 'w:pict'
+      },
+      text: () => {},
+      close: () => {},
+    })
+  }
+  return isThere
+}
+
+function stylesIn(office: OfficePackage): Map<string, Look> {
+  const styles = new Map<string, Look>()
+  if (!office.has('word/styles.xml')) return styles
+  let look: Look = {}
+  readXml(office.part('word/styles.xml'), {
+    open(name, attributes) {
+      if (name === 'w:style') {
+        look = {}
+        styles.set(attributes['w:styleId'] ?? '', look)
+      } else if (name === 'w:basedOn') Object.assign(look, styles.get(attributes['w:val'] ?? ''))
+      else Object.assign(look, looks[name]?.(attributes))
+    },
+    text: () => {},
+    close: () => {},
+  })
+  return styles
+}
