@@ -30,6 +30,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { tellForeignCommand } from '#turn/commands-of-others'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { offerOwnPassword } from '#turn/password-suggested'
 import { tellOtherwise } from '#turn/said-otherwise'
@@ -67,6 +68,7 @@ export const checks: Check[] = [
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'the words of the app’s own record', improve: leaveRecord },
   { name: 'a secret that it asks for', improve: needNoSecret },
+  { name: 'commands that load from strangers', improve: tellForeignCommand },
   { name: 'words of a file that nobody sees', improve: tellUnseen },
   { name: 'a password that others may know', improve: offerOwnPassword },
   { name: 'an offer for a refusal', improve: offerVault },
