@@ -53,7 +53,7 @@ export const verbs: readonly Mark[] = [
 const labels: readonly Mark[] = ['list', 'task', 'goal', 'idea', 'notes', 'keep', 'know', 'remind', 'alarm', 'count']
 
 /** "Note: …", where "Save a note: …" orders it in so many words. */
-export const isBareLabel = (text: string): boolean => /^\s*[^\s:：]+\s?[:：]/u.test(text)
+export const isBareLabel = (text: string): boolean => /^\s*[^\s:：]+\s?[:：](?!\/)/u.test(text)
 
 /** "No" begins a correction, and "cancel" may be an answer that says no. */
 const isVerb = (piece: Piece | undefined) =>
