@@ -111,6 +111,8 @@ function openGate(): PageGate {
   let readingsLeft = 0
   /** They have come to a page that was only opened for them. */
   let isUsers = false
+  /** Where the link leads that is about to be pressed. */
+  let ahead: readonly string[] = []
   /** What comes of the latest press, the user doesn't want. */
   let isRefused = false
   const sent = () => [...(listOf(before.sent) as SentSending[]), ...gate.sent()].slice(-mostSent)
@@ -159,13 +161,16 @@ function openGate(): PageGate {
     headers?: Headers,
   ) {
     const told = Object.fromEntries(headers ?? [])
+    const { href } = new URL(String(url), document.baseURI)
+    // Many pages fetch a link ahead once the mouse is there. The site would get it twice, and has been asked for it once.
+    if (way === 'request' && /^get$/i.test(method) && ahead.includes(href)) return null
     return new Promise<Out | true | null>((answer) => {
       let isOver = false
       signal?.addEventListener('abort', () => {
         isOver = true
         answer(null)
       })
-      gate.weigh(unpack(way, method.toUpperCase(), new URL(String(url), document.baseURI).href, text, told), {
+      gate.weigh(unpack(way, method.toUpperCase(), href, text, told), {
         async letOut(out) {
           answer(out ?? true)
           return !isOver
@@ -367,6 +372,7 @@ function openGate(): PageGate {
   // A new window would be a tab that the user hasn't given away, and would be gone before anybody could look into it.
   const isElsewhere = (target = '') => page.vexoraIsShut && !/^(?:_self|_parent|_top)?$/.test(target)
   const keepHere = (event: Event) => {
+    ahead = []
     const [pressed] = event.composedPath()
     const link = pressed instanceof Element ? pressed.closest<HTMLAnchorElement>('a[target], area[target]') : null
     if (link && isElsewhere(link.target)) link.target = '_self'
@@ -384,6 +390,7 @@ function openGate(): PageGate {
   const rest = () =>
     shutPage(refusals.all().length > 0 || gate.kept().length > 0 || (isLed && gate.latest() !== undefined))
   const noteUser = (event: Event) => {
+    if (event.type === 'keydown') ahead = []
     // It was told of in another message, and a busy browser takes seconds between the two: the page may say more by now.
     if (!event.isTrusted) return gate.touch({ label: '', words: wordsThere() })
     const [pressed] = event.composedPath()
@@ -438,6 +445,7 @@ function openGate(): PageGate {
       order = press.order
       agreed = undefined
       stage = 'begun'
+      ahead = (press.page.elements ?? []).flatMap(({ text, href }) => (href && text === press.label ? href : []))
       readingsLeft = mostReadings
       isRefused = false
       shutPage(true)

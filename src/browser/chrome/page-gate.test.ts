@@ -88,6 +88,17 @@ test.each(['script', 'iframe', 'img'] as const)(
   },
 )
 
+test('a link is fetched by its press, and not ahead of it, so that one yes opens it once', async () => {
+  document.body.innerHTML = '<a href="/deng/guan?id=3" onclick="return false">关灯</a>'
+  const elements = [{ text: '关灯', href: `${address}deng/guan?id=3` }]
+  press('关灯', { page: { url: address, text: '', elements } })
+  await expect(fetch('/deng/guan?id=3')).rejects.toThrow('Failed to fetch')
+  expect([out, held()]).toEqual([[], []])
+  document.querySelector('a')!.click()
+  void fetch('/deng/guan?id=3')
+  await vi.waitFor(() => expect(held()).toEqual(['关灯']))
+})
+
 test('what the browser is to send later is asked about now', async () => {
   press('Remove')
   const { fetchLater } = globalThis as unknown as { fetchLater(url: string, init: RequestInit): object }
