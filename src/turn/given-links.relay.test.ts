@@ -1,7 +1,8 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { noteBrought } from '#chats/composer'
 import { maybeFetchPreview159 } from '#chats/link-preview'
 import { openChat } from '#core/state'
+import { state as fleet } from '#relay/nodes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering } from '../../tests/support/model-server'
 
@@ -11,6 +12,13 @@ const confirms = 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8'
 const leaves = 'https://club.example/newsletter/unsubscribe?u=17'
 const article = 'https://news.example/court-rejects-appeal-81234567?utm_source=mail'
 const document = 'https://files.example/download?token=ab12cd34ef'
+
+beforeEach(async () => {
+  fleet.health = { [`${location.origin}/relay`]: await (await fetch(`${location.origin}/relay/health`)).json() }
+  return () => {
+    fleet.health = {}
+  }
+})
 
 const opened = (link: string) => around.world.asked.filter(({ who }) => link.includes(`//${who}/`)).length
 
@@ -22,7 +30,12 @@ function pageAt(link: string): void {
   around.models.when(isAnswering, () => {
     if (isDone) return 'It is about ice.'
     isDone = true
-    return { calls: [{ name: 'fetch_url', arguments: { url: link } }] }
+    return {
+      calls: [
+        { name: 'fetch_url', arguments: { url: link } },
+        { name: 'run_command', arguments: { command: `curl -s '${link}'` } },
+      ],
+    }
   })
 }
 

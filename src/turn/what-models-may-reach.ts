@@ -48,7 +48,12 @@ export function isFoundBy(turn: Reaching): (url: string) => boolean {
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: Reaching, read: string): TurnReach {
   const reach = read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
-  return { ...reach, mayRead: (url) => mayOpenNow(url, turn) && reach.mayRead(url) }
+  const mayOpen = (text: string) => addressesIn(text).every((url) => mayOpenNow(url, turn))
+  return {
+    mayRead: (url) => mayOpenNow(url, turn) && reach.mayRead(url),
+    maySearch: (words) => mayOpen(words) && reach.maySearch(words),
+    reachFor: (command) => (mayOpen(command) ? reach.reachFor(command) : { hosts: [], addresses: [] }),
+  }
 }
 
 /** By the words in which the user has given it, or those of now: "Open it". */

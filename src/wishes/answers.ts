@@ -158,7 +158,10 @@ export function mayOpenGiven(address: string, own: string): boolean {
   const isOrdered = isToldAsOrder(around) && says(around, ...looks)
   return (isOrdered || isDeed([first?.text ?? ''], true)) && !wantsToKnowIf.test(around) && !isQuestion(around)
 }
-const looks: readonly Mark[] = ['open', 'read', 'words', 'show', 'search', 'research', 'errand', 'onsite', 'fetch']
+const looks = [
+  ...(['open', 'read', 'words', 'show', 'search', 'research', 'errand', 'onsite', 'fetch'] as const),
+  ...(['run', 'make', 'build', 'repair'] as const),
+]
 const wantsToKnowIf = /(?<!\p{L})(?:whether|if|ob|si|se)(?!\p{L})|是否|是不是/iu
 
 /** "The passport is done", and neither "Is it?" nor "It isn't" */
