@@ -323,6 +323,11 @@ test.each<[string, string, Record<string, string>?]>([
     styles('Dark', `<w:tblStylePr w:type="firstRow"><w:tcPr>${dark}</w:tcPr></w:tblStylePr>`),
   ],
   ['in a dark line', `<w:p><w:pPr>${dark}</w:pPr>${white}</w:p>`],
+  [
+    'in a line whose pattern is dark',
+    `<w:p><w:pPr><w:shd w:val="solid" w:color="000000" w:fill="auto"/></w:pPr>${white}</w:p>`,
+  ],
+  ['on a drawing of older programs', `<w:p><w:r><w:pict/></w:r>${white}</w:p>`],
   ['with a marker behind them', `<w:p>${looking('<w:color w:val="FFFFFF"/><w:highlight w:val="darkBlue"/>')}</w:p>`],
   ['in a box', `<w:p><w:r><w:txbxContent><w:p>${white}</w:p></w:txbxContent></w:r></w:p>`],
   [

@@ -23,7 +23,9 @@ const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string
   'w:color': ({ 'w:val': colour }) => ({ isWhite: isWhite(colour) }),
   'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
   'w:highlight': () => ({ isOnColour: true }),
-  'w:shd': ({ 'w:fill': colour = 'auto' }) => (colour === 'auto' || isWhite(colour) ? {} : { isOnColour: true }),
+  // Older programs draw a dark pattern on white.
+  'w:shd': ({ 'w:val': pattern = 'clear', 'w:fill': colour = 'auto' }) =>
+    /^(?:clear|nil)$/.test(pattern) && (colour === 'auto' || isWhite(colour)) ? {} : { isOnColour: true },
 }
 
 const styled = new Set(['w:pStyle', 'w:rStyle', 'w:tblStyle'])
@@ -68,7 +70,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
 }
 
 const isBehind = (name: string, { behindDoc }: Readonly<Record<string, string>>) =>
-  name === 'w:background' || (name === 'wp:anchor' && behindDoc !== undefined && !isOff(behindDoc))
+  name === 'w:background' || name === 'w:pict' || (name === 'wp:anchor' && behindDoc !== undefined && !isOff(behindDoc))
 
 /** The paper of a firm may be dark, and comes with the head of each page. */
 function hasPictureBehind(office: OfficePackage): boolean {
@@ -76,7 +78,7 @@ function hasPictureBehind(office: OfficePackage): boolean {
   for (const path of office.paths.filter((path) => /^word\/header\d+\.xml$/.test(path))) {
     readXml(office.part(path), {
       open(name, attributes) {
-        isThere ||= isBehind(name, attributes) || name === 'w:pict'
+        isThere ||= isBehind(name, attributes)
       },
       text: () => {},
       close: () => {},
