@@ -5,6 +5,7 @@ import { afterAll, beforeAll, inject, type TestContext, vi } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
 import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+import { fewerProcesses } from '../../tests/support/fewer-processes'
 
 /**
  * A browser for sites that keep what was refused and send it later, or send past the page. Service workers need a safe address,
@@ -24,7 +25,7 @@ beforeAll(async () => {
   const path = join(folder, 'chromium')
   writeFileSync(
     path,
-    `#!/bin/sh\nexec '${inject('chromium')}' --unsafely-treat-insecure-origin-as-secure=${safe} "$@"\n`,
+    `#!/bin/sh\nexec '${inject('chromium')}' --unsafely-treat-insecure-origin-as-secure=${safe} "$@" ${fewerProcesses}\n`,
   )
   chmodSync(path, 0o755)
   app = await startBrowserApp(path)

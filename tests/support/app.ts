@@ -6,7 +6,7 @@ import { join, resolve } from 'node:path'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { test as base, inject, type TestAPI } from 'vitest'
 import { placeOf } from '../../server/commands/place'
-import { fewerFeatures } from '../../server/live-view/features'
+import { fewerProcesses } from './fewer-processes'
 import { type ScriptedModels, startModels } from './model-server'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
 
@@ -73,7 +73,7 @@ export const phone: BrowserContextOptions = {
 export const microphoneFile: string = join(tmpdir(), `vexora-microphone-${process.pid}.wav`)
 
 const flags = [
-  fewerFeatures,
+  fewerProcesses,
   '--use-fake-device-for-media-stream',
   `--use-file-for-fake-audio-capture=${microphoneFile}%noloop`,
   '--disable-background-networking',

@@ -5,8 +5,8 @@ import { type BrowserContext, chromium, type Page, type Worker } from 'playwrigh
 import { inject } from 'vitest'
 // @ts-expect-error a plain script without types
 import { buildExtension } from '../../scripts/build-extension.mjs'
-import { fewerFeatures } from '../../server/live-view/features'
 import { desktop, patience } from './app'
+import { fewerProcesses } from './fewer-processes'
 
 /** The Chrome of a user, with the extension in it. */
 export interface OwnChrome {
@@ -30,7 +30,7 @@ export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
     args: [
       `--disable-extensions-except=${extension}`,
       `--load-extension=${extension}`,
-      fewerFeatures,
+      fewerProcesses,
       ...(webPort
         ? [`--host-resolver-rules=MAP *.example 127.0.0.1:${webPort},MAP example.com 127.0.0.1:${webPort}`]
         : []),
