@@ -4,13 +4,16 @@ import { keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
-import { checkSearchDeepLink103, restoreDraft } from '#shell/after-start'
+import { checkSearchDeepLink103, restoreDraft, startQuietWork } from '#shell/after-start'
+import { publishForPanel } from '#shell/publish'
 import { wireComposer } from '#shell/send-button'
 import { wireShake105 } from '#shell/shake'
 import { askWhoIsThere } from '#shell/who-is-there'
 import { emptyText } from '#turn/empty-composer'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+
+vi.mock('#shell/publish', () => ({ publishForPanel: vi.fn(), publishForPrograms: vi.fn() }))
 
 beforeEach(() => {
   freshState()
@@ -54,6 +57,21 @@ test.each([
   expect([byId<HTMLInputElement>('paletteInput103').value, location.search]).toEqual([query, rest])
   // From there it can be sent, and then the user is asked.
   expect(givenIn(query)).toEqual(query ? [query] : [])
+})
+
+test('only where Chrome may have its side panel open, what that asks for comes early', () => {
+  vi.useFakeTimers()
+  const early = () => {
+    startQuietWork()
+    vi.advanceTimersByTime(10_000)
+    vi.clearAllTimers()
+    return vi.mocked(publishForPanel).mock.calls.length
+  }
+  expect(early()).toBe(0)
+  vi.stubGlobal('chrome', {})
+  expect(early()).toBe(1)
+  vi.unstubAllGlobals()
+  vi.useRealTimers()
 })
 
 test('two jolts in a row begin one report', () => {

@@ -29,9 +29,10 @@ export function checkSearchDeepLink103(): void {
 
 const { runBackgroundNotes103 } = onFirstCall(() => import('#memory/background-notes'), 'runBackgroundNotes103')
 
-const panelAfter = 5000
 const notesAfter = 20_000
 const programsAfter = 25_000
+/** Only Chrome and its kin have a side panel that may ask at any moment. */
+const panelAfter = () => ('chrome' in window ? 5000 : programsAfter)
 const suggestionsAfter = 35_000
 
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
@@ -41,7 +42,7 @@ export function startQuietWork(): void {
   void whenShown().then(readLanguages)
   late.watchMakers?.()
   whenMainTab(() => void late.resumeOrders?.())
-  setTimeout(() => void guard('Publishing what the side panel asks for', publishForPanel, undefined), panelAfter)
+  setTimeout(() => void guard('Publishing what the side panel asks for', publishForPanel, undefined), panelAfter())
   setTimeout(() => void guard('Publishing what programs ask for', publishForPrograms, undefined), programsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(learnWhatIsOwed), notesAfter)
