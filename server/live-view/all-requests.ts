@@ -5,7 +5,6 @@ import { keepDrawn } from './drawn-words'
 import { socketName } from './hold-sockets'
 import { holdWindows, opensWindow } from './hold-windows'
 import { openRequestGate, type RequestGate } from './may-be-sent'
-import { holdNewWindows } from './new-windows'
 import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
@@ -86,7 +85,6 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   /** For what comes from no page. */
   const nobody = openRequestGate({ refusals })
   const session = await context.browser()!.newBrowserCDPSession()
-  const holdNew = holdNewWindows(session)
   const desks = new Set<Desk>()
   const frames = new Map<string, Desk>()
   /** What was let out, by the number that the browser has for it. */
@@ -106,7 +104,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     const patterns = (isWatching ? ['*'] : [...new Set(few)]).map((urlPattern) => ({ urlPattern }))
     const isKept = [...desks].some((desk) => desk.isKept)
     const pages = isKept ? [{ urlPattern: '*', resourceType: 'Document' as const }] : []
-    return Promise.all([session.send('Fetch.enable', { patterns: [...patterns, ...pages] }), holdNew(isKept)])
+    return session.send('Fetch.enable', { patterns: [...patterns, ...pages] })
   }
 
   /** Of a frame, a worker or a window, that above it. `from` is the address that has sent something. */
