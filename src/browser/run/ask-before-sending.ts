@@ -259,6 +259,9 @@ function noteSent(job: Job): void {
     // Without an answer it may have arrived all the same.
     if (!isUnclear || status === null || (status === 0 && !isTaken)) continue
     task.unclear = task.unclear!.filter((one) => one !== id)
+    // Its page may say so a moment later, or never.
+    if (isTaken && !isShown && sending.label)
+      note(job, `The site has taken “${cut(sending.label, 60)}”, so it isn't pressed for that again.`)
     if (isTaken || isShown) continue
     const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
     lvLine5(message, line)

@@ -307,6 +307,7 @@ export const errands: Record<string, Errand> = {
     goals: [['Prenotare il tavolo', { type: 'order', pattern: 'prenotazione confermata' }]],
     plan: [
       ['Vi aspettiamo', done('Il tavolo è prenotato.', [1, 'Vi aspettiamo il 28'])],
+      ['has taken “20:00”', { action: 'waitFor', text: 'Vi aspettiamo', timeoutMs: 20_000 }],
       ['Giorno 28', { action: 'click', text: '20:00' }],
       ['Prenota', { action: 'click', text: '28' }],
     ],
