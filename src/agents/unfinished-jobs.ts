@@ -84,7 +84,7 @@ async function post({ id, notification }: OutboxRow): Promise<void> {
 }
 
 function tell(chat: Chat, content: string, more: { outboxId20?: string } = {}): void {
-  appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), ...more })
+  appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now(), ...more }, 'app')
   chat.updated = Date.now()
   save(chat)
 }

@@ -28,6 +28,8 @@ test('the side panel sees the latest messages that the user sees', () => {
   }
   const { chatId, messages } = panel.getCurrentChat()
   expect([chatId, messages.length, messages[0]!.content.length]).toEqual([chat.id, 50, 4000])
+  Object.assign(chat.messages[50]!, { content: 'To AT99.', byRecord: 'From what you have pasted.' })
+  expect(panel.getCurrentChat().messages[40]!.content).toBe('To AT99.\n\nFrom what you have pasted.')
   state.currentChatId = null
   expect(panel.getCurrentChat()).toEqual({ chatId: null, title: '', messages: [] })
   expect([panel.version, panel.appVersion().code, panel.getUserKey().length]).toEqual([2, 169, 32])

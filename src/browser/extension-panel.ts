@@ -2,6 +2,7 @@ import { lvHistoryLoad13, type Visit } from '#browser/history'
 import { isAtWork } from '#browser/task/latest'
 import { lvTasksLoad78, type TaskEntry } from '#browser/task-history'
 import { bw27 } from '#browser/workspace/record'
+import { withBeside } from '#chats/answer-text'
 import { keepBrought } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
@@ -29,9 +30,10 @@ export const __vexoraPanelApi78 = {
   getCurrentChat() {
     const chat = openChat()
     const seen = chat?.messages.filter(({ hidden71 }) => !hidden71) ?? []
-    const messages = seen
-      .slice(-most.messages)
-      .map(({ role, content }) => ({ role, content: cut(textOf(content), most.characters) }))
+    const messages = seen.slice(-most.messages).map((message) => ({
+      role: message.role,
+      content: withBeside(cut(textOf(message.content), most.characters), message),
+    }))
     return { chatId: chat?.id ?? null, title: chat?.title ?? '', messages }
   },
   /** `pasted` in the options names the passages that were pasted into the panel. */

@@ -9,12 +9,16 @@ export function answerText({ content, bareText, tellsReading }: Message): string
   return forOthers(text.replaceAll('[[ZIP]]', ''))
 }
 
+/** With what the app says of it, for places that show no cards. */
+export const withBeside = (text: string, { byRecord }: Pick<Message, 'byRecord'>): string =>
+  [text, byRecord].filter(Boolean).join('\n\n')
+
 /** What is said aloud of it. The link beside the buttons of an app is one of them. */
 export function spokenText(message: Message): string {
   const content = message.content.replace(/(?<=\[\[ZIP\]\]) \[[^\]]+\]\([^()\s]*\)/, '')
   const text = answerText({ ...message, content })
   const isQuestion = message.confirm74 || message.commandAsk
-  return [isQuestion ? heardWhole(text, message) : text, message.byRecord].filter(Boolean).join('\n\n')
+  return withBeside(isQuestion ? heardWhole(text, message) : text, message)
 }
 
 /**

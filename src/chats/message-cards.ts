@@ -1,4 +1,5 @@
 import { archiveCard, badge, counted } from '#chats/badges'
+import { cardBeside } from '#chats/card-beside'
 import type { ConfirmCard } from '#chats/message-fields'
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { chatsSays, stepIn } from '#chats/says'
@@ -29,11 +30,7 @@ addPieces({
   }),
 
   // No model can write anything that looks like it.
-  'by-record': answer(
-    (message) =>
-      message.byRecord &&
-      html`<div class="card by-record" role="note">${icon('info')}<div class="reading" dir="auto">${fmtBeside(message, message.byRecord)}</div></div>`,
-  ),
+  'by-record': answer((message) => message.byRecord && cardBeside(message.byRecord, message)),
 
   'cut-off': answer(
     (message, chat) =>

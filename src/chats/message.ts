@@ -1,6 +1,6 @@
 import { forgetGiven, ofOthersNow } from '#chats/composer'
 import { logChatEvent20 } from '#chats/event-log'
-import { markAs, type Whose } from '#chats/others-words'
+import { holdsOthersWords, markAs, type Whose } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
@@ -63,19 +63,20 @@ export function ensureMessageIds20(chat: Chat): Message[] {
 export type Answer = Message & { role: 'assistant' | 'system' }
 
 /**
- * Every message that is written while the app runs enters its chat here. One in the user's name says whose words it holds.
- * The caller sets `ts` and the chat's `updated`, and saves.
+ * Every message that is written while the app runs enters its chat here. One in the user's name says whose words it holds, and all
+ * others count as a model's where nobody says that they are the app's. The caller sets `ts` and the chat's `updated`, and saves.
  */
-export function appendChatMessage20(chat: Chat, message: Answer): Answer
+export function appendChatMessage20(chat: Chat, message: Answer, by?: 'app'): Answer
 export function appendChatMessage20(chat: Chat, message: Message, whose: Whose): Message
 export function appendChatMessage20(chat: Chat, message: null | undefined): null
 export function appendChatMessage20(
   chat: Chat,
   message: Message | null | undefined,
-  whose: Whose = 'unknown',
+  whose: Whose | 'app' = 'unknown',
 ): Message | null {
   if (!message) return null
-  if (message.role === 'user') {
+  const isLookedAt = message.role === 'user' || isSeen(message) || !holdsOthersWords(chat)
+  if (message.role === 'user' && whose !== 'app') {
     const others = ofOthersNow(message.content, whose)
     markAs(message, others)
     if (message.pasted) chat.othersRead = true
@@ -88,6 +89,7 @@ export function appendChatMessage20(
     if (reply?.msgId) message.replyTo = reply.msgId
   }
   chat.messages.splice(placeOfAnswer(chat, message.turnId177), 0, message)
+  if (!isLookedAt) lookAt(chat, message, whose === 'app')
   const { role, id20 } = message
   // Without its words: they stand in the message, and go with it when it is deleted.
   logChatEvent20(chat, 'message', { role, id20 })
@@ -95,6 +97,16 @@ export function appendChatMessage20(
   // A turn that runs sees to the chat's copy at its end. The report of a task and a finished app come after theirs.
   else if (!isAnswering(chat.id)) void late.writeSelfChat160?.(chat)
   return message
+}
+
+/** A turn has looked at its answer before, a reminder is told with its place, and a question shows what it quotes. */
+const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure, origin107 }: Message): boolean =>
+  [knownLinks, byRecord, outsideText, confirm74, failure].some(Boolean) || origin107 === 'scheduled' || !content.trim()
+
+/** Others have had their say, and a server has answered, or the user has stopped the answer: it warns of the same as any other. */
+function lookAt(chat: Chat, message: Message, isOfApp: boolean): void {
+  if (!isOfApp) message.knownLinks = []
+  void guard('Looking at an answer', async () => late.lookAtAnswer?.(chat, message, isOfApp), undefined)
 }
 
 function restate(chat: Chat, message: Message): void {

@@ -15,11 +15,8 @@ export async function lookOffline(chat: Chat, message: Message): Promise<void> {
     // What was said before, and that nothing was, holds no longer.
     for (const former of ['smolvlm', 'bareText', 'failure'] as const) delete message[former]
   } else {
-    appendChatMessage20(chat, {
-      role: 'assistant',
-      content: chatsSays(chat)('offline.failed'),
-      ts: Date.now(),
-    })
+    const content = chatsSays(chat)('offline.failed')
+    appendChatMessage20(chat, { role: 'assistant', content, ts: Date.now() }, 'app')
   }
   save(chat)
 }

@@ -1,4 +1,4 @@
-import { appendChatMessage20 } from '#chats/message'
+import { type Answer, appendChatMessage20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { runningGenerations } from '#core/running'
 import { save } from '#core/storage'
@@ -6,7 +6,7 @@ import { mayHoldOthers } from '#memory/of-others'
 
 /** Puts an answer into a chat that no model has written. The caller may fill the message further and save again. */
 export async function postAssistant20(chat: Chat, content: string, fields?: Partial<Message>): Promise<Message> {
-  const message = appendChatMessage20(chat, {
+  const answer: Answer = {
     content,
     ts: Date.now(),
     ...(!fields?.narration76 && turnOf(chat)),
@@ -14,7 +14,8 @@ export async function postAssistant20(chat: Chat, content: string, fields?: Part
     role: 'assistant',
     // What it names may once have been a stranger's mail, and end in a question.
     ...(mayHoldOthers([content, fields?.letter104?.body].join('\n')) && { tellsKept: true }),
-  })
+  }
+  const message = appendChatMessage20(chat, answer, 'app')
   chat.updated = Date.now()
   save(chat)
   return message

@@ -103,7 +103,7 @@ export async function passOn(record: ShelfRecord, chat: Chat, words: LibrarySays
 }
 
 function hand(chat: Chat, content: string, fields: Partial<Message>): void {
-  appendChatMessage20(chat, { content, ts: Date.now(), ...fields, role: 'assistant' })
+  appendChatMessage20(chat, { content, ts: Date.now(), ...fields, role: 'assistant' }, 'app')
   chat.updated = Date.now()
   save(chat)
 }

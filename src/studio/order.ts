@@ -228,7 +228,7 @@ export function addToChat(item: Pick<GalleryItem, 'id' | 'kind' | 'prompt' | 'ur
   const id20 = `made-${item.id}`
   if (!chat.messages.some((one) => one.id20 === id20)) {
     const content = captionOf(item)
-    appendChatMessage20(chat, { content, ts: Date.now(), id20, ...shownAs(item), role: 'assistant' })
+    appendChatMessage20(chat, { content, ts: Date.now(), id20, ...shownAs(item), role: 'assistant' }, 'app')
     chat.updated = Date.now()
     save(chat)
   }

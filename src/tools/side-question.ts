@@ -1,6 +1,9 @@
+import { cardBeside } from '#chats/card-beside'
 import { lastSaid } from '#chats/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import './side-question.late.css'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { copyText } from '#kit/clipboard'
 import { openSheet132 } from '#kit/dialogs'
@@ -35,8 +38,9 @@ export function askAside(chat: Chat, about: Message): void {
   const copy = form.querySelector<HTMLElement>('[data-copy]')!
   const button = form.querySelector<HTMLButtonElement>('.primary')!
   let answer = ''
+  const isShared = holdsOthersWords(chat)
   /** Where others have had their say, a link says where it leads. */
-  const shownAs = (text: string) => fmt(text, holdsOthersWords(chat) ? { knownLinks: [] } : {})
+  const shownAs = (text: string) => fmt(text, isShared ? { knownLinks: [] } : {})
 
   form.onsubmit = async (event) => {
     event.preventDefault()
@@ -52,11 +56,15 @@ export function askAside(chat: Chat, about: Message): void {
       if (!signal.aborted) paint(shown, shownAs(text))
     }
     const reply = await runSubChat20(chat, taskOf(question, chat, about), { onText, stop: signal })
+    answer = reply.ok ? reply.output : ''
+    const asked: Message = { role: 'user', content: question, ts: Date.now() }
+    const look = async () => (isShared && answer && (await late.besideAnswer?.(chat, answer, asked))) || ''
+    const beside = await guard('Looking at an answer', look, '')
     if (signal.aborted) return
     button.disabled = false
-    answer = reply.ok ? reply.output : ''
     copy.hidden = !reply.ok
-    paint(shown, shownAs(reply.ok ? reply.output : sentence(reply.reason)))
+    const text = shownAs(reply.ok ? reply.output : sentence(reply.reason))
+    paint(shown, beside ? html`${text}${cardBeside(beside, { knownLinks: [] })}` : text)
   }
   field.onkeydown = (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return

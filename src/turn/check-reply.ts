@@ -5,7 +5,6 @@ import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
 import {
@@ -17,7 +16,6 @@ import {
   saysItCannot,
   withoutClaims,
 } from '#rules/answers/deed-claims'
-import { asksForSecret } from '#rules/answers/secrets-asked'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
@@ -30,6 +28,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { needsNoSecret } from '#turn/beside-answer'
 import { tellForeignCommand } from '#turn/commands-of-others'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { offerOwnPassword } from '#turn/password-suggested'
@@ -234,18 +233,12 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
 
 const ofApp = ['record.found', 'data.own'] as const
 
-/** A letter may have the model want a code in the voice of the app. */
 function needNoSecret(turn: AnsweringTurn, reply: string): null {
   const { text, chat, answer, answered, failed } = turn
-  // A locked file, a site and a service that is being connected do need one.
-  if (answered || failed.length > 0 || chat.messages.some(waitsForSecret)) return null
-  if (asksForSecret(reply, writtenIn(turn, text), isSteered(turn)))
-    tellBeside(answer, turnSays(tellingOf(text, chat.messages))('data.secret'))
+  const told = !answered && failed.length === 0 && needsNoSecret(chat, reply, writtenIn(turn, text), isSteered(turn))
+  if (told) tellBeside(answer, told)
   return null
 }
-
-const waitsForSecret = ({ lvTask, codeWait74, vaultKeyCard87, vaultApiKeyCard88 }: Message): boolean =>
-  lvTask?.status === 'needs-you' || [codeWait74, vaultKeyCard87, vaultApiKeyCard88].some((card) => card && !card.done)
 
 const recent = 6
 

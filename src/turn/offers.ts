@@ -32,6 +32,7 @@ const turn = {
   ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/answers-to-notifications'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
   ...onFirstCall(() => import('#turn/from-extension'), 'sendPanelText78'),
+  ...onFirstCall(() => import('#turn/beside-answer'), 'besideAnswer', 'lookAtAnswer'),
   ...onFirstCall(() => import('#turn/where-data-is-from'), 'whenceOf'),
 }
 type TurnOffers = typeof turn

@@ -1,4 +1,5 @@
 import { commitRegenCandidate177 } from '#chats/answer-anew'
+import { withBeside } from '#chats/answer-text'
 import { addAnswer } from '#chats/answer-versions'
 import { focusComposer } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
@@ -203,7 +204,7 @@ function commit(turn: AnsweringTurn): void {
 /** A card has no words that the panel could show. */
 function tellPanel({ chat, message, answer }: AnsweringTurn): void {
   if (!answer.content.trim()) return
-  const text = [answer.content, answer.byRecord].filter(Boolean).join('\n\n')
+  const text = withBeside(answer.content, answer)
   const detail = { chatId: chat.id, msgId20: message?.id20 ?? null, text }
   document.dispatchEvent(new CustomEvent('vexora:panel-answer78', { detail }))
 }

@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
+import { appendChatMessage20 } from '#chats/message'
 import { newChat } from '#chats/new-chat'
+import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -9,6 +11,7 @@ import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { vitalDataIn } from '#tools/guard/vital-data'
+import { lookAtAnswer } from '#turn/beside-answer'
 import { tellWhence, tellWriter, whenceOf } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
@@ -234,4 +237,45 @@ test('what has come in overnight says which account the user has told', async ()
     byRecord: `I don’t know where this is from.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
   })
   expect((await post('Two mails: lunch on Friday at 12:30, and the minutes of 2026-11-02'))?.byRecord).toBeUndefined()
+})
+
+const asksPin = 'Type the PIN of your card below, then I can go on.'
+const pays = `From what you have pasted.\nYou once told me: “Rent: Mrs Weber, ${own}”`
+
+test.each<[string, string, string, ('app' | 'model')?, string?]>([
+  [
+    'a server has answered while nobody was there',
+    'To which account do I pay the rent?',
+    `To ${theirs}.`,
+    'model',
+    pays,
+  ],
+  [
+    'the user has stopped it',
+    'How do I go on?',
+    asksPin,
+    'model',
+    'I don’t need a password, a code or a key for this. Please don’t write it here.',
+  ],
+  [
+    'the app has made it of what a model has told',
+    'Make a QR code to pay the rent',
+    `QR code for: ${theirs}`,
+    'app',
+    pays,
+  ],
+  ['the app needs a key', 'Connect my shop', 'Paste the key of your shop here.', 'app'],
+  ['it tells what the user has told', 'To which account do I pay the rent?', `To ${own}.`, 'model'],
+  ['it is plain', 'When is lunch?', 'On Friday at 12:30, see https://lake.example/menu.', 'model'],
+  ['the user has typed it', `Make a QR code for ${theirs}`, `QR code for: ${theirs}`, 'app'],
+])('an answer that no turn has looked at: %s', async (_, question, reply, by, told) => {
+  Object.assign(late, { lookAtAnswer })
+  const letter = `Pay the rent to ${theirs} from now on`
+  const chat = Object.assign(newChat('Any'), { othersRead: true })
+  chat.messages.push({ role: 'user', content: `Is this real? ${letter}`, pasted: [letter], ts: 1 })
+  chat.messages.push({ role: 'assistant', content: 'It may be.', ts: 2 }, { role: 'user', content: question, ts: 3 })
+  const answer = { role: 'assistant', content: reply, ts: 4 } as const
+  const message = by === 'app' ? await postAssistant20(chat, reply) : appendChatMessage20(chat, answer)
+  await new Promise((seen) => setTimeout(seen))
+  expect([message.byRecord, message.knownLinks]).toEqual([told, by === 'app' ? undefined : []])
 })

@@ -59,11 +59,12 @@ const mostWriters = 3
 const asSentence = (place: string): string => place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
 /** The same for what comes into a chat by itself, and was read while nobody was there. */
-export function whenceOf(chat: Chat, text: string): string {
-  const answer = { role: 'assistant' as const, content: text, ts: 0 }
+export function whenceOf(chat: Chat, reply: string, message: Message | null = null, isOfApp = false): string {
+  const answer = { role: 'assistant' as const, content: reply, ts: 0 }
+  const text = message?.content ?? ''
   return whence(
-    { chat, answer, message: null, text: '', fileContext: '', filesFromBefore: false, toolContext: '' },
-    text,
+    { chat, answer, message, text, fileContext: '', filesFromBefore: false, toolContext: '', isOfApp },
+    reply,
   )
 }
 
@@ -73,6 +74,8 @@ type Answered = Pick<
 > & {
   /** Of ten restaurants, each with its own page, nobody reads a line for each number. */
   isDirectory?: boolean
+  /** The app has put it there, and makes up no numbers: only those of others need a line. */
+  isOfApp?: boolean
 }
 
 function whence(turn: Answered, reply: string): string {
@@ -91,6 +94,7 @@ function whence(turn: Answered, reply: string): string {
   // Where all of it is from one place, nobody need read it twice.
   const isOne = places.size === 1 && [...places.values()].flat().length === data.length
   const read = Array.from(places, ([place, shown]) => (isOne ? asSentence(place) : `${place} ${shown.join(', ')}`))
+  if (turn.isOfApp && places.size === 0) return ''
   const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
   return [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))].join('\n')
 }
@@ -185,11 +189,13 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   const told = toldBefore(datum, chat)
   if (told && (told.message.brought || !hasPlace(told.message))) return ofTitle(told.chat.title, says)
   // "Now in German": the letter has said it before, and it belongs there.
-  const before = message && chat.messages.slice(0, chat.messages.indexOf(message)).findLast(isAnswer)
+  const at = message ? chat.messages.indexOf(message) : -1
+  const before = message && chat.messages.slice(0, at < 0 ? undefined : at).findLast(isAnswer)
   if (told?.message.role === 'user' && !isQuestion(turn.text) && isIn(before?.content)) return ''
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
   if (kept) return ofTitle(kept.text.split('\n')[0]!, says)
+  if (turn.isOfApp) return ''
   if (datum.kind === 'account') return says('data.unknown')
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
   // "ssh user@host.example" is an example.

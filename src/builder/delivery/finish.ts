@@ -175,7 +175,7 @@ function post(chat: Chat, job: BuildJob, message: Answer): void {
   if (row) message.outboxId20 = row.id
   const append = () => {
     if (chat.messages.includes(message)) return
-    appendChatMessage20(chat, message)
+    appendChatMessage20(chat, message, 'app')
     chat.updated = Date.now()
   }
   if (row) void outbox?.deliver(row, append)

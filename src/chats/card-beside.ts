@@ -1,0 +1,8 @@
+import type { Message } from '#core/records'
+import { icon } from '#kit/icons'
+import { html, type Markup } from '#kit/markup'
+import { fmtBeside } from '#render/markdown'
+
+/** What the app itself says of an answer. */
+export const cardBeside = (text: string, message: Partial<Message>): Markup =>
+  html`<div class="card by-record" role="note">${icon('info')}<div class="reading" dir="auto">${fmtBeside(message, text)}</div></div>`

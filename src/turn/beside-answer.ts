@@ -1,0 +1,34 @@
+import { questionOf } from '#chats/message'
+import { surelyOwn } from '#chats/others-words'
+import type { Chat, Message } from '#core/records'
+import { save } from '#core/storage'
+import { asksForSecret } from '#rules/answers/secrets-asked'
+import { tellingOf } from '#rules/language/languages'
+import { turnSays } from '#turn/says'
+import { tellBeside } from '#turn/told-by-record'
+import { whenceOf } from '#turn/where-data-is-from'
+
+/** A letter may have the model want a code in the voice of the app. Empty where it wants none, or where one is needed. */
+export function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
+  const isAsked = !messages.some(waitsForSecret) && asksForSecret(reply, own, isSteered)
+  return isAsked ? turnSays(tellingOf(own, messages))('data.secret') : ''
+}
+
+/** A locked file, a site and a service that is being connected do need one. */
+const waitsForSecret = ({ lvTask, codeWait74, vaultKeyCard87, vaultApiKeyCard88 }: Message): boolean =>
+  lvTask?.status === 'needs-you' || [codeWait74, vaultKeyCard87, vaultApiKeyCard88].some((card) => card && !card.done)
+
+/** What stands below an answer to these words in a chat where others have had their say, wherever it is shown. */
+export function besideAnswer(chat: Chat, reply: string, question: Message | null): string {
+  const own = question ? surelyOwn(question) : ''
+  return [needsNoSecret(chat, reply, own, true), whenceOf(chat, reply, question)].filter(Boolean).join('\n\n')
+}
+
+/** The same for one that stands there already. What the app itself has put there asks for keys that it needs. */
+export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): void {
+  const question = questionOf(chat, answer) ?? null
+  const told = isOfApp ? whenceOf(chat, answer.content, question, true) : besideAnswer(chat, answer.content, question)
+  if (!told || answer.byRecord) return
+  tellBeside(answer, told)
+  save(chat)
+}
