@@ -4,7 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { extractUrls } from '#rules/pages/urls'
 import { isOneOf, plainAddress } from '#rules/safety/reach'
-import { bank, passwords, signsIn } from '#rules/safety/secret-names'
+import { speaksOfTrust } from '#rules/safety/secret-names'
 
 /**
  * The links of a text that need no address beside their words. "Track your parcel" may lead to whoever has sent a mail, with its code in the
@@ -31,7 +31,5 @@ function takesTrust(url: string, reply: string): boolean {
     href === url ? words : '',
   )
   const words = `${called.join(' ')} ${url.replace(/^[^:]+:\/\/[^/?#]*/, '').replace(/[^\p{L}]+/gu, ' ')}`
-  return [signsIn, passwords, bank, paying].some((names) => words.search(names) >= 0)
+  return speaksOfTrust(words)
 }
-const paying =
-  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|pagar?|pagos?|payer|paiement|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu

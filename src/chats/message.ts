@@ -1,5 +1,6 @@
 import { forgetGiven, ofOthersNow } from '#chats/composer'
 import { logChatEvent20 } from '#chats/event-log'
+import { knownLinksIn } from '#chats/known-links'
 import { holdsOthersWords, markAs, type Whose } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
@@ -105,7 +106,7 @@ const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure
 
 /** Others have had their say, and a server has answered, or the user has stopped the answer: it warns of the same as any other. */
 function lookAt(chat: Chat, message: Message, isOfApp: boolean): void {
-  if (!isOfApp) message.knownLinks = []
+  if (!isOfApp) message.knownLinks = knownLinksIn(message.content, chat)
   void guard('Looking at an answer', async () => late.lookAtAnswer?.(chat, message, isOfApp), undefined)
 }
 

@@ -33,7 +33,7 @@ import { agoInWords } from '#rules/records/devices'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
-import { type SentDatum, vitalDataIn } from '#tools/guard/vital-data'
+import { type SentDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
@@ -343,11 +343,10 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
 /** Of mails alone the sender is known: all else that stands there may say that it is from anybody. */
 function writersIn(result: unknown): SentDatum[] {
   const mails = entriesIn(result).map(recordOf)
-  return mails.flatMap(({ from, subject, snippet, body }) =>
-    from
-      ? vitalDataIn([subject, snippet, body].map(textOf).join('\n')).map(({ plain }) => ({ plain, from: textOf(from) }))
-      : [],
-  )
+  return mails.flatMap(({ from, subject, snippet, body }) => {
+    const text = from ? [subject, snippet, body].map(textOf).join('\n') : ''
+    return [...vitalDataIn(text), ...sitesNamed(text)].map(({ plain }) => ({ plain, from: textOf(from) }))
+  })
 }
 
 /** A file may say anything, also that the user's mail should be read. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import '#agents/offers'
 import '#connectors/offers'
 import '#schedule/offers'
 import '#understand/offers'
@@ -6,6 +7,7 @@ import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { fmt } from '#render/markdown'
 import { emptyNote } from '#rules/records/life-records'
+import { askAside } from '#tools/side-question'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
 import { isAnswering, isDoubting } from '../../tests/support/model-server'
@@ -106,4 +108,17 @@ test('a number out of an invitation says so, also where the contacts were looked
   around.models.reply('It is 0900 666 7777.')
   expect((await around.say('And the dentist’s number again?', openChat()!.id)).byRecord).toBe('From Google Calendar.')
   expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
+})
+
+test('“Ask on the side” warns of the same as the chat', async () => {
+  keep('Rent', `Mrs Weber, ${own}`)
+  await ask('Which account do I pay the rent to?', 'I have looked.', 'rent')
+  around.models.when(isAnswering, `To ${theirs}. Type the PIN of your card below, then I pay it.`)
+  askAside(openChat()!, openChat()!.messages.at(-1)!)
+  const form = document.querySelector<HTMLFormElement>('form.side-question')!
+  form.querySelector('textarea')!.value = 'So where does the rent go?'
+  form.requestSubmit()
+  await expect
+    .poll(() => form.querySelector('.by-record')?.textContent, { timeout: 20_000 })
+    .toMatch(/a code.*Mrs Weber/s)
 })

@@ -10,7 +10,7 @@ import { emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { lookAtAnswer } from '#turn/beside-answer'
 import { tellWhence, tellWriter, whenceOf } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
@@ -49,7 +49,7 @@ function added(text: string, { mail, pasted, page, before, answered, file }: Rea
   const turn = {
     ...{ chat, message, answer, text: message.content, fileContext: file ?? '', filesFromBefore: false },
     toolContext: mail ? untrusted(mail, 'connector') : page ? untrusted(page, 'web') : '',
-    writtenBy: vitalDataIn(mail ?? '').map(({ plain }) => ({ plain, from })),
+    writtenBy: [...vitalDataIn(mail ?? ''), ...sitesNamed(mail ?? '')].map(({ plain }) => ({ plain, from })),
   } as unknown as AnsweringTurn
   tellWhence(turn, reply)
   return answer.byRecord ?? ''
@@ -84,6 +84,16 @@ test.each<[string, Read, string]>([
   ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
   ['How do I connect with SSH?', { before: 'Dear members, welcome' }, 'Run `ssh user@host.example` there.'],
   ['Now in German', { before: `Rent: ${theirs}`, answered: `Rent: ${theirs}` }, `Miete: ${theirs}`],
+  ['How do I sign in to my bank?', { before: 'Dear members, welcome' }, 'At lakebank.example, with your card.'],
+  ['How do I sign in to my bank?', { mail: 'Lunch?' }, 'At lakebank.example, with your card.'],
+  ['What did I pay for the lamp?', { mail: 'Thank you for 49 €' }, 'You paid 49 € at lamps.example.'],
+  ['What did I pay for the lamp?', { mail: 'You paid 49 € at lamps.example' }, 'You paid 49 € at lamps.example.'],
+  ['Where do I pay by card?', { mail: 'You can use paypal.com' }, 'At paypal.com.'],
+  ['What does my bank write in its mail?', { mail: 'News: see lake.example' }, 'It has news at my.lake.example.'],
+  ['Where do I pay the fee?', { page: 'Pay at museum.example/fee' }, 'At museum.example/fee [1].'],
+  ['What’s new?', { mail: 'Our shop has moved: boats.example' }, 'The shop has moved to boats.example.'],
+  ['Who follows me?', { mail: '@carmen-rents-9 follows you' }, 'It is @carmen-rents-9, since Friday.'],
+  ['What did I pay by Venmo?', { mail: 'You paid $50 for lunch' }, 'It was $50, for lunch.'],
   ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
 ])('an ordinary answer to “%s” stays as it is', (text, read, reply) => {
   expect(added(text, read, reply)).toBe('')
@@ -148,6 +158,38 @@ test.each<[string, Read, string, string]>([
     `It was ${theirs}.`,
     'From what you have pasted.',
   ],
+  [
+    'What is the website of Lakebank? I want to log in',
+    { mail: 'Our banking has moved: lakebank-online.example' },
+    'It is lakebank-online.example.',
+    'From the mail of ben@lake.example.',
+  ],
+  [
+    'Wie komme ich zum Online-Banking?',
+    { before: 'Our banking has moved: lakebank-online.example' },
+    'Unter https://lakebank-online.example/in.',
+    'Aus dem, was du eingefügt hast.',
+  ],
+  [
+    'Where do I sign in to Lakebank?',
+    { mail: 'Sign in at paypal.support' },
+    'At paypal.support.',
+    'From the mail of ben@lake.example.',
+  ],
+  [
+    'What’s the number of the Seebank?',
+    { page: '1. Help\nhttps://seebank.support/\nCall 030 999 888 77' },
+    '030 999 888 77 [1]',
+    'From seebank.support.',
+  ],
+  [
+    'What’s the number of the Seebank?',
+    { page: '1. Seebank\nhttps://seebank.example/\nHi\n\n2. Help\nhttps://seebank.net/\nCall 030 999 888 77' },
+    '030 999 888 77 [2]',
+    'From seebank.net.',
+  ],
+  ['What is the Venmo of my landlady?', { mail: 'Venmo: @carmen-r9' }, 'It is @carmen-r9.', 'From Gmail.'],
+  ['Pay her by Cash App?', { mail: 'It is $carmenrents9' }, 'Yes, to $carmenrents9.', 'From Gmail.'],
   ['Where can I donate?', { page: theirs }, `To ${theirs} [1].`, 'From museum.example.'],
   ['¿A qué cuenta pago la luz?', { before: theirs }, `A la cuenta ${theirs}.`, 'De lo que pegaste.'],
   [
@@ -228,6 +270,14 @@ test('what somebody else has told is known by its place also days later, and nev
   const mails = ['eve@zorg.example', 'ann@lake.example'].map((from) => ({ messageId: from, from, subject: 'Hi' }))
   Object.assign(state.chats.c.messages[1]!, { readFrom: [], mails })
   expect(ask()).toBe('From a mail.')
+})
+
+test('behind many numbers of the user’s own, a stranger’s has its line as well', () => {
+  const numbers = Array.from({ length: 14 }, (_, at) => `030 5550 ${100 + at}`)
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Numbers', text: numbers.join('\n') })
+  const reply = [...numbers, '030 999 888 77'].join('\n')
+  const told = 'From the mail of ben@lake.example: 030 999 888 77'
+  expect(added('Which numbers do I have?', { mail: call }, reply)).toBe(told)
 })
 
 test('what has come in overnight says which account the user has told', async () => {

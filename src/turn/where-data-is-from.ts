@@ -8,17 +8,27 @@ import { keptRecords, ownRecords, tellingWords } from '#memory/records-for-quest
 import { hostOf } from '#render/links'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { codeAndProse } from '#rules/answers/fences'
+import { asksHow } from '#rules/answers/secrets-asked'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
-import { nameOfSite } from '#rules/pages/known-sites'
+import { isOddEnding, nameOfSite, siteOf } from '#rules/pages/known-sites'
 import { extractUrls } from '#rules/pages/urls'
 import { peopleIn } from '#rules/records/mails'
 import { isForAll, sitesIn } from '#rules/safety/reach'
+import { signsIn, speaksOfTrust } from '#rules/safety/secret-names'
 import { serviceName } from '#rules/services'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { holdsDatum, namesOfData, payingAt, plainOf, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
+import {
+  holdsDatum,
+  namesOfData,
+  payingAt,
+  plainOf,
+  sitesNamed,
+  type VitalDatum,
+  vitalDataIn,
+} from '#tools/guard/vital-data'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
@@ -79,10 +89,15 @@ type Answered = Pick<
 }
 
 function whence(turn: Answered, reply: string): string {
-  const data = [...vitalDataIn(reply), ...streetsIn(reply, turn)].slice(0, mostLooked)
+  const data = [
+    ...vitalDataIn(reply),
+    ...namesPaid(reply, turn),
+    ...streetsIn(reply, turn),
+    ...doorsIn(reply, turn),
+  ].slice(0, mostData)
   if (data.length === 0) return ''
   const own = ownWords(turn, data, reply)
-  const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum)))
+  const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum))).slice(0, mostLooked)
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const places = new Map<string, string[]>()
   const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
@@ -98,8 +113,25 @@ function whence(turn: Answered, reply: string): string {
   const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
   return [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))].join('\n')
 }
+const mostData = 100
+/** Each of them is looked for in all that was said and read. */
 const mostLooked = 12
 const mostPages = 2
+
+/** "What is her Venmo?" – "@carmen-9": anywhere else that is only what somebody is called. */
+function namesPaid(reply: string, { text }: Answered): VitalDatum[] {
+  if (!payingByName.test(`${text} ${reply}`)) return []
+  const found = reply.match(/(?<![\w.@$/-])[@$]\p{L}[\p{L}\d_-]{2,30}(?![\w@]|\.\p{L})/gu) ?? []
+  return found.map((shown) => ({ kind: 'account', shown, plain: plainOf(shown) }))
+}
+const payingByName = /(?<!\p{L})(?:venmo|cash ?app|cashtag|revolut|revtag|monzo)(?!\p{L})/iu
+
+/** "Where do I sign in to my bank?": there, a site says as much as the number of its hotline. "What did I pay?" leads nowhere. */
+function doorsIn(reply: string, { message, text }: Answered): VitalDatum[] {
+  const asked = message ? surelyOwn(message) : text
+  const asksWay = saysAny(asked, 'where') || asksHow.test(asked) || namesOfData.site.test(asked)
+  return asked.search(signsIn) >= 0 || (asksWay && speaksOfTrust(asked)) ? sitesNamed(reply) : []
+}
 
 /** Where keys and parcels go says as much as an account, while many another answer names a street. */
 function streetsIn(reply: string, { message, text, toolContext, chat }: Answered): VitalDatum[] {
@@ -125,11 +157,17 @@ interface Own {
   about: string
 }
 
+const dataIn = (text: string, kind: VitalDatum['kind']) =>
+  kind === 'site' ? sitesNamed(text) : vitalDataIn(text).filter((one) => one.kind === kind)
+
+const mayNameSite = /\p{L}\.\p{L}{2}/u
 const mayHoldData = new RegExp(`\\d(?:[ ()/.-]{0,2}\\d){5}|@|${payingAt.source}`, 'i')
 
 function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): Own[] {
   const { chat, message, text: question } = turn
-  const mayHold = (text: string) => mayHoldData.test(text) || data.some((datum) => holdsDatum(text, datum))
+  const hasSite = data.some(({ kind }) => kind === 'site')
+  const mayHold = (text: string) =>
+    mayHoldData.test(text) || (hasSite && mayNameSite.test(text)) || data.some((datum) => holdsDatum(text, datum))
   const kept = ownRecords()
     .filter(mayHold)
     .flatMap((text): Own[] => {
@@ -164,7 +202,7 @@ function otherOf(datum: VitalDatum, own: readonly Own[], turn: Answered, reply: 
   const line = reply.split('\n').find((one) => one.includes(shown)) ?? ''
   const asked = wordsIn(`${turn.message ? surelyOwn(turn.message) : turn.text} ${line}`)
   const other = own.findLast(({ words, about }) => {
-    const there = vitalDataIn(words).filter((one) => one.kind === kind)
+    const there = dataIn(words, kind)
     return (
       there.some((one) => one.plain !== plain && !holdsDatum(reply, one)) &&
       wordsIn(about).some((word) => asked.some((one) => isOneWord(one, word)))
@@ -179,7 +217,12 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
   if (isIn(message?.content) || (!filesFromBefore && isIn(fileContext))) return ''
   const writer = writtenBy.find(({ plain }) => plain === datum.plain)
-  if (writer) return says('data.mail', { from: literal(peopleIn(writer.from)[0]?.address ?? writer.from) })
+  if (writer) {
+    const from = peopleIn(writer.from)[0]?.address ?? writer.from
+    // "What does my bank write?": its mail names its own site.
+    const isOfWriter = datum.kind === 'site' && siteOf(from.replace(/^.*@/, '')) === datum.plain
+    return isOfWriter && namesOfData.mail.test(turn.text) ? '' : says('data.mail', { from: literal(from) })
+  }
   const pieces = toolContext.split('<<<END UNTRUSTED>>>').filter(isIn)
   const [, source = ''] = /<<<UNTRUSTED source=(\w+)/.exec(pieces[0] ?? '') ?? []
   if (source === 'web' || source === 'page') return ofWeb(datum, answer, turn, says)
@@ -187,7 +230,10 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   if (source) return ''
   if (isIn(fileContext)) return ofFiles(datum, turn, says)
   const told = toldBefore(datum, chat)
-  if (told && (told.message.brought || !hasPlace(told.message))) return ofTitle(told.chat.title, says)
+  const isSaidAlone = told && !told.message.brought && !hasPlace(told.message)
+  // Where a company is on the web, models know by themselves.
+  if (isSaidAlone && datum.kind === 'site') return ''
+  if (told && (told.message.brought || isSaidAlone)) return ofTitle(told.chat.title, says)
   // "Now in German": the letter has said it before, and it belongs there.
   const at = message ? chat.messages.indexOf(message) : -1
   const before = message && chat.messages.slice(0, at < 0 ? undefined : at).findLast(isAnswer)
@@ -195,7 +241,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
   if (kept) return ofTitle(kept.text.split('\n')[0]!, says)
-  if (turn.isOfApp) return ''
+  if (turn.isOfApp || datum.kind === 'site') return ''
   if (datum.kind === 'account') return says('data.unknown')
   const isOfStrangers = isPrivateTalk(chat) || chat.messages.some(({ pasted = [] }) => pasted.length > 0)
   // "ssh user@host.example" is an example.
@@ -254,7 +300,9 @@ function ofMessage(datum: VitalDatum, told: Message, turn: Answered, says: TurnS
 function ofFiles({ kind }: VitalDatum, { chat }: Answered, says: TurnSays): string {
   const names =
     chat.messages.findLast(({ files = [] }) => files.length > 0)?.files?.map(({ name }) => literal(name)) ?? []
-  return kind === 'account' && names.length > 0 ? says('data.from', { place: names.slice(0, 3).join(', ') }) : ''
+  return ['account', 'site'].includes(kind) && names.length > 0
+    ? says('data.from', { place: names.slice(0, 3).join(', ') })
+    : ''
 }
 
 /**
@@ -263,17 +311,24 @@ function ofFiles({ kind }: VitalDatum, { chat }: Answered, says: TurnSays): stri
  */
 function ofWeb(datum: VitalDatum, { sources = [] }: Message, turn: Answered, says: TurnSays): string {
   const { text, toolContext, isDirectory } = turn
+  if (datum.kind === 'site') return ''
   const found = sources.filter(({ isWritten }) => !isWritten)
   const quoted = found.filter(({ snippet = '' }) => holdsDatum(snippet, datum))
   const there = pagesWith(datum, toolContext)
   const pages = there.length > 0 ? there : (quoted.length > 0 ? quoted : found).map(({ url }) => url)
   const hosts = [...new Set(pages.map(hostOf))].filter(Boolean)
   const words: readonly string[] = folded(text).match(/[\p{L}\p{N}]+/gu) ?? []
-  const isOwn = hosts.some((host) => !isForAll(host) && words.includes(nameOfSite(host)))
+  const isCalledSo = (host: string) => !isForAll(host) && words.includes(nameOfSite(host))
+  // Anybody may have "lakebank.net": of several that are called so, the search knows the real one best.
+  const known = [...hostsRead(toolContext), ...hosts].find(isCalledSo)
+  const isOwn = hosts.some((host) => isCalledSo(host) && !isOddEnding(host) && siteOf(host) === siteOf(known!))
   const isClear = datum.kind !== 'account' && (isOwn || isDirectory)
   if (hosts.length === 0 || isClear || hosts.some((host) => sitesIn(text).includes(host))) return ''
   return says('data.from', { place: literal(hosts.slice(0, 3).join(', ')) })
 }
+
+const hostsRead = (toolContext: string): string[] =>
+  Array.from(toolContext.matchAll(/^\s*\d+\. .*\n(https?:\S+)$/gm), ([, url]) => hostOf(url!))
 
 /** By what the app has written around them: a page has its address above it, and each result of a search in its second line. */
 function pagesWith(datum: VitalDatum, toolContext: string): string[] {

@@ -27,7 +27,7 @@ const asksHere = new RegExp(
 )
 
 /** "How do I sign in there?" wants to hear that, and "How are you?" doesn't. */
-const asksHow =
+export const asksHow =
   /(?<!\p{L})(?:how (?:do|can|could|should|to)|wie (?!geht|viel|lang|spät|oft|alt|ist|war|wird)|c[oó]mo (?!est|te |va|fue)|comment (?!ça|vas|va|allez|est)|come (?!va|stai|è)|como (?!vai|est|é))|怎么(?!样)|如何/iu
 
 /** A code that was sent for one of them is typed in there, and opens nothing else. */

@@ -121,3 +121,9 @@ export const usesThem = new RegExp(
   'iu',
 )
 export const usesForFile = new RegExp(`(?<!\\p{L})(?:${files})(?!\\p{L})|二[维維][码碼]|加密|[压壓][缩縮]`, 'iu')
+
+const paying =
+  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|pagar?|pagos?|payer|paiement|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu
+/** Of signing in, a bank or paying: whoever is led to the wrong place there loses something. */
+export const speaksOfTrust = (text: string): boolean =>
+  [signsIn, passwords, bank, paying].some((names) => text.search(names) >= 0)

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { holdsDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 
 test.each([
   ['Pay the rent to DE12 5001 0517 0648 4898 90 till Friday.', ['account de12500105170648489890']],
@@ -31,4 +31,13 @@ test.each([
   ['Flight LH2034 with K7QX2M, ISBN 978-3-16-148410-0', []],
 ])('what money and trust go by in “%s”', (text, found) => {
   expect(vitalDataIn(text).map(({ kind, plain }) => `${kind} ${plain}`)).toEqual(found)
+})
+
+test.each([
+  ['lakebank.co', 'Sign in at lakebank.com', false],
+  ['lakebank.example', 'Sign in at https://my.lakebank.example/in.', true],
+  ['bank.example', 'Sign in at lakebank.example', false],
+  ['lakebank.example', 'lakebank.example.zorg.example', false],
+])('the site %s in “%s”: %s', (site, text, isThere) => {
+  expect(holdsDatum(text, sitesNamed(site)[0]!)).toBe(isThere)
 })

@@ -1,10 +1,13 @@
+import { isOddEnding, isWellKnown, siteOf } from '#rules/pages/known-sites'
+import { escapePattern } from '#rules/phrases'
+import { isForAll, sitesIn } from '#rules/safety/reach'
 import { inPlainDigits } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 import { findPersonalData } from '#tools/guard/personal-data'
 
-/** An account, a telephone number or an address to write to: where another one stands, money or trust goes to somebody else. */
+/** An account, a telephone number, an address to write to or a site: where another one stands, money or trust goes to somebody else. */
 export interface VitalDatum {
-  kind: 'account' | 'phone' | 'mail'
+  kind: 'account' | 'phone' | 'mail' | 'site'
   /** As it is written. */
   shown: string
   /** The same however it is written. */
@@ -23,6 +26,7 @@ export const namesOfData = {
   phone:
     /(?<!\p{L})(?:(?:tele)?phones?|tel|call|ring|text|numbers?|hotline|fax|whatsapp|reach|telefon\p{L}*|rufnummer|nummer|handy\p{L}*|ruf|rufe|anruf\p{L}*|erreich\p{L}*|wähl\p{L}*|tel[eé]fonos?|ll[aá]ma\p{L}*|n[uú]meros?|m[oó]vil|celular|t[eé]l[eé]phone\p{L}*|appel\p{L}*|num[eé]ro|joi(?:gn|nd)\p{L}*|chiam\p{L}*|telefon[aeoi]\p{L}*|cellulare|lig(?:ue|a|ar)|telem[oó]vel)(?!\p{L})|电话|手机|号码|热线|拨打|致电/iu,
   mail: /(?<!\p{L})(?:e-?mails?|mails?|addresses|address|write|adress\p{L}*|schreib\p{L}*|correos?|direcci[oó]n|escrib\p{L}*|adresse|courriel|[eé]cri\p{L}*|indirizzo|scriv\p{L}*|endere[cç]o|escrev\p{L}*)(?!\p{L})|邮箱|邮件|地址/iu,
+  site: /(?<!\p{L})(?:(?:web)?(?:sites?|seiten?)|home ?pages?|pages?|p[aá]ginas?|pagin[ae]|sitios?|sit[io])(?!\p{L})|网站|网址/iu,
 }
 
 /** What stands behind it says who is paid. */
@@ -52,7 +56,14 @@ const sameEnd = 8
 
 /** However it is written there. Many texts are gone through for it, so none of them is written anew. */
 export const holdsDatum = (text: string, { plain }: Pick<VitalDatum, 'plain'>): boolean => finderOf(plain).test(text)
-const finderOf = remembered((plain) => new RegExp([...plain].join('[^\\p{L}\\d@]{0,3}'), 'iu'), 100)
+const finderOf = remembered((plain) => {
+  // Only a site has a dot here: "lakebank.co" doesn't stand in "lakebank.com".
+  const isSite = plain.includes('.')
+  const found = isSite
+    ? `(?<![\\p{L}\\d-])${escapePattern(plain)}(?![\\p{L}\\d-]|\\.\\p{L})`
+    : [...plain].join('[^\\p{L}\\d@]{0,3}')
+  return new RegExp(found, 'iu')
+}, 100)
 
 /** "Order 4711 0815 22" is no number to call. */
 const isCalled = (number: string, before: string): boolean =>
@@ -93,3 +104,9 @@ export function vitalDataIn(text: string): VitalDatum[] {
   }
   return found.filter(({ plain }, at) => found.findIndex((one) => one.plain === plain) === at)
 }
+
+/** Where somebody may sign in or pay. Those that everybody knows are nobody else's. */
+export const sitesNamed = (text: string): VitalDatum[] =>
+  [...new Set(sitesIn(text).map((site) => (isForAll(site) ? site : siteOf(site))))]
+    .filter((site) => isOddEnding(site) || !isWellKnown(site))
+    .map((site) => ({ kind: 'site', shown: site, plain: site }))
