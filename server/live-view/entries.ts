@@ -1,5 +1,4 @@
 import type { Page } from 'playwright-core'
-import { hostOf } from '#rules/pages/question-before-sending'
 import { cut } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { nextId } from './waiting-questions'
@@ -10,10 +9,10 @@ import { nextId } from './waiting-questions'
  */
 export interface Entries {
   /**
-   * False also once `from` is closed: it goes nowhere any more. Undefined where the user has it before they have answered. With `isWhole`, it is this
-   * very address that may do something.
+   * False also once `from` is closed: it goes nowhere any more. Undefined where the user has it before they have answered. They hear the whole address,
+   * since it is this very one that may do something.
    */
-  ask(url: string, label: string, from: Page, isWhole?: boolean): Promise<boolean | undefined>
+  ask(url: string, label: string, from: Page): Promise<boolean | undefined>
   /** Once there is another question. Whoever has let out what leads there doesn't wait for its answer. */
   next(): Promise<'out'>
   held(): HeldSending[]
@@ -42,9 +41,9 @@ export function openEntries(onNews: () => void): Entries {
     return question !== undefined
   }
   return {
-    ask: (url, label, from, isWhole = false) =>
+    ask: (url, label, from) =>
       new Promise((answer) => {
-        const [id, entry] = [nextId(), isWhole ? cut(url.replace(/^https?:\/\//i, ''), longestAddress) : hostOf(url)]
+        const [id, entry] = [nextId(), cut(url.replace(/^https?:\/\/|(?<=^https?:\/\/[^/]+)\/$/gi, ''), longestAddress)]
         const question = `“${label}” leads to ${entry}, where you are known. Shall I go in as you?`
         waiting.set(id, { one: { id, label, question, kind: `entry ${entry}`, isSure: true, entry }, answer })
         from.once('close', () => end(id, false))

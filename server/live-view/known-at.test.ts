@@ -169,8 +169,8 @@ async function payAt(
 const inHarbour = 'Harbour of Ann'
 
 /** Somebody has read what that does. Gives what the user was asked about, who says yes. */
-async function leaveBy(id: string, label: string): Promise<unknown[]> {
-  const by = { ...byTask, task: { filled: [], isOrder: true, reads: true } }
+async function leaveBy(id: string, label: string, knownAt = how.knownAt): Promise<unknown[]> {
+  const by = { knownAt, task: { filled: [], isOrder: true, reads: true } }
   const { elements } = await read(id)
   const element = elements.find(({ text }) => text === label)!.i
   let { state } = await app.act(id, 'click', { ...by, element, elementText: label })
@@ -350,6 +350,20 @@ test('where an order has led, a site chooses no page of theirs either once they 
   await app.act(id, 'click', { x: 1, y: 1 })
   await press(id, 'Next', { ...byOrder, task: { ...byOrder.task, order: 'Tea' } })
   await until(async () => (await read(id, byOrder)).headings[0] === 'Harbour of nobody')
+})
+
+test('of two sites that may both know them, neither chooses a page of the other, but for its first one and a sign-in', async () => {
+  const names = ['join', 'sign-in'] as const
+  for (const name of names) ways.push([name, `<a href="${there}${name}">${name}</a>`])
+  onTestFinished(() => void ways.splice(-names.length))
+  const askedFor = async (label: string, other: string) => {
+    const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+    onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
+    return leaveBy(id, label, [harbour, other])
+  }
+  expect(await askedFor('join', boathouse)).toEqual([`${boathouse}/join`])
+  expect(await askedFor('link', boathouse)).toEqual([])
+  expect(await askedFor('sign-in', `${boathouse}/sign-in`)).toEqual([])
 })
 
 test('a yes to something else leads nobody back as themselves who only asks something', async () => {

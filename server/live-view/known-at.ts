@@ -3,20 +3,18 @@ import { lvHost102 } from '#rules/pages/browser-address'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { isKnownWith, isReadWith } from '#rules/pages/site-of'
+import { comesBack, isAnothers } from '#rules/pages/whose-address'
 import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
 import { addressOf } from './snapshot'
 import type { Ways } from './where-it-leads'
 
-const placeIn = (text: string) =>
-  /^https?:/i.test(text) && URL.canParse(text) ? new URL(text).origin + new URL(text).pathname : ''
-const waysBackIn = ({ method, url, body, headers }: NextPage) =>
-  new Set(
-    unpack('page', method, url, body, headers)
-      .values.map(([, text]) => placeIn(text))
-      .filter(Boolean),
-  )
+/** Nobody says where another site is to lead, other than back to their own. */
+const waysBackIn = ({ method, url, body, headers }: NextPage, by: string | undefined) =>
+  unpack('page', method, url, body, headers)
+    .values.map(([, text]) => text)
+    .filter((text) => /^https?:/i.test(text) && (by === undefined || isKnownWith(lvHost102(by), text)))
 
 /** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `tab.ts` goes on as nobody. */
 export interface KnownAt {
@@ -71,7 +69,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   const isPart = (url: string) => !known || known.some((host) => isKnownWith(host, url))
   const mayBeAt = (url: string) => has(url) || passages.has(url)
   /** Where their own page has told another site to send them back to. */
-  let waysBack = new Set<string>()
+  let waysBack: string[] = []
+  const isToldBack = (url: string) => waysBack.some((told) => comesBack(told, url))
   /** Which pages they have seen as themselves, and whether that needed no yes: then opening one again does nothing new. */
   const beenTo = new Map<string, boolean>()
   let passedAt = 0
@@ -91,6 +90,10 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   /** Where it goes from there another site chooses. That holds where an order has led also once the user has done something there. */
   const isStranger = (url: string) =>
     !isPart(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
+  /** They have been let in there together with a site, to sign in. */
+  const isSignIn = (url: string) => named.some((host) => host.includes('/') && isKnownWith(host, url))
+  /** Both may know the user. Still neither says what they do at the other. */
+  const isChosen = (by: string, to: string) => isAnothers(to, [by]) && ![by, to].some(isSignIn) && !isToldBack(to)
   /**
    * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back, and who
    * doesn't pay after all comes back to where they were. Else the user is asked, with that address, since the other one has chosen it.
@@ -99,9 +102,10 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     if (method !== 'GET' || sent.has(from)) return false
     const at = willOf.get(from)
     const isRead = at !== undefined && isReadLink(url)
-    const isPassedOn = by !== undefined && isStranger(by) && (at !== undefined || !addressOf(from))
-    if (waysBack.has(placeIn(url)) || (isRead ? beenTo.has(url) : isPassedOn && beenTo.get(url))) return true
-    return (isRead || isPassedOn) && entries.ask(url, driven?.label ?? '', from, true)
+    const isPassedOn =
+      by !== undefined && (isStranger(by) || isChosen(by, url)) && (at !== undefined || !addressOf(from))
+    if (isToldBack(url) || (isRead ? beenTo.has(url) : isPassedOn && beenTo.get(url))) return true
+    return (isRead || isPassedOn) && entries.ask(url, driven?.label ?? '', from)
   }
 
   return {
@@ -130,8 +134,9 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       // Some send their members on to a part of their own, such as “my.”, as the address opens that somebody has named.
       const isSentOn = next.by !== undefined && has(next.by) && willOf.get(from) === undefined
       if (isSentOn && isPart(to) && !has(to)) letIn(to)
-      if (!isLed && !has(to)) waysBack = waysBackIn(next)
-      if (has(to)) return !isLed || isAgreed() || mayPassThrough(from, next)
+      const isOthers = by !== undefined && !sent.has(from) && isChosen(by, to)
+      if (!isLed && (isOthers || !has(to))) waysBack = waysBackIn(next, by)
+      if (has(to)) return !(isLed || isOthers) || isAgreed() || mayPassThrough(from, next)
       if (!(isOrder || isAgreed())) return false
       if (passages.has(to) || (await passages.open(to))) return true
       // Nobody's window couldn't tell the page below that all is paid.

@@ -247,7 +247,7 @@ test('a yes at one site is none for another to which that leads, and where merel
     (page) => (page.includes('Hello') ? tell('Hello nobody.') : press),
     (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
   )
-  const entry = `Shall I go in as you at ${other}? That alone may order or change something:\n- Sauna`
+  const entry = `Shall I go in as you at ${other}/join? That alone may order or change something:\n- Sauna`
   expect([asked, books]).toEqual([[expect.stringContaining('“Sauna”'), entry], ['/join nobody']])
 })
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAnothers } from '#rules/pages/whose-address'
+import { comesBack, isAnothers } from '#rules/pages/whose-address'
 
 const card = 'https://card.example'
 const quiz = 'https://quiz.example/'
@@ -16,4 +16,17 @@ test.each<[string, boolean, string, string[], string[]?]>([
   ['nobody has named it', false, `${card}/i/7Q`, []],
 ])('where %s, an address is that of another one: %s', (_, isSo, address, by, own) => {
   expect(isAnothers(address, by, own)).toBe(isSo)
+})
+
+const seats = 'https://stage.example/index.php?page=seats'
+
+test.each([
+  [seats, seats, true],
+  [seats, `${seats}&turn=8f3ac01b77`, true],
+  [seats, 'https://stage.example/index.php?page=friends/join', false],
+  [seats, `${seats}&page=friends/join`, false],
+  ['https://shop.example/', 'https://shop.example/?order-again=41', false],
+  ['https://shop.example/', 'https://shop.example/orders', false],
+])('who was told %s and leads to %s does as it was told: %s', (told, url, isSo) => {
+  expect(comesBack(told, url)).toBe(isSo)
 })

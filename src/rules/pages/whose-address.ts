@@ -1,6 +1,7 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { isCalledSignIn } from '#rules/pages/saved-logins'
 import { isKnownWith } from '#rules/pages/site-of'
+import { isToken } from '#rules/pages/site-words'
 
 /**
  * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
@@ -16,4 +17,18 @@ export function isAnothers(address: string, by: readonly string[], own: readonly
   const leadsTo = [...searchParams.values()].filter((value) => /^(?:https?:\/)?\//i.test(value))
   const isTheirSignIn = isCalledSignIn(address) && leadsTo.length > 0 && leadsTo.every(isOfThese)
   return by.length > 0 && !isTheirSignIn && !isOfThese(address)
+}
+
+/**
+ * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes
+ * back as it was. A number of a waiting room may join it, but nothing that could say more.
+ */
+export function comesBack(told: string, url: string): boolean {
+  if (!URL.canParse(told) || !URL.canParse(url)) return false
+  const [own, now] = [new URL(told), new URL(url)]
+  const wasTold = [...own.searchParams].map(String)
+  const isNow = [...now.searchParams].map(String)
+  const isSilent = (value: string) => value.length >= 8 && isToken(value.replace(/[.~=+]/g, ''))
+  const isSame = own.origin + own.pathname === now.origin + now.pathname && wasTold.every((one) => isNow.includes(one))
+  return isSame && [...now.searchParams].every((one) => wasTold.includes(String(one)) || isSilent(one[1]))
 }
