@@ -30,6 +30,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 import { needsNoSecret } from '#turn/beside-answer'
 import { tellForeignCommand } from '#turn/commands-of-others'
+import { saysYesInVain } from '#turn/empty-yes'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { offerOwnPassword } from '#turn/password-suggested'
 import { tellOtherwise } from '#turn/said-otherwise'
@@ -62,6 +63,7 @@ export const checks: Check[] = [
   { name: 'internal data', improve: hideInternals },
   { name: 'a greeting for an answer', improve: answerInstead },
   { name: 'a deed that nobody has done', improve: denyDeed },
+  { name: 'a yes with which nothing was done', improve: denyYes },
   { name: 'a look that nobody has taken', improve: denyLook },
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
@@ -207,6 +209,11 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
   )
   return better ?? turnSays(text)('denied.deed')
+}
+
+async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const isVain = !isMedia(turn) && (await saysYesInVain(turn, reply))
+  return isVain ? useless(turn, turnSays(tellingOf(turn.text, turn.chat.messages))('denied.order')) : null
 }
 
 /** "A nudge at nine would be good": whether there is such a reminder the app knows itself, whatever a model has looked at. */

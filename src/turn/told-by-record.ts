@@ -93,7 +93,7 @@ function askedIn(turn: AnsweringTurn): string | null {
 }
 
 /** Of what was done for this very message the model may well speak. */
-const hasActed = ({ done = [], dispatch, answer, generation }: AnsweringTurn): boolean =>
+export const hasActed = ({ done = [], dispatch, answer, generation }: AnsweringTurn): boolean =>
   Boolean(
     done.length > 0 ||
       dispatch.handled ||

@@ -1,0 +1,54 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { guard } from '#core/guard'
+import { saidOutright } from '#memory/learn-by-words'
+import { askAfterTalk, remembersTalk } from '#models/small-calls'
+import { claimsOrder } from '#rules/answers/deed-claims'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+import { cut, oneLine } from '#rules/text'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { isOfUser } from '#turn/of-user'
+import { hasActed } from '#turn/told-by-record'
+import { saysOnly, statesMore } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
+import { isPrivate } from '#wishes/private'
+import { forbids, isToldAsOrder } from '#wishes/told'
+
+/** "All right.", "好的": in so few words nothing but a yes can be said to what wants no answer. */
+const isMereYes = (reply: string): boolean =>
+  /^(?:[^\p{L}\d?？\n]*[\p{L}'’]+){1,4}[^\p{L}\d?？\n]*$/u.test(reply) && reply.length <= longest
+const longest = 40
+/** Some say once more what they have said, instead of yes or no. */
+const agrees = (reply: string): boolean => claimsOrder(reply) || saysOnly(reply, 'yes', 'done', 'store')
+const isSaidDone = (reply: string): boolean => isMereYes(reply) || claimsOrder(reply)
+
+/**
+ * Whether a reply reads as if an order had been carried out that nobody has touched: "All right." to “and butter”, right after a list. Such a
+ * yes may also be all that there is to say, so the model tells whether anything was to be done.
+ */
+export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise<boolean> {
+  const { text, chat, message, generation, toolContext } = turn
+  const { likely = [] } = generation
+  const isWork = Boolean(toolContext || turn.answer.steps?.length || turn.dispatch.makes)
+  if (!isOfUser(message ?? {}) || hasActed(turn) || isWork || !statesMore(text) || forbids(text) || isPrivate(text))
+    return false
+  const isOrder = clausesOf(text).some((one) => isToldAsOrder(one))
+  const mayOrder =
+    isOrder || likely.length > 0 || chat.messages.slice(-lately).some(({ ordered, failure }) => ordered || failure)
+  // What the user tells of themselves is kept by now.
+  if (!mayOrder || !isSaidDone(reply) || saidOutright(text).fact) return false
+  const answer = await whetherWanted(turn, reply)
+  // Where nobody answers, a plain order of what the app does is one.
+  return yesOrNo(answer) ?? (agrees(answer) || (!answer && isOrder && likely.length > 0))
+}
+/** In messages: so long "and butter" may go on from an order. */
+const lately = 12
+
+const patience = 30_000
+
+async function whetherWanted({ chat, text, generation }: AnsweringTurn, reply: string): Promise<string> {
+  const { content: last = '' } = (!remembersTalk(chat) && latestAnswer(chat)) || {}
+  const before = last && `You have said: “${cut(oneLine(last), 300)}”\n`
+  const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You want to answer “${oneLine(reply)}”, and the app has done nothing. Was it to save, set, change, delete or send anything? Reply with yes or no.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, generation.controller.signal)
+  return guard('Asking whether anything was to be done', ask, '')
+}
