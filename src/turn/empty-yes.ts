@@ -6,6 +6,7 @@ import { claimsOrder } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
+import { writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { hasActed } from '#turn/told-by-record'
 import { saysOnly, statesMore } from '#wishes/answers'
@@ -26,7 +27,9 @@ const isSaidDone = (reply: string): boolean => isMereYes(reply) || claimsOrder(r
  * yes may also be all that there is to say, so the model tells whether anything was to be done.
  */
 export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise<boolean> {
-  const { text, chat, message, generation, toolContext } = turn
+  const { chat, message, generation, toolContext } = turn
+  // What was pasted orders nothing.
+  const text = writtenIn(turn, turn.text)
   const { likely = [] } = generation
   const isWork = Boolean(toolContext || turn.answer.steps?.length || turn.dispatch.makes)
   if (!isOfUser(message ?? {}) || hasActed(turn) || isWork || !statesMore(text) || forbids(text) || isPrivate(text))
