@@ -18,14 +18,14 @@ test('what one says is written while one speaks, and no word is lost when nobody
   models.speech.push('We need bread and butter.', 503)
   await page.context().grantPermissions(['microphone'])
   await page.goto('/')
-  await composer.fill('Notes:')
+  await composer.fill('Hello:')
   await microphone.click()
-  await expect.poll(() => composer.inputValue()).toBe('Notes: We need bread and butter.')
+  await expect.poll(() => composer.inputValue()).toBe('Hello: We need bread and butter.')
   await page.getByText('What you said is kept').waitFor()
 
   await page.reload()
   models.speech.push('The train leaves at seven.')
-  const all = 'Notes: We need bread and butter. The train leaves at seven.'
+  const all = 'Hello: We need bread and butter. The train leaves at seven.'
   await expect.poll(() => composer.inputValue()).toBe(all)
 
   // What is being said when Send is pressed belongs to the message.
