@@ -1,4 +1,4 @@
-import { broughtIn, givenIn, keepBrought, keepGiven } from '#chats/composer'
+import { broughtIn, givenIn, insertedIn, keepBrought, keepGiven, keepInserted } from '#chats/composer'
 import {
   DRAFT_KEY103,
   type Drafts,
@@ -106,7 +106,11 @@ export function writeDrafts(): void {
   if (!saveDrafts103(store, stored)) return
   makeLasting(DRAFT_KEY103)
   const all = Object.values(stored).join('\n\n')
-  const passages = [...broughtIn(all, storedBrought()), ...givenIn(all).map((given) => ({ given }))]
+  const passages = [
+    ...broughtIn(all, storedBrought()),
+    ...givenIn(all).map((given) => ({ given })),
+    ...insertedIn(all, storedAs('inserted')).map((inserted) => ({ inserted })),
+  ]
   if (passages.length > 0) writeDevice(broughtKey, passages)
   else removeDevice(broughtKey)
   drafts = { ...stored }
@@ -116,8 +120,8 @@ export function writeDrafts(): void {
 
 const isText = (one: unknown): one is string => typeof one === 'string' && one !== ''
 const storedBrought = () => readDevice(broughtKey, (stored) => listOf(stored).filter(isText))
-const storedGiven = () =>
-  readDevice(broughtKey, (stored) => listOf(stored).map((one) => recordOf(one).given)).filter(isText)
+const storedAs = (kind: 'given' | 'inserted') =>
+  readDevice(broughtKey, (stored) => listOf(stored).map((one) => recordOf(one)[kind])).filter(isText)
 
 function onDevice(): Drafts {
   if (drafts) return drafts
@@ -130,7 +134,8 @@ function onDevice(): Drafts {
   document.addEventListener('visibilitychange', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
   keepBrought(storedBrought())
-  keepGiven(storedGiven())
+  keepGiven(storedAs('given'))
+  keepInserted(storedAs('inserted'))
   for (const id of Object.keys(drafts).filter(isSent)) {
     delete drafts[id]
     writeSoon(id)

@@ -72,13 +72,22 @@ export function noteInserted(text: string): void {
   const passage = text.replaceAll('\r', '').trim()
   // Nobody says a letter line by line.
   if (isProse(passage) && passage.includes('\n')) keepBrought([passage])
-  else if (isProse(passage)) inserted.push(passage)
+  else if (isProse(passage)) keepInserted([passage])
+}
+
+/** Also that of a draft that an earlier page has left: the words beside it may still be typed. */
+export function keepInserted(passages: readonly string[]): void {
+  inserted.push(...passages.filter((passage) => !inserted.includes(passage)))
   inserted.splice(0, inserted.length - mostBrought)
 }
 
+/** What a text has kept of it, and of what it held `before`, whoever has said or written that. */
+export const insertedIn = (text: string, before: readonly string[] = []): string[] =>
+  inserted.length + before.length > 0 ? keptOf([...before, ...inserted], text) : []
+
 /** "Is this real?" was typed beside it. Whoever dictates a message has said all of it. */
-function insertedIn(message: string): string[] {
-  const there = inserted.length > 0 ? keptOf(inserted, message) : []
+function insertedBesideWords(message: string): string[] {
+  const there = insertedIn(message)
   const typed = there.reduce((rest, passage) => rest.replaceAll(passage, ' '), message)
   return hasWords(typed) ? there : []
 }
@@ -148,7 +157,7 @@ export function broughtIn(message: string, before: readonly string[] = []): stri
   const kept = keptOf([...before, ...brought], message).filter(
     (passage) => isProse(passage) || isApart(passage, message),
   )
-  return [...new Set([...kept, ...insertedIn(message)])]
+  return [...new Set([...kept, ...insertedBesideWords(message)])]
 }
 
 /**
