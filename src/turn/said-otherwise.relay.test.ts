@@ -69,6 +69,8 @@ test.each([
   ['Write the ad anew, 700 euros instead of 900 euros', 'Fine boat, 700 euros, with its trailer 950 euros'],
   ['Écris une annonce pour mon bateau, 1500 €', 'Beau bateau, 1 500 €, avec sa remorque 1 900 €'],
   ['Write to Ben that he owes me 3 nights at 90 euros', 'Dear Ben, you owe me 270 euros.'],
+  ['Write an invoice for two visits at 80 euros each', 'Invoice\n\n2 visits: 160 euros'],
+  ['Schreib eine Rechnung über zwei Besuche zu je 80 Euro', 'Rechnung\n\n2 Besuche: 160 Euro'],
   [
     'Schreib Ben, dass er mir von 300 Euro ein Drittel, also 300 / 3, schuldet',
     'Lieber Ben, du schuldest mir 100 Euro.',

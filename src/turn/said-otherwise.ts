@@ -5,7 +5,7 @@ import { paperIn } from '#documents/ordered-document'
 import { ownRecords } from '#memory/records-for-question'
 import { asksForLanguage, tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { amountsIn } from '#rules/records/amounts'
+import { amountsIn, numberWords } from '#rules/records/amounts'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, isMostSaid, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
@@ -57,9 +57,11 @@ const homes: Find = (text) =>
     ),
   )
 
-/** "3 nights at 90 euros": what the user's own numbers come to is no other sum. */
+/** "3 nights at 90 euros", "two visits at 80 euros each": what the user's own numbers come to is no other sum. */
 function workedOut(own: string): Data {
-  const all = amountsIn(own.replace(thousands, '')).map(({ value }) => value)
+  const words = own.toLowerCase().match(/\p{Script=Han}|[\p{L}-]+/gu) ?? []
+  const counts = words.flatMap((word) => numberWords.get(word) ?? []).filter((count) => count > 1)
+  const all = [...amountsIn(own.replace(thousands, '')).map(({ value }) => value), ...counts]
   const come = (one: number, other: number) =>
     [one * other, one / other, one + other, one - other].concat([1, -1].map((sign) => one * (1 + (sign * other) / 100)))
   const sums = all.flatMap((one, at) => all.toSpliced(at, 1).flatMap((other) => come(one, other)))
