@@ -56,6 +56,18 @@ test.each<[string, () => unknown]>([
   expect(reply.suggestions).toEqual(['What does Eve want?'])
 })
 
+test('no next message names an account or a number: sent, it would count as told by the user', async () => {
+  const given = [
+    'Explain how I pay the rent to AT99 6666 0000 1111 2222',
+    'How do I reach 0900 666 7777?',
+    'Who is Eve?',
+  ]
+  model.mockResolvedValue(JSON.stringify(given))
+  const reply = answer()
+  await wait(maybeSuggest(chat, 'What did Eve write?', reply))
+  expect(reply.suggestions).toEqual(['Who is Eve?'])
+})
+
 test.each<[string, Partial<Message>]>([
   ['sources', { sources: [] }],
   ['a picture', { imageUrl: 'x' }],

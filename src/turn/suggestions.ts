@@ -18,6 +18,7 @@ import { redactSecrets } from '#rules/safety/redact'
 import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
 import { detectRunIntent } from '#tools/code-to-command'
+import { vitalDataIn } from '#tools/guard/vital-data'
 import { ordersDeed } from '#turn/of-own-words'
 import { saysBye, wantsWords } from '#wishes/answers'
 
@@ -92,8 +93,8 @@ function textsIn(said: unknown): string[] {
   return (
     listOf(said)
       .map((item) => redactSecrets(textOf(item).trim()))
-      // A press sends it in the user's name, and with an address in it a stranger could say where to go.
-      .filter((text) => text.length >= 3 && text.length <= 80 && sitesIn(text).length === 0)
+      // A press sends it in the user's name, and with an address or an account in it a stranger could say where to go or whom to pay.
+      .filter((text) => text.length >= 3 && text.length <= 80 && sitesIn(text).length + vitalDataIn(text).length === 0)
       .slice(0, most)
   )
 }
