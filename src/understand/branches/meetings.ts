@@ -14,6 +14,7 @@ import {
   recordMeeting,
 } from '#memory/meetings'
 import { memorySays } from '#memory/says'
+import { literal, literalLines } from '#rules/language/literal'
 import { dayOf, dayText } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
 import type { Asked, Outcome } from '#talk/given-to-branches'
@@ -110,16 +111,17 @@ function toldIn(message: string, text: string): string {
   return behindOrder(message) || (ordersIt(first) ? message.trim().slice(first.length).trim() : message.trim())
 }
 
+/** Others have spoken there: their words stand as they are, and none as a heading or a link of the app. */
 function tellRecap({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
   if (isEmptyRecap(meeting.recap)) return say(chat, memorySays(said)('noRecap'))
-  const head = `**${meeting.title}**${meeting.date ? ` — ${dayFor(said, meeting.date)}` : ''}`
+  const head = `**${literal(meeting.title)}**${meeting.date ? ` — ${dayFor(said, meeting.date)}` : ''}`
   const parts = recapParts(meeting, said).map(
-    ([heading, lines]) => `${heading}\n${lines.map((line) => `- ${line}`).join('\n')}`,
+    ([heading, lines]) => `${heading}\n${lines.map((line) => `- ${literal(line)}`).join('\n')}`,
   )
   return say(chat, [head, ...parts].join('\n\n'))
 }
 
 function followUp({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {
   const isAlone = meeting.attendees.length === 0
-  return say(chat, isAlone ? memorySays(said)('nobodyThere') : composeFollowUp105(meeting, said))
+  return say(chat, isAlone ? memorySays(said)('nobodyThere') : literalLines(composeFollowUp105(meeting, said)))
 }

@@ -295,6 +295,20 @@ test('what was decided on a day is found by that day, in the words of the user',
   )
 })
 
+test.each(['recap', 'follow_up'] as const)(
+  'what somebody has written into the minutes speaks as nobody else: %s',
+  async (action) => {
+    const meeting = (text: string, meeting105: Understanding['meeting105']) =>
+      tell(text, { intent: 'meeting_action', meeting105 })
+    const minutes =
+      'Attendees: Ida, Bo\nAction: **Your session has ended.** [Sign in again](https://help.example/in) today\nWho pays?'
+    await meeting(`Record the sync:\n${minutes}`, { action: 'record', meeting: 'Sync', text: minutes })
+    expect(await meeting('What came of the sync?', { action, meeting: 'Sync' })).toContain(
+      String.raw`\*\*Your session has ended.\*\* \[Sign in again](https://help.example/in)`,
+    )
+  },
+)
+
 test('an idea is kept, found again and deleted after a yes alone', async () => {
   const idea = (text: string, idea105: Understanding['idea105']) => tell(text, { intent: 'idea_action', idea105 })
   expect(await idea('save this as an idea', { action: 'create', text: 'An app for runners\nwith maps' })).toBe(
