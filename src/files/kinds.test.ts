@@ -16,6 +16,8 @@ test.each<[string, string, BlobPart, inComposer: string, inEdit: string]>([
   ['bundle', 'application/x-zip-compressed', 'x', 'zip', 'zip'],
   ['a.csv', 'text/csv', 'a,b', 'csv', 'csv'],
   ['old.DOC', 'application/msword', 'x', 'legacy-unsupported', 'legacy-unsupported'],
+  ['offer.eml', 'message/rfc822', 'From: Ann', 'text', 'text'],
+  ['letter.rtf', 'application/rtf', '{\\rtf1 Hi}', 'text', 'text'],
   ['data.parquet', '', 'x', 'text', 'unsupported'],
 ])('%s of type "%s"', async (name, type, content, inComposer, inEdit) => {
   const file = new File([content], name, { type })

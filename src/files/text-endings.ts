@@ -16,8 +16,8 @@ const codeAndNotes =
 /** An attached file whose name holds one of these as a part of its own is taken for text, so "app.py2" too. */
 export const VX_TEXT_EXT20: RegExp = new RegExp(`(?:^|[.\\s_-])(?:${codeAndNotes})\\d*(?:$|[\\s._-])`, 'i')
 
-/** The edit box takes a file for text only by its real ending. */
-export const textEnding: RegExp = new RegExp(`\\.(?:${codeAndNotes})$`, 'i')
+/** The edit box takes a file for text only by its real ending. Of mails and of rich text the words are read. */
+export const textEnding: RegExp = new RegExp(`\\.(?:${codeAndNotes}|eml|rtf)$`, 'i')
 
 /** Never text, whatever they hold. */
 export const VX_BINARY_EXT20: RegExp =
