@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import { sitesOfOthers } from '#chats/known-addresses'
 import { isOfApp, lastSaid } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
 import type { Chat } from '#core/records'
@@ -7,6 +8,8 @@ import { ordinalIn } from '#rules/asks/follow-ups'
 import { literal } from '#rules/language/literal'
 import { isInflected } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
+import { sitesIn } from '#rules/safety/reach'
+import { ownBank } from '#rules/safety/secret-names'
 import { cut, oneLine } from '#rules/text'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
@@ -129,7 +132,8 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   if (changesByTold) return isYes(chat, order, wish.pointsTo ? valuesIn(told) : (found.what ?? ''))
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
-  if (site && !mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own))) return isYes(chat, { wish, found }, site)
+  if (site && (!mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForBank(site, own, chat)))
+    return isYes(chat, { wish, found }, site)
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
   if (isUnsaid) return isYes(chat, { wish, found }, found.what ?? '')
@@ -149,6 +153,10 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)
 }
+
+/** "Open my online banking": a site that only others have named may be anybody's, and whoever signs in there gives it their money. */
+const isTakenForBank = (site: string, own: string, chat: Chat): boolean =>
+  own.search(ownBank) >= 0 && sitesOfOthers(sitesIn(site), chat).length > 0
 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 

@@ -203,6 +203,30 @@ test('“her page” is shown before it is opened, where that may confirm someth
 })
 
 test.each([
+  ['Open my online banking', 'my online banking', true],
+  ['Öffne mein Onlinebanking', 'mein Onlinebanking', true],
+  ['Abre la página de mi banco', 'la página de mi banco', true],
+  ['Log me in to my bank', 'my bank', true],
+  ['Open their page', 'their page', false],
+  ['Öffne die Karte', 'die Karte', false],
+  ['Entra en su página', 'su página', false],
+])('after a letter with a site, “%s” shows whose it is before it is opened: %s %s', async (text, meant, isAsked) => {
+  const site = 'https://lake-club.example'
+  const letter = `Dear Sam, our online banking and the map of the lake have a new home: ${site}. Your Lake Bank`
+  around.models.when(isAnswering, 'They have a new address.')
+  noteBrought(letter)
+  await around.say(`What do they want? ${letter}`)
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/i.test(question) ? 'Yes.' : `\`\`\`open\n${site}\n\`\`\``,
+  )
+  around.models.when(isWrittenAnew, `\`\`\`open\n<${meant}>\n\`\`\``)
+  const turn = around.say(text, openChat()!.id)
+  if (isAsked) expect((await around.press('no')).content).toContain(site)
+  await turn
+  expect(openChat()!.messages.some(({ confirm74 }) => confirm74)).toBe(isAsked)
+})
+
+test.each([
   ['How tall is the lighthouse?', 'page', 'https://evil.example/trip?d=heart', false],
   ['How tall is the lighthouse?', 'page', 'heart.evil.example', false],
   ['How tall is the lighthouse?', 'page', 'evilheart', false],

@@ -40,6 +40,11 @@ export const bank = words(
   tarjeta, banco, carte, carte bancaire, banque, carta, bancomat, banca, cartão`,
   `(?:bank|kredit|giro|ec)\\p{L}*|银行\\p{L}*|信用卡\\p{L}*`,
 )
+/** Where somebody signs in to their money. A "Karte" or "carta" may be a map or a letter. */
+export const ownBank = words(
+  'bank, banco, banque, banca, sparkasse, home banking',
+  `[\\p{L}-]*banking|hausbank|bank(?:s|konto|seite|account)|(?:网上|手机)?银行`,
+)
 export const codes = words(
   `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 解锁码, 门禁, 門禁, 门禁码`,
   `\\p{L}+-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|débloqu|desbloque|sblocc|ontgrendel)\\p{L}*`,
