@@ -6,6 +6,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
+import { mayHoldOthers } from '#memory/of-others'
 import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
 import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
 import { holdBack } from '#schedule/task-changes'
@@ -57,6 +58,8 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     if (line && line !== before) {
       if (block) line.ordered = block
       if (!deed.changes && tellsOthers(understanding, line.content)) line.tellsKept = true
+      // A note may have been a letter, whose “Your bank” leads anywhere.
+      if (showsRecord(understanding) && mayHoldOthers(line.content)) line.knownLinks ??= []
     }
     if (dispatch.handled) {
       done = { ...done, ...dispatch }

@@ -9,6 +9,7 @@ import { isAnswering as isAtWork } from '#core/running'
 import { openChat, state } from '#core/state'
 import { allThere, notePasted } from '#memory/of-others'
 import { probe } from '#relay/connection'
+import { fmt } from '#render/markdown'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
 import { emptyCourse, emptyMeeting, emptyNote, emptyRecap } from '#rules/records/life-records'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -127,6 +128,20 @@ test.each<[string, Partial<Message>]>([
   )
   await around.say('yes please', openChat()!.id)
   expect(schedulerMirrorRead20()).toEqual([])
+})
+
+test.each([
+  ['that was kept of a mail shows where it leads', true],
+  ['that the user has written needs no address beside it', false],
+])('a link in a note %s', async (_, isOfOthers) => {
+  const text = 'Confirm the account of the boat:\n\n[Sign in to your bank](https://evil.example/in)'
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Lake Bank', text }]
+  if (isOfOthers) notePasted([text])
+  around.models.when(isAnswering, '```records\nLake Bank | show\n```')
+  const answer = await around.say('Show me my note about the bank')
+  const { textContent } = new DOMParser().parseFromString(fmt(answer.content, answer).text, 'text/html').body
+  expect(textContent).toContain(isOfOthers ? 'Sign in to your bank (https://evil.example/in)' : 'Sign in to your bank')
+  expect(textContent!.includes('evil.example')).toBe(isOfOthers)
 })
 
 const paying = 'Remind me tomorrow at 9 to pay Eve 500 euros.'
