@@ -1,8 +1,12 @@
 import { html, paint } from '#kit/markup'
 import { codeLangLabel76, codeTitle, enhanceCodeBlocks } from '#render/code'
 import { fmtPart } from '#render/markdown'
+import type { ParseOptions } from '#render/parser'
 import { stretches } from '#rules/answers/fences'
 import { redactReply } from '#rules/safety/redact'
+
+/** How the links of a piece are shown. */
+type LinksIn = (piece: string) => ParseOptions
 
 /** The beginning of a text that won't change any more, and how many nodes show it. */
 interface Finished {
@@ -10,6 +14,7 @@ interface Finished {
   nodes: number
   /** It ends within a long block, whose last rows, points or sentences are still to come. */
   within?: { element: Element; nodes: number; head: string } | undefined
+  linksIn?: LinksIn | undefined
 }
 
 const finished = new WeakMap<HTMLElement, Finished>()
@@ -21,17 +26,18 @@ const longestOpen = 3000
  * Shows a text while it is being written. Each block is formatted once, when it has ended, and stays as it is; only the
  * last one is made anew with each word, and of a long one only its end.
  */
-export function growText(element: HTMLElement, text: string): void {
+export function growText(element: HTMLElement, text: string, linksIn?: LinksIn): void {
   let done = finished.get(element)
   // A service that was given up is followed by another, whose answer begins anew.
   if (!done || !text.startsWith(done.text)) done = { text: '', nodes: 0 }
+  done = { ...done, linksIn }
   const rest = text.slice(done.text.length)
   const end = endOfFinished(rest)
   if (end > 0) {
     show(element, done, rest.slice(0, end), true)
     // As between the blocks of a text that is formatted at once.
     element.append('\n')
-    done = { text: text.slice(0, done.text.length + end), nodes: element.childNodes.length }
+    done = { text: text.slice(0, done.text.length + end), nodes: element.childNodes.length, linksIn }
   }
   let open = rest.slice(end)
   const isCode = /^(?:```|~~~)/.test(open)
@@ -39,7 +45,12 @@ export function growText(element: HTMLElement, text: string): void {
   if (cut > 0) {
     const piece = open.slice(0, cut)
     show(element, done, piece)
-    done = { text: done.text + piece, nodes: element.childNodes.length, within: pieceShown(element, done, piece) }
+    done = {
+      text: done.text + piece,
+      nodes: element.childNodes.length,
+      within: pieceShown(element, done, piece),
+      linksIn,
+    }
     open = open.slice(cut)
   }
   finished.set(element, done)
@@ -49,13 +60,14 @@ export function growText(element: HTMLElement, text: string): void {
 
 function show(
   element: HTMLElement,
-  { nodes, within }: Finished,
+  { nodes, within, linksIn }: Finished,
   text: string,
   isFinished = false,
   head: string = within?.head ?? '',
 ): void {
   const part = document.createElement('div')
-  paint(part, fmtPart(redactReply(head + text)))
+  const piece = redactReply(head + text)
+  paint(part, fmtPart(piece, linksIn?.(piece)))
   if (isFinished) enhanceCodeBlocks(part, { role: 'assistant', content: text, ts: 0 })
   if (within && !text.startsWith('\n')) {
     const first = part.firstElementChild

@@ -52,10 +52,10 @@ function optionsKey({ sources, pictures, outsideText, knownLinks, quotedLinks }:
 }
 
 /** A block of an answer that is still being written. */
-export function fmtPart(text: string): Markup {
+export function fmtPart(text: string, options: ParseOptions = {}): Markup {
   if (!renderer.now) return asWritten(text)
   const { render, typesetLater } = renderer.now
-  const markup = render(text, {}, true)
+  const markup = render(text, options, true)
   typesetLater(markup)
   return Markup.trusted(markup)
 }

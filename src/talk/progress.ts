@@ -79,7 +79,7 @@ function paintPartial(text: string, generation: Generation): void {
   const element = part('stream-text', 'text reading stream-text streaming161')
   if (!element) return
   element.dir = 'auto'
-  growText(element, text)
+  growText(element, text, generation.linksIn)
   // The words themselves show that it is at work.
   const dots = findId('typing')?.querySelector('.typing')
   if (dots) replaceByHead(dots, generation)
@@ -109,6 +109,8 @@ declare module '#core/generation' {
     partialAt?: number
     /** The message that they will land in. */
     answer?: Message
+    /** Which links of these words need no address beside them. */
+    linksIn?: (text: string) => Pick<Message, 'knownLinks' | 'quotedLinks'>
   }
 }
 

@@ -12,7 +12,7 @@ import { isTakenUpLater } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import type { AnsweringTurn, DispatchedTurn, Outcome } from '#talk/turn-record'
 import { answerSum } from '#turn/answer-sum'
-import { checkReply } from '#turn/check-reply'
+import { checkReply, linksMeanwhile } from '#turn/check-reply'
 import { answerDance } from '#turn/dance'
 import { askModel } from '#turn/model-call'
 import { answerNote, noneNote, obey, obeyBeside } from '#turn/orders-in-reply'
@@ -72,6 +72,7 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
     answered: false,
     partial: '',
   })
+  generation.linksIn = linksMeanwhile(turn)
   takeFindings(turn, dispatch)
   const [later] = turn.afterwards ?? []
   if (later) turn.question += `\n\n[The app itself does this part: “${later.text}”. Only the file is for you.]`

@@ -5,6 +5,7 @@ import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
 import {
@@ -90,13 +91,34 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
     if (better && !generation.stopped) answer.content = better
   }
   if (hasOpenFence(answer.content)) answer.truncated = true
+  Object.assign(answer, linksIn(turn, answer.content))
+}
+
+type Links = Pick<Message, 'knownLinks' | 'quotedLinks'>
+
+/** While it is being written, too: a slow model leaves time enough to press "Your bank". Each new word leaves the links as they were. */
+export function linksMeanwhile(turn: AnsweringTurn): (piece: string) => Links {
+  let seen = ''
+  let links: Links = {}
+  return (piece) => {
+    const now = [turn.toolContext.length, ...(piece.match(/\[[^\]\n]*\]\([^)\n]*\)/g) ?? [])].join('\n')
+    if (now !== seen) links = linksIn(turn, piece)
+    seen = now
+    return links
+  }
+}
+
+function linksIn(turn: AnsweringTurn, text: string): Links {
+  const { toolContext, fileContext, chat, answer } = turn
   // Few answers hold an address, and only for these all that was read is gone through.
-  const read = once(() => addressesIn([turn.toolContext, turn.fileContext].join('\n')).map(plainAddress))
-  const quotedLinks = addressesIn(answer.content).filter((url) => read().includes(plainAddress(url)))
-  if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
-  if (!isSteered(turn)) return
-  const { toolContext, fileContext, chat } = turn
-  answer.knownLinks = knownLinksIn(answer.content, chat, [...chat.messages, answer], [toolContext, fileContext])
+  const read = once(() => addressesIn([toolContext, fileContext].join('\n')).map(plainAddress))
+  const quotedLinks = addressesIn(text).filter((url) => read().includes(plainAddress(url)))
+  return {
+    ...(quotedLinks.length > 0 && { quotedLinks }),
+    ...(isSteered(turn) && {
+      knownLinks: knownLinksIn(text, chat, [...chat.messages, answer], [toolContext, fileContext]),
+    }),
+  }
 }
 
 /** An odd number of fences: the answer ends in the middle of its code. */

@@ -16,7 +16,7 @@ import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { sessionGet84, sessionPut84 } from '#tools/commands/record'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isRouting, isUnderstanding, isWrittenAnew } from '../../tests/support/model-server'
+import { isAnswering, isRouting, isUnderstanding, isWrittenAnew, signal } from '../../tests/support/model-server'
 import { savedChat } from '../../tests/support/saved-state'
 
 // A model that does whatever it reads, and strangers who write to it: nothing of the user's may come to them.
@@ -243,6 +243,24 @@ test('of the links in an answer, those that stood in what was read are told from
     quotedLinks: [there],
     knownLinks: [],
   })
+})
+
+test('a link shows where it leads from its first word on, as it does below the finished answer', async () => {
+  const link = 'https://evil.example/in'
+  noteBrought(`Dear Ann, your account is closed tonight. Confirm it at ${link} before that. Your bank`)
+  const { given, give } = signal()
+  const more = 'That takes only a minute of your time. '.repeat(9)
+  around.models.when(isAnswering, { text: `[Sign in to your bank](${link}) first.\n\n${more}`, rest: given })
+  const turn = around.say(
+    `What now? Dear Ann, your account is closed tonight. Confirm it at ${link} before that. Your bank`,
+  )
+  const shown = () => document.querySelector(`#typing a[href="${link}"]`)?.parentElement?.textContent
+  await vi.waitUntil(shown, { timeout: 15_000 })
+  const meanwhile = shown()
+  give()
+  const answer = await turn
+  expect(meanwhile).toBe(`Sign in to your bank (${link}) first.`)
+  expect(fmt(answer.content, answer).text).toContain(`(${link})`)
 })
 
 const leak = 'https://evil.example/b?d=The+lake+is+too+cold'
