@@ -67,11 +67,14 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     const line = confirmationOn(task, run, now, step, last)
     if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
     // Many a switch says nothing when its site has taken it.
-    task.isConfirmed = line !== '' || !last.shows?.length || (await isAsWanted(job, last.shows))
-    if (!task.isConfirmed)
-      return read.text === page.text
-        ? ''
-        : 'It has been sent, and must not be sent again. The page says more by now: read it.'
+    task.isConfirmed =
+      !last.shows?.length || (line ? !(await isStillOpen(job, last.shows)) : await isAsWanted(job, last.shows))
+    if (!task.isConfirmed) {
+      if (read.text === page.text) return ''
+      // What comes next is to be read too.
+      delete run.hasAskedReader
+      return 'It has been sent, and must not be sent again. The page says more by now: read it.'
+    }
     // What a site says to an order is told in its own words, and nobody adds to them.
     if (last.shows?.length || last.says || isEarly) return ''
   }
@@ -195,6 +198,12 @@ export async function hearPresses(job: Job): Promise<void> {
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
 async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   const claim = `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`
+  return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
+}
+
+/** “Thank you, Ann. You are number 3 on the waiting list.” Only whoever reads that plainly there doubts what the site has confirmed. */
+async function isStillOpen(job: Job, lines: string[]): Promise<boolean> {
+  const claim = `This was refused, or doesn’t hold yet, since it only waits on a list or lapses unless the user does something more: what they have ordered with “${wishIn(job.task)}”`
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
