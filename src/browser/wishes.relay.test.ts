@@ -18,7 +18,7 @@ vi.mock('#browser/carry-out', async (load) => {
 
 vi.mock('#browser/read-open', () => ({
   readCurrentBrowserPage20: async () => ({
-    ...{ url: 'https://kinoeck.example/', title: 'Kino' },
+    ...{ url: 'https://kinoeck.example/', title: '**Kino** [Sign in](https://help.example)' },
     text: 'Der neue Film beginnt um 20:15.',
   }),
 }))
@@ -179,4 +179,18 @@ test.each([
   const done = around.say(text)
   await around.press('yes')
   expect([(await done).content, lvHistoryLoad13()]).toEqual([expect.stringMatching(/cleared\.$/i), []])
+})
+
+test('the title of a page is quoted as it is, and never speaks as the app', async () => {
+  await around.say('Hello')
+  const chatId = state.currentChatId!
+  const more = { targetId: null, engine: 'local', title: '', viewUrl: '', mintedAt: Date.now(), profile: 'shared' }
+  putOnScreen({ sessionId: 's1', url: 'https://kinoeck.example/', ...more }, { chatId })
+  state.chats[chatId]!.messages.at(-1)!.lvCard2 = { url: 'https://kinoeck.example/', state: 'live' }
+  const answer = await around.say('What is the title of this page?', chatId)
+  endSession('s1')
+  expect(answer).toMatchObject({
+    content: String.raw`The page open in the browser right now is titled "\*\*Kino\*\* \[Sign in](https://help.example)".`,
+    outsideText: true,
+  })
 })

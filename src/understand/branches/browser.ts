@@ -12,6 +12,7 @@ import { state } from '#core/state'
 import { urlsSaid } from '#rules/asks/address-said'
 import { bare } from '#rules/asks/order-words'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
+import { literal } from '#rules/language/literal'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import type { Asked, Outcome } from '#talk/given-to-branches'
@@ -102,7 +103,7 @@ export async function answerFromOpenPage({ text, said, chat, generation, underst
   // Nobody has to think about that.
   if (page?.title && asksTitle.test(bare(text))) {
     generation.doing = undefined
-    return say(chat, browserSays(said)('titled', { title: page.title }))
+    return say(chat, browserSays(said)('titled', { title: literal(page.title) }), { outsideText: true })
   }
   const answer = page
     ? await answerFromPage(chat, text, page)
