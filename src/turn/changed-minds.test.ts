@@ -1,6 +1,7 @@
 import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { armRegen177 } from '#chats/answer-anew'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart, genStop, isAnswering } from '#core/running'
 import { state } from '#core/state'
@@ -10,6 +11,7 @@ import { chatWithFallbacksFor } from '#models/ask'
 import { buildPrompt } from '#models/prompt'
 import { probe, shouldQueue } from '#relay/connection'
 import { _readQueue } from '#relay/offline-queue'
+import { lookAtAnswer } from '#turn/beside-answer'
 import { sendText, start } from '#turn/send'
 import { retrySend20 } from '#turn/send-again'
 import { flushQueue } from '#turn/send-unsent'
@@ -128,6 +130,30 @@ test('each correction becomes a version of the answer that the user sees, and a 
   expect(buildPrompt({ chat, generation, question: 'And red?' }).text).not.toContain('revises an earlier answer')
   const file = { name: 'a.txt', text: 'Blue.', status: 'ready' } as const
   expect((await correct('No, this one.', [file])).slice(-2)).toEqual(['No, this one.', expect.any(String)])
+})
+
+test('an answer that takes the place of another says where its account is from, and where its links lead', async () => {
+  await start({ whose: 'typed', text: 'Where does the rent go?', files: [], fresh: true, chatId: 'a' })
+  const [question, answer] = chat.messages
+  const content = 'You pay it to AT99 6666 0000 1111 2222, see [your bank](https://pay.zorg.example/in).'
+  const looked = { content, byRecord: expect.any(String), knownLinks: [] }
+  const understanding: Understanding = { intent: 'amend_answer', what_user_wants: 'that', requirements: [] }
+  vi.mocked(understandTurn20).mockResolvedValueOnce({ understanding })
+  model.mockImplementationOnce(async () => {
+    // It looks into the mails.
+    chat.othersRead = true
+    return { text: content }
+  })
+  await start({ whose: 'typed', text: 'No, look again', files: [], fresh: true, chatId: 'a' })
+  expect(answer).toMatchObject({ answerVersionIdx71: 1, ...looked })
+  // Made anew, and stopped halfway.
+  Object.assign(late, { lookAtAnswer })
+  armRegen177(chat, answer!, question!)
+  slowly(content)
+  retrySend20(question!)
+  await vi.waitFor(() => expect(model).toHaveBeenCalledTimes(3))
+  stopTurn('a')
+  await vi.waitFor(() => expect(answer).toMatchObject({ answerVersionIdx71: 2, ...looked }))
 })
 
 test.each([

@@ -2,7 +2,7 @@ import { commitRegenCandidate177 } from '#chats/answer-anew'
 import { withBeside } from '#chats/answer-text'
 import { addAnswer } from '#chats/answer-versions'
 import { focusComposer } from '#chats/composer'
-import { appendChatMessage20 } from '#chats/message'
+import { appendChatMessage20, lookIfUnseen } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { carriesAnswer } from '#chats/row-parts'
 import { maybeAutoTitleR6 } from '#chats/titles'
@@ -197,6 +197,7 @@ function commit(turn: AnsweringTurn): void {
   if (!placed) appendChatMessage20(chat, answer)
   // The answer from before still stands there.
   else if (answer.failure) setLabel(message)
+  else lookIfUnseen(chat, findMessage(chat, answer.id20))
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)
 }
@@ -217,8 +218,9 @@ function amend({ chat, message, answer }: AnsweringTurn): void {
   const { sources, ...more } = answer
   // Half an answer takes the place of no whole one, and a file would be hidden with its message.
   if (!message || !target || !shown || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
-  // It speaks of the same files and pictures.
-  addAnswer(target, { ...target, content: answer.content, sources, translation20: undefined })
+  // It speaks of the same files and pictures, and has its own lines and links.
+  const { content, byRecord, knownLinks, quotedLinks } = answer
+  addAnswer(target, { ...target, content, sources, byRecord, knownLinks, quotedLinks, translation20: undefined })
   message.hidden71 = true
   shown.hidden71 = true
   forgetSummaryOf(chat, target)
