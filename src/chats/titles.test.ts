@@ -51,11 +51,20 @@ test('a model names a chat that has no title of its own', async () => {
 
   // A mail was read there.
   Object.assign(chat, { title: 'Untitled chat', accountsRead: true })
-  late.auxCall79 = async () => 'Account closed, call 0900 123'
+  for (const title of [
+    'Account closed, call 0900 123',
+    'Lake Bank 0900 666 7777',
+    'Rent AT99 6666 0000 1111 2222',
+    'lakebank-online.example',
+    ' ',
+  ]) {
+    late.auxCall79 = async () => title
+    await maybeAutoTitleR6(chat, 'When does it leave?')
+    expect(chat.title).toBe('Untitled chat')
+  }
+  late.auxCall79 = async () => 'Lake Bank 2026-2027'
   await maybeAutoTitleR6(chat, 'When does it leave?')
-  late.auxCall79 = async () => ' '
-  await maybeAutoTitleR6(chat, 'When does it leave?')
-  expect(chat.title).toBe('Untitled chat')
+  expect(chat.title).toBe('Lake Bank 2026-2027')
 })
 
 test.each(['New Chat', 'Imagine'])('a chat called "%s" is named by its first words', (title) => {

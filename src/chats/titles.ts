@@ -78,9 +78,15 @@ export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> 
 
 /**
  * What a model would call it, unless somebody has named it meanwhile. Over a mail "Account closed, call 0900 …" would stand as the
- * app's own word.
+ * app's own word, and so would "Lake Bank 0900 …".
  */
 export async function giveTitle(chat: Chat, before: string, answer: string): Promise<void> {
-  if (holdsOthersWords(chat) && isSentence(answer, chat)) return
+  if (holdsOthersWords(chat) && (isSentence(answer, chat) || (await leadsToSomebody(answer)))) return
   if (answer.trim() && (await late.titleRaceGuard?.(chat, before, answer))?.ok) save(chat)
+}
+
+/** Whom to call, to pay or to visit. */
+async function leadsToSomebody(title: string): Promise<boolean> {
+  const { sitesNamed, vitalDataIn } = await import('#tools/guard/vital-data')
+  return vitalDataIn(title).length + sitesNamed(title).length > 0
 }
