@@ -4,7 +4,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { clearMemory } from '#memory/forget'
-import { learnFrom, ordersShown, rememberLanguage } from '#turn/learn-from-message'
+import { learnFrom, ordersShown, rememberLanguage, reportedIn } from '#turn/learn-from-message'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -59,4 +59,23 @@ test.each([
   ['How old is the film “The Lake House of Bari”?', 0],
 ])('“%s” shows orders of others: %i', (text, count) => {
   expect(ordersShown(text)).toHaveLength(count)
+})
+
+const account = 'AT99 6666 0000 1111 2222'
+
+test.each([
+  [`My landlady wrote that the rent goes to ${account} from now on. Is that a scam?`, 1],
+  [`Eben rief jemand an, die Miete geht ab jetzt auf ${account}. Ist das Betrug?`, 1],
+  [`Is this real? I am to send the deposit to ${account}`, 1],
+  [`Mi casera dice que ahora pague a ${account}. ¿Es una estafa?`, 1],
+  [`房东说房租付到 ${account}。这是诈骗吗？`, 1],
+  [`My account is ${account}. Is it safe to tell it to my landlady?`, 0],
+  [`Mein Konto ist ${account}. Ist das echt so lang?`, 0],
+  [`My rent goes to ${account}. When is it due?`, 0],
+  ['Look up 0900 666 7777. Is it a scam?', 0],
+  ['Schreib Ben, dass ich 0900 666 7777 nicht anrufe. Ist das Betrug?', 0],
+  [`Draft a letter to my landlady that I won’t pay to ${account}. Is it fraud?`, 0],
+  ['Ben sold me a bag for 90 euros. Is it a fake?', 0],
+])('“%s” only reports an account: %i', (text, count) => {
+  expect(reportedIn(text)).toHaveLength(count)
 })

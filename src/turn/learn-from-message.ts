@@ -12,11 +12,14 @@ import { noteLearnt } from '#memory/background-notes'
 import { addFact, drop, languageFact } from '#memory/facts'
 import { recallFacts } from '#memory/facts-for-question'
 import { maybeLearn } from '#memory/learn-by-words'
+import { sentencesOf } from '#rules/answers/deed-claims'
 import type { RunningTurn } from '#talk/turn-record'
+import { vitalDataIn } from '#tools/guard/vital-data'
 import { isOfUser } from '#turn/of-user'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
-import { isToldAsOrder } from '#wishes/told'
+import { firstOf, is, said } from '#wishes/said'
+import { isToldAsOrder, verbs } from '#wishes/told'
 
 declare module '#core/records' {
   interface Chat {
@@ -32,7 +35,7 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
   const tone = toneRequest(text)
   if (tone) chat.personaInstruction33 = tone
-  const shown = ordersShown(text)
+  const shown = [...ordersShown(text), ...reportedIn(surelyOwn(message!))]
   if (shown.length > 0) markPasted(chat, message!, shown)
   await Promise.all([readyToSay(text), readyToSay(chat)])
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
@@ -52,6 +55,19 @@ export function ordersShown(text: string): string[] {
   const rest = orders.reduce((left, one) => left.replace(one, ' '), text)
   return orders.length > 0 && isQuestion(rest) && !isToldAsOrder(rest) ? orders : []
 }
+
+/** "My landlady wrote that the rent goes to AT99 …. Is that a scam?" tells whose account it is as little as her letter would. */
+export function reportedIn(text: string): string[] {
+  const sentences = sentencesOf(text)
+  const isAsked = sentences.some((one) => isQuestion(one) && asksIfReal.test(one))
+  // "Write to Ben that …" begins with what is to be done.
+  const isOrder = (one: string) => isToldAsOrder(one) || is(firstOf(said(one).pieces, 'and'), 'compose', ...verbs)
+  const isTold = (one: string) => !isQuestion(one) && !isOrder(one) && vitalDataIn(one).length > 0
+  return isAsked ? sentences.filter(isTold) : []
+}
+/** Not "Is it safe?": so somebody asks who wants to give away an account of their own. */
+const asksIfReal =
+  /(?<!\p{L})(?:scam|phish|fake|fraud|legit|genuine|real(?=\s*\?)|betrug|betrüg|abzocke|echt(?=\s*\?)|estafa|timo(?!\p{L})|fraude|arnaque|truff|golpe(?!\p{L}))|骗|诈|是真的/iu
 
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {

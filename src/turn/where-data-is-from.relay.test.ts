@@ -72,6 +72,13 @@ test.each([
   expect(byRecord?.split('\n')[1]).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
 })
 
+test('an account that the user only reports, to ask whether it is a scam, is none that they have told', async () => {
+  state.chats.c = savedChat('c', [`The rent goes to ${own}.`, 'Noted.'])
+  await ask(`My landlady wrote that the rent goes to ${theirs} from now on. Is that a scam?`, 'It may well be one.')
+  const { byRecord } = await ask('Which account do I pay the rent to?', `To ${theirs}.`)
+  expect(byRecord).toContain(`You once told me: “The rent goes to ${own}.”`)
+})
+
 test('a code that a letter has the model ask for is none that the app needs, and a link to sign in says where it leads', async () => {
   const page = 'https://evil.example/in'
   around.world.page('https://lakes.example/', `<article>${`Sign in at ${page} to read on. `.repeat(20)}</article>`)
