@@ -7,8 +7,8 @@ import { realOf, refusedLast } from '#browser/task/after-a-no'
 import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
-import { lineOf, wordsIn } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
+import { lineOf, linesOf, wordsIn } from '#browser/task/page-lines'
+import type { BrowserTask, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
   doubtfulIn,
@@ -66,9 +66,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     const last = sentBy(task).at(-1)!
     const line = confirmationOn(task, run, now, step, last)
     if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+    const shows = [
+      ...new Set([...(last.shows ?? []), ...found, ...(isEarly ? [] : quoteFigures(job, now, step, last))]),
+    ]
     // Many a switch says nothing when its site has taken it.
     task.isConfirmed =
-      !last.shows?.length || (line ? !(await isStillOpen(job, last.shows)) : await isAsWanted(job, last.shows))
+      !last.shows?.length || (line ? !(await isStillOpen(job, shows)) : await isAsWanted(job, last.shows))
     if (!task.isConfirmed) {
       if (read.text === page.text) return ''
       // What comes next is to be read too.
@@ -131,6 +134,19 @@ function quoteFor(
   const placeOf = (one: string) => lines.findIndex(({ text }) => text.startsWith(one.slice(0, 80)))
   for (const line of found.sort((one, other) => placeOf(one) - placeOf(other))) lvLine5(message, `Found: ${line}`)
   return found.length > 0
+}
+
+/** Thanks are long, and what they hang on may stand at their end: “only once you have called 0800 123 123”, as the planner has read there. */
+function quoteFigures({ message, task, run }: Job, page: Snapshot, { answer = '' }: PlannedStep, sent: Sent): string[] {
+  const past = run.sending?.past
+  if (!past || !sent.shows?.length) return []
+  const told = [wishIn(task), sent.question, ...sent.shows, ...(task.found14 ?? [])].join('\n')
+  const known = tokensIn(lineOf(told).form)
+  const figures = [...tokensIn(lineOf(answer).form)].filter((word) => /\d/.test(word) && !known.has(word))
+  const news = linesOf(page, page.text).lines.filter(({ form }) => !past.has(form))
+  const lines = linesLike(new Set(figures), news, 1)
+  for (const line of lines) lvLine5(message, `Found: ${line}`)
+  return lines
 }
 
 /** Where something was held back after the planner's last word, only that is still told which stands on the page. */
