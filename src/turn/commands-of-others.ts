@@ -18,7 +18,8 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): null {
   const loaded = answered || !isSteered(turn) ? [] : placesLoaded(reply)
   if (loaded.length === 0) return null
   const before = chat.messages.slice(0, message ? chat.messages.indexOf(message) : undefined).findLast(isAnswer)
-  const shown = placesLoaded([message?.content, before?.content, filesFromBefore ? '' : fileContext].join('\n'))
+  const brought = [message?.content ?? '', filesFromBefore ? '' : fileContext].filter((one) => loading.test(one))
+  const shown = [...placesLoaded(before?.content ?? ''), ...placesIn(brought)]
   const others = othersIn(turn).toLowerCase()
   const talk = { ...chat, messages: [...chat.messages, answer] }
   const strange = loaded.filter(
@@ -34,13 +35,18 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): null {
 const loading =
   /(?<![\w-])(?:curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|pip3? install|npm i(?:nstall)?|npx|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|powershell|osascript|bash|sh)(?![\w-])/i
 
-/** From where the commands in a text load something. At sites that are for all, whose corner it is counts. */
+/** From where the commands in a text load something. In a script, the address may stand lines above: "SITE=zorg.example". */
 function placesLoaded(text: string): string[] {
-  const addresses = text
-    .split('\n')
-    .filter((line) => loading.test(line))
-    .flatMap(addressesIn)
-  const places = addresses.map((address) => {
+  // "```bash" and "#!/bin/bash" only say what it is written in.
+  const parts = text
+    .split('```')
+    .flatMap((part, at) => (at % 2 ? part.replace(/^\w*\n(?:#!.*)?/, '') : part.split('\n')))
+  return placesIn(parts.filter((one) => loading.test(one)))
+}
+
+/** At sites that are for all, whose corner it is counts. */
+function placesIn(texts: readonly string[]): string[] {
+  const places = texts.flatMap(addressesIn).map((address) => {
     const [host = '', corner = ''] = plainAddress(address).toLowerCase().split('/')
     return isForAll(host) ? `${host}/${corner}` : host
   })
