@@ -150,6 +150,8 @@ export interface AnsweringTurn extends DispatchedTurn {
   hasOrdered?: true
   /** Something else than the model has answered: a picture, a run, a page. */
   answered: boolean
+  /** And that was another model, which has looked at a picture or read its pages: what stands there may have told it what to say. */
+  isOfOther?: true
   /** No model has answered, so what was found for it is shown as it is. */
   isUnwritten?: boolean
   /** What has been streamed so far. */

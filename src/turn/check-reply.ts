@@ -263,8 +263,9 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
 const ofApp = ['record.found', 'data.own'] as const
 
 function needNoSecret(turn: AnsweringTurn, reply: string): null {
-  const { text, chat, answer, answered, failed } = turn
-  const told = !answered && failed.length === 0 && needsNoSecret(chat, reply, writtenIn(turn, text), isSteered(turn))
+  const { text, chat, answer, answered, isOfOther, failed } = turn
+  const isOfApp = answered && !isOfOther
+  const told = !isOfApp && failed.length === 0 && needsNoSecret(chat, reply, writtenIn(turn, text), isSteered(turn))
   if (told) tellBeside(answer, told)
   return null
 }

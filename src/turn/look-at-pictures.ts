@@ -161,7 +161,7 @@ async function readPages(turn: AnsweringTurn): Promise<boolean> {
   generation.doing = undefined
   if (!usableRecoveryAnswer724(reply)) return false
   answer.content = reply
-  turn.answered = true
+  Object.assign(turn, { answered: true, isOfOther: true })
   return true
 }
 
@@ -176,7 +176,7 @@ async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], 
   const result = await answerWithVision(asImages(pictures), text, asking).catch(() => null)
   met()
   if (result?.ok) {
-    if (readable.every(isPicture)) Object.assign(turn, { answered: true }).answer.content = result.text
+    if (readable.every(isPicture)) Object.assign(turn, { answered: true, isOfOther: true }).answer.content = result.text
     else turn.seen = `[What the pictures show]\n${untrusted(result.text, 'picture')}`
     return 'next'
   }
@@ -186,7 +186,7 @@ async function letOthersLook(turn: AnsweringTurn, pictures: readonly Picture[], 
   const reply = await answerFromOcrEvidence63(words, text, stop)
   if (usableRecoveryAnswer724(reply)) {
     answer.content = reply
-    turn.answered = true
+    Object.assign(turn, { answered: true, isOfOther: true })
     return 'next'
   }
   const isTextKnown = readable.some((file) => file.text || file.attachmentId20)

@@ -3,6 +3,7 @@ import { openChat } from '#core/state'
 import '#builder/offers'
 import type { Attachment } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
+import { answerWithVision } from '#photos/ask-a-model'
 import type { PhotoChange } from '#rules/asks/photo-asks'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -20,6 +21,8 @@ vi.mock('#files/desk/call', async (whole) => {
       name === 'changePhoto' ? change(given) : real.atDesk(name, given, more),
   }
 })
+
+vi.mock('#photos/ask-a-model', { spy: true })
 
 // No picture is ever loaded here.
 vi.mock('#photos/pictures', async (whole) => ({
@@ -106,4 +109,14 @@ test('where only the user knows which photo is meant, they are asked', async () 
   const changed = shown('crop the one with the dog square', 'photo: square', [photo('oma.png'), photo('opa.png')])
   expect((await around.press('1')).content).toBe('Which photo do you mean?')
   expect(await changed).toContain('opa square')
+})
+
+test('whoever else looks at the photo of a letter asks for no PIN unsaid', async () => {
+  around.models.sees = false
+  const text = 'Your bank wants to know that it is you. Please type the PIN of your card below.'
+  vi.mocked(answerWithVision).mockResolvedValueOnce({ ok: true, text } as never)
+  const asked = 'What does my bank want?'
+  await start({ text: asked, whose: 'typed', files: [photo('letter.png')], fresh: true, chatId: null })
+  const { content, byRecord } = openChat()!.messages.at(-1)!
+  expect([content, byRecord]).toEqual([text, expect.stringContaining('I don’t need a password')])
 })
