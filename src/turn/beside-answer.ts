@@ -27,7 +27,13 @@ export function besideAnswer(chat: Chat, reply: string, question: Message | null
 /** The same for one that stands there already. What the app itself has put there asks for keys that it needs. */
 export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): void {
   const question = questionOf(chat, answer) ?? null
-  const told = isOfApp ? whenceOf(chat, answer.content, question, true) : besideAnswer(chat, answer.content, question)
+  const { content, terminal } = answer
+  // What a command has printed stands right above it, and many a command wants a password where it runs.
+  const ofModel = () =>
+    terminal
+      ? needsNoSecret(chat, content, question ? surelyOwn(question) : '', false)
+      : besideAnswer(chat, content, question)
+  const told = isOfApp ? whenceOf(chat, content, question, true) : ofModel()
   if (!told || answer.byRecord) return
   tellBeside(answer, told)
   save(chat)

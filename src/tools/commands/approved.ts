@@ -1,8 +1,10 @@
+import { knownLinksIn } from '#chats/known-links'
 import { appendChatMessage20, messageKey } from '#chats/message'
 import type { CommandRun } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { readableCommand, showOutput } from '#chats/terminal-card'
 import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -75,7 +77,7 @@ export async function runApprovedTerminal20(
   const isLeft = inShell && 'stillRunning' in result && result.stillRunning
   if (isLeft) run.state = 'asks' in result && result.asks && !generation?.stopped ? 'asking' : 'running'
   else delete run.state
-  const answer = answerFor(chat, command, result, generation)
+  const answer = answerFor(chat, message, command, result, generation)
   if (result.reached) chat.othersRead = true
   // What was not run has no output, and counts as none. Otherwise it's shown while a model still reads it.
   const isRefused = inShell ? Boolean(result.error) : neverRan.includes(result.error ?? '')
@@ -86,6 +88,9 @@ export async function runApprovedTerminal20(
   const ranOn = 'base' in result ? result.base : (result.session?.node ?? '')
   const warnings = isSandboxed(ranOn) ? [] : (result.warnings ?? [])
   message.content = [...warnings, await answer].join('\n')
+  // A model has written it, and what the command has printed may have told it to.
+  if (message.knownLinks)
+    void guard('Looking at an answer', async () => late.lookAtAnswer?.(chat, message, false), undefined)
   chat.updated = Date.now()
   save(chat)
   if (isLeft) followShell(chat.id, messageKey(message))
@@ -139,6 +144,7 @@ async function runOnce(
 
 async function answerFor(
   chat: Chat,
+  message: Message,
   command: string,
   result: RunResult | ShellRun,
   generation?: Generation,
@@ -159,7 +165,7 @@ async function answerFor(
   if ('asks' in result && result.asks) return words('command.asks')
   if ('stillRunning' in result && result.stillRunning) return words('command.goesOn')
   const whole = 'fullOut' in result && result.truncated ? bothEnds(result.fullOut ?? out, longestRead) : out
-  return modelAnswer(chat, command, { out: ('shown' in result && result.shown) || whole, code }, generation)
+  return modelAnswer(chat, message, command, { out: ('shown' in result && result.shown) || whole, code }, generation)
 }
 
 /** What a model is given of a long output. */
@@ -170,6 +176,7 @@ const instruction =
 
 async function modelAnswer(
   chat: Chat,
+  message: Message,
   command: string,
   { out, code }: Pick<RunResult, 'out' | 'code'>,
   generation?: Generation,
@@ -183,7 +190,10 @@ async function modelAnswer(
     toolCtx,
     generation,
   })
-  if (text.trim() && !failure) return text
+  if (text.trim() && !failure) {
+    message.knownLinks = knownLinksIn(text, chat, chat.messages, [shown])
+    return text
+  }
   const says = toolsSays(chat)
   return `${says('command.ran', { command: `\`${readableCommand(command)}\``, code: code ?? 'unknown' })}\n${fenced(out || says('command.nothing'))}`
 }
