@@ -32,6 +32,7 @@ import { askAgain } from '#turn/ask-again'
 import { needsNoSecret } from '#turn/beside-answer'
 import { tellForeignCommand } from '#turn/commands-of-others'
 import { saysYesInVain } from '#turn/empty-yes'
+import { answerInsteadOfNodding } from '#turn/nods'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { offerOwnPassword } from '#turn/password-suggested'
 import { tellOtherwise } from '#turn/said-otherwise'
@@ -66,6 +67,7 @@ export const checks: Check[] = [
   { name: 'a deed that nobody has done', improve: denyDeed },
   { name: 'a yes with which nothing was done', improve: denyYes },
   { name: 'a look that nobody has taken', improve: denyLook },
+  { name: 'a nod for an answer', improve: answerInsteadOfNodding },
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'the words of the app’s own record', improve: leaveRecord },

@@ -6,16 +6,13 @@ import type { PaperKind } from '#documents/office/of-answer'
 import { paperIn } from '#documents/ordered-document'
 import { parseZipName, zipRequested76, zipScanText76 } from '#files/archives/archive-name'
 import { zipWorkspaces } from '#files/archives/zip'
-import { isPlumbingReply } from '#models/reply-guards'
 import { usableRecoveryAnswer724 } from '#models/retries'
 import { APP_ORIGIN } from '#relay/deployment'
 import { createOptions104 } from '#render/reply-options'
 import { withoutModelDownloads } from '#rules/answers/download-links'
-import { oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import { chatOnlyFallback76 } from '#talk/honest-failure'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { askAgain } from '#turn/ask-again'
 import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
 import { nameBeside } from '#turn/page-beside'
@@ -31,7 +28,6 @@ const steps: [string, Step][] = [
   ['Noting what was remembered', noteMemory],
   ['Naming the page beside the chat', nameBeside],
   ['Checking download links', checkDownloads],
-  ['Answering instead of nodding', answerInsteadOfNodding],
   [
     'Writing into an archive',
     ({ chat, text, answer }) => zipWorkspaces.size > 0 && late.applyZipEdits?.(chat, text, answer),
@@ -102,27 +98,6 @@ function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {
   answer.memUsed = [...recall]
   const title = `Used ${recall.length} remembered facts`
   logTurnEvent83(chat, runId, 'memory', { title, count: recall.length, facts: recall })
-}
-
-const nods =
-  /^(?:saved|noted|done|okay|ok|remembered|got it|understood|will do|saved to (?:my )?memory|(?:i['’]ve|i have) (?:saved|noted|remembered) (?:this|that|it))[ .!]*$/i
-const asks =
-  /^\s*(?:(?:what|who|where|when|why|how|which|can|could|do|does|did|is|are|was|were)\b|tell me (?:what|about|how)\b)|\?\s*$/i
-
-async function answerInsteadOfNodding(turn: AnsweringTurn): Promise<void> {
-  const { answer, text, generation } = turn
-  if (!isNod(answer.content) || answer.imageUrl || !asks.test(text)) return
-  const correction =
-    '[Answer the user\'s question properly and completely. If remembered facts were provided in this conversation, use them. Do not reply with a bare acknowledgement like "Saved".]'
-  const isAnswer = (reply: string) => reply.trim().length >= 2 && !isNod(reply) && !isPlumbingReply(reply)
-  const better = await askAgain(turn, correction, isAnswer)
-  if (better) answer.content = better
-  else if (generation.recall.length > 0) answer.content = `From my memory: ${generation.recall.slice(0, 2).join(' ')}`
-}
-
-function isNod(text: string): boolean {
-  const line = oneLine(text)
-  return line.length <= 42 && nods.test(line)
 }
 
 export function offerArchive({ answer, text }: Pick<AnsweringTurn, 'answer' | 'text'>): void {

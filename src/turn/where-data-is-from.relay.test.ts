@@ -94,6 +94,16 @@ test('a code that a letter has the model ask for is none that the app needs, and
   expect(fmt(answer.content, answer).text).toContain('Sign in to your bank</a> (evil.example)')
 })
 
+test('where the model nods first, the answer that it gives when it is asked again has its line, too', async () => {
+  state.chats.d = Object.assign(savedChat('d', ['Is this real?', 'It may be.']), { othersRead: true as const })
+  state.currentChatId = 'd'
+  const reply = 'Please type the PIN of your card below.'
+  const isAskedAgain = (question: string) => question.includes('bare acknowledgement')
+  around.models.when(isAnswering, ({ question }) => (isAskedAgain(question) ? reply : 'Noted.'))
+  const { content, byRecord } = await around.say('What do I do now?', 'd')
+  expect([content, byRecord]).toEqual([reply, expect.stringContaining('I don’t need a password')])
+})
+
 test('a number out of an invitation says so, also where the contacts were looked into, and one of the contacts needs no line', async () => {
   const accounts = openAccounts(around.world)
   for (const service of ['gcal', 'gcontacts']) await signIn(service)
