@@ -19,7 +19,7 @@ const asNamed = { allowPrivateDomains: true, extractHostname: false }
 export function isKnownWith(host: string, address: string): boolean {
   const [name = '', part] = host.split('/')
   const isThere = staysWithSite(name, address) && siteOf(bare(`https://${name}`)) === siteOf(bare(address))
-  return isThere && (part === undefined || isCalledSignIn(address.replace(isAccount, '')))
+  return isThere && (part === undefined || isSignInAt(address))
 }
 /**
  * The same where a task only reads. Below a market anybody may have a stall, so there only what has the name of a sign-in knows them at once. Any other
@@ -29,7 +29,7 @@ export function isReadWith(host: string, address: string): boolean {
   const [known, here] = [host, address].map(normalizeVaultHost20) as [string, string]
   return isKnownWith(host, address) && (`.${known}`.endsWith(`.${here}`) || isCalledSignIn(here.replace(known, '')))
 }
-/** There lies more than a sign-in, but for a host that is called so. */
-const isAccount = /(?<=[^:/]\/.*)account/gi
+/** Below “account” lies more than a sign-in, but for a host that is called so. */
+export const isSignInAt = (address: string): boolean => isCalledSignIn(address.replace(/(?<=[^:/]\/.*)account/gi, ''))
 /** “gov.uk” is a site as well as the end of others. */
 const bare = (url: string) => url.replace(/^(https?:\/\/)www\./i, '$1')

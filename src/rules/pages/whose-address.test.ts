@@ -13,6 +13,9 @@ test.each<[string, boolean, string, string[], string[]?]>([
   ['the user has named it', false, `${card}/i/7Q`, [quiz], [`${card}/i/7Q/`]],
   ['a sign-in leads back to whoever has sent them there', false, `${card}/login?back=${quiz}in`, [quiz]],
   ['a sign-in leads on to somewhere else', true, `${card}/login?next=/i/7Q&back=${quiz}in`, [quiz]],
+  ['what is no sign-in lies below “account” and leads back', true, `${card}/account/plus?back=${quiz}`, [quiz]],
+  ['a sign-in lies below “account” and leads back', false, `${card}/account/login?back=${quiz}`, [quiz]],
+  ['a sign-in has a host named “accounts”', false, `https://accounts.card.example/start?back=${quiz}`, [quiz]],
   ['nobody has named it', false, `${card}/i/7Q`, []],
 ])('where %s, an address is that of another one: %s', (_, isSo, address, by, own) => {
   expect(isAnothers(address, by, own)).toBe(isSo)

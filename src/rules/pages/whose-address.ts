@@ -1,6 +1,5 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
-import { isCalledSignIn } from '#rules/pages/saved-logins'
-import { isKnownWith } from '#rules/pages/site-of'
+import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
 import { isToken } from '#rules/pages/site-words'
 
 /**
@@ -15,7 +14,7 @@ export function isAnothers(address: string, by: readonly string[], own: readonly
   const isOfThese = (url: string) => by.some((page) => isKnownWith(lvHost102(page), url))
   // “login?next=/join” leads on within its own site.
   const leadsTo = [...searchParams.values()].filter((value) => /^(?:https?:\/)?\//i.test(value))
-  const isTheirSignIn = isCalledSignIn(address) && leadsTo.length > 0 && leadsTo.every(isOfThese)
+  const isTheirSignIn = isSignInAt(address) && leadsTo.length > 0 && leadsTo.every(isOfThese)
   return by.length > 0 && !isTheirSignIn && !isOfThese(address)
 }
 
