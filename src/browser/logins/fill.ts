@@ -2,7 +2,7 @@ import { codeOf, whyOf } from '#browser/live/worker'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { isRefused, siteOfWall } from '#browser/logins/known'
 import { lvAct102 } from '#browser/run/act'
-import { boundBy, saidAt } from '#browser/run/bound-by-signing-in'
+import { boundBy, saidAtSignIn } from '#browser/run/bound-by-signing-in'
 import { continueTask } from '#browser/run/take-over'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
@@ -57,7 +57,7 @@ async function signIn(message: Message): Promise<void> {
   const words = toolsSays(chat)
   // Whoever allows it for good has agreed to be signed in, and not to a contract that this takes.
   const page = run?.seen?.page
-  const bound = run && chat && page ? await boundBy({ chat, run }, saidAt({ chat, run, task }, page)) : []
+  const bound = run && chat && page ? await boundBy({ chat, run }, saidAtSignIn({ chat, run, task }, page)) : []
   if (isOver()) return
   const isMore = bound.length > 0
   const isAllowed = await permAsk6(

@@ -102,7 +102,7 @@ export async function bindingAmong(
 const mayBind = (line: string) => isSaying.test(line) || sumIn(line) !== '' || line.startsWith('☑')
 
 /** What is ticked from the start comes along, and many a box has only a name. */
-const tickedOn = ({ elements }: Snapshot): string[] =>
+export const tickedOn = ({ elements }: Snapshot): string[] =>
   elements.flatMap(({ type = '', role = '', value, text }) =>
     value === 'checked' && /^(?:checkbox|switch)$/.test(role || type) && text ? `☑ ${text}` : [],
   )

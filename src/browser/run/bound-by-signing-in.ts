@@ -1,4 +1,4 @@
-import { bindingAmong } from '#browser/run/also-agreed'
+import { bindingAmong, tickedOn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { yesesAndNos } from '#browser/run/ask-model'
 import { pastedBefore, shownBefore } from '#browser/run/notebook'
@@ -22,7 +22,7 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   const { host } = new URL(page.url)
   const name = `sign-in ${host}`
   if (answers?.no.has(name)) return false
-  const lines = await boundBy(job, saidAt(job, page))
+  const lines = await boundBy(job, saidAtSignIn(job, page))
   if (run.stopped) return false
   if (lines.length === 0) return true
   const place = page.elements.findIndex(({ type }) => type === 'password')
@@ -34,6 +34,12 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   if (may === false) answers.no.add(name)
   if (may) noteBound(job, lines)
   return may === true
+}
+
+/** What is ticked there goes along with the name and the password. */
+export function saidAtSignIn(job: Pick<Job, 'chat' | 'run' | 'task'>, page: Snapshot): string[] {
+  const ticked = tickedOn(page)
+  return [...ticked, ...saidAt(job, page).filter((line) => !ticked.includes(`☑ ${line}`))]
 }
 
 /** All that somebody can know beforehand: what stands there now, and what this chat has seen of its site, of those that lead there, and in a mail about it. */

@@ -116,4 +116,19 @@ test.each([
   }
   expect([await signing, vi.mocked(lvAct102).mock.calls.length]).toEqual([isIn, Number(isIn)])
 })
+
+test('what is ticked beside a sign-in is read as ticked, and asked about once', async () => {
+  late.askAfterTalk = async (_, prompt) =>
+    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*Renew)/gm)].map(([, number]) => number).join()
+  const job = { ...jobFor('log in at club.example as ann with Winter!2031'), answers: openAnswers() }
+  const text = 'Renew for a year, 240 €'
+  const elements = [{ i: 1, x: 1, y: 1, tag: 'input', type: 'checkbox', value: 'checked', text }]
+  const page = { ...pageOf('https://club.example/'), text: `Sign in\n${text}`, elements } as unknown as Snapshot
+  const signing = signInAsTold(job, page)
+  const card = await vi.waitUntil(() => job.chat.messages.find(({ confirm74 }) => confirm74))
+  expect(card.content.match(/.*Renew.*/g)).toEqual([expect.stringContaining(`☑ ${text}`)])
+  resolveAsk74(card.confirm74!.id, 'deny')
+  expect([await signing, vi.mocked(lvAct102).mock.calls]).toEqual([false, []])
+})
+
 const openAnswers = () => ({ yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() })
