@@ -306,47 +306,6 @@ test.each([
 )
 
 test.each<[string, string, typeof reader]>([
-  ['partly', 'You are number 3 on the waiting list.', yes((claim) => claim.startsWith('This was refused'))],
-  ['completed', 'You have a place in the course.', yes(() => false)],
-  ['completed', 'You have a place in the course.', none],
-])('an order is %s where its planner quotes “%s”', async (status, says, reads) => {
-  reader = reads
-  const job = jobFor('Get me a place in the course', order)
-  const sending = { id: 1, label: 'Join', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
-  lvRememberSnap21(job.task, pageOf('Pottery'), job.run)
-  job.run.performed.push({ kind: 'click', text: 'Join', tag: 'button' })
-  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
-  const page = pageOf(`Thank you, Ann\n${says}`)
-  lvRememberSnap21(job.task, page, job.run)
-  job.run.restedAfter = 1
-  await hearEnd(job, page, { action: 'done', answer: says, proofs: [{ goal: 1, quote: says }] })
-  giveVerdict(job.message)
-  expect(job.task.status).toBe(status)
-  expect(replyOf(job.task)).toContain(says)
-})
-
-const call = 'It ends only once you have called 0800 123 123.'
-test.each([
-  ['You still have to call 0800 123 123.', true],
-  ['They have got it.', false],
-])('where a planner says “%s”, the last line of long thanks is told: %s', async (answer, isTold) => {
-  reader = none
-  const job = jobFor('Cancel my membership', order)
-  const sending = { id: 1, label: 'Cancel', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
-  lvRememberSnap21(job.task, pageOf('Membership'), job.run)
-  job.run.performed.push({ kind: 'click', text: 'Cancel', tag: 'button' })
-  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
-  const thanked = 'We have got your cancellation.'
-  const page = pageOf([thanked, 'A pity', 'Tom waves', 'Bye, Ann', 'Towels', 'A sauna', call, 'Tea, 3 €'].join('\n'))
-  lvRememberSnap21(job.task, page, job.run)
-  job.run.restedAfter = 1
-  await hearEnd(job, page, { action: 'done', answer, proofs: [{ goal: 1, quote: thanked }] })
-  giveVerdict(job.message)
-  expect(replyOf(job.task).includes(call)).toBe(isTold)
-  expect(replyOf(job.task)).not.toContain('Tea')
-})
-
-test.each<[string, string, typeof reader]>([
   ['partly', 'We write to you once we know.', none],
   ['completed', 'Your table is kept for you.', none],
   ['completed', 'Until tonight, Ann', hasWorked],

@@ -7,8 +7,8 @@ import { realOf, refusedLast } from '#browser/task/after-a-no'
 import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
-import { lineOf, linesOf, wordsIn } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
+import { lineOf, wordsIn } from '#browser/task/page-lines'
+import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
   doubtfulIn,
@@ -66,18 +66,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     const last = sentBy(task).at(-1)!
     const line = confirmationOn(task, run, now, step, last)
     if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
-    const shows = [
-      ...new Set([...(last.shows ?? []), ...found, ...(isEarly ? [] : quoteFigures(job, now, step, last))]),
-    ]
     // Many a switch says nothing when its site has taken it.
-    task.isConfirmed =
-      !last.shows?.length || (line ? !(await isStillOpen(job, shows)) : await isAsWanted(job, last.shows))
-    if (!task.isConfirmed) {
-      if (read.text === page.text) return ''
-      // What comes next is to be read too.
-      delete run.hasAskedReader
-      return 'It has been sent, and must not be sent again. The page says more by now: read it.'
-    }
+    task.isConfirmed = line !== '' || !last.shows?.length || (await isAsWanted(job, last.shows))
+    if (!task.isConfirmed)
+      return read.text === page.text
+        ? ''
+        : 'It has been sent, and must not be sent again. The page says more by now: read it.'
     // What a site says to an order is told in its own words, and nobody adds to them.
     if (last.shows?.length || last.says || isEarly) return ''
   }
@@ -134,19 +128,6 @@ function quoteFor(
   const placeOf = (one: string) => lines.findIndex(({ text }) => text.startsWith(one.slice(0, 80)))
   for (const line of found.sort((one, other) => placeOf(one) - placeOf(other))) lvLine5(message, `Found: ${line}`)
   return found.length > 0
-}
-
-/** Thanks are long, and what they hang on may stand at their end: “only once you have called 0800 123 123”, as the planner has read there. */
-function quoteFigures({ message, task, run }: Job, page: Snapshot, { answer = '' }: PlannedStep, sent: Sent): string[] {
-  const past = run.sending?.past
-  if (!past || !sent.shows?.length) return []
-  const told = [wishIn(task), sent.question, ...sent.shows, ...(task.found14 ?? [])].join('\n')
-  const known = tokensIn(lineOf(told).form)
-  const figures = [...tokensIn(lineOf(answer).form)].filter((word) => /\d/.test(word) && !known.has(word))
-  const news = linesOf(page, page.text).lines.filter(({ form }) => !past.has(form))
-  const lines = linesLike(new Set(figures), news, 1)
-  for (const line of lines) lvLine5(message, `Found: ${line}`)
-  return lines
 }
 
 /** Where something was held back after the planner's last word, only that is still told which stands on the page. */
@@ -214,12 +195,6 @@ export async function hearPresses(job: Job): Promise<void> {
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
 async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   const claim = `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`
-  return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
-}
-
-/** “Thank you, Ann. You are number 3 on the waiting list.” Only whoever reads that plainly there doubts what the site has confirmed. */
-async function isStillOpen(job: Job, lines: string[]): Promise<boolean> {
-  const claim = `This was refused, or doesn’t hold yet, since it only waits on a list or lapses unless the user does something more: what they have ordered with “${wishIn(job.task)}”`
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
