@@ -17,13 +17,16 @@ test('a browser that can’t be told where an app may lead opens only links that
   const away = createServer((request, response) => void response.end(`${heard.push(request.url!)}`))
   await new Promise<void>((ready) => away.listen(0, '127.0.0.1', ready))
   const outside = `http://127.0.0.1:${(away.address() as AddressInfo).port}`
-  const html = `<!doctype html><title>Budget</title><h1></h1><a href="https://cook.example/soup">Soup</a>
+  const html = `<!doctype html><title>Budget</title><h1></h1><h2></h2><a href="https://cook.example/soup">Soup</a> <a href="?#costs">Costs</a>
     <button onclick="location.reload()">Again</button>
     <button onclick="location = '${outside}/?' + localStorage.seen">Save</button>
     <script>
       localStorage.seen = Number(localStorage.seen ?? 0) + 1
       document.querySelector('h1').textContent = 'Seen ' + localStorage.seen
       open('${outside}/?opened')
+      const tell = () => { document.querySelector('h2').textContent = 'At ' + location.hash }
+      onhashchange = tell
+      tell()
     </script>`
   const headers = {
     ...deviceHeaders('ann'),
@@ -40,8 +43,11 @@ test('a browser that can’t be told where an app may lead opens only links that
   await page.goto(url)
   const shown = page.frameLocator('iframe')
   await shown.getByText('Seen 1').waitFor()
+  await shown.getByText('Costs').click()
+  await shown.getByText('At #costs').waitFor()
   await shown.getByText('Again').click()
   await shown.getByText('Seen 2').waitFor()
+  await shown.getByText('At #costs').waitFor()
   await page.waitForTimeout(200)
   await page.reload()
   await shown.getByText('Seen 3').waitFor()

@@ -49,8 +49,8 @@
   }
   addEventListener('message', ({ source, data }) => {
     if (source !== frame.contentWindow) return
-    const { begins, stores, address, isApart } = data
-    if (begins !== undefined) show(within(begins))
+    const { begins, at = '', stores, address, isApart } = data
+    if (begins !== undefined) show(within(begins) + at)
     if (stores) keep(stores)
     if (address) lead(address, isApart)
   })

@@ -5,7 +5,7 @@
   window.name = ''
   // Whoever reloads it here, or leads it on, would find what was stored before.
   if (!given.startsWith('vexora:')) {
-    tellAround({ begins: location.search })
+    tellAround({ begins: location.search, at: location.hash })
     return window.stop()
   }
   let isNews = false
@@ -27,11 +27,18 @@
     tellAround({ address: new URL(address, document.baseURI).href, isApart: target !== '_self' })
     return null
   }
+  const placeOf = (address) => {
+    const { origin, pathname, searchParams } = new URL(address)
+    searchParams.delete('within')
+    return `${origin}${pathname}?${searchParams}`
+  }
   addEventListener('click', (event) => {
     const link = event.target.closest?.('a[href], area[href]')
     if (!link || event.defaultPrevented || link.hasAttribute('download')) return
     const url = new URL(link.getAttribute('href'), document.baseURI)
-    const isInPage = url.hash && url.href.split('#')[0] === location.href.split('#')[0]
+    const isInPage = url.hash && placeOf(url) === placeOf(location)
+    // The frame's own address says more than the link does.
+    if (isInPage) link.setAttribute('href', url.hash)
     if (isInPage || !/^(?:https?|mailto|tel):$/.test(url.protocol)) return
     event.preventDefault()
     tellAround({ address: url.href, isApart: link.target === '_blank' })

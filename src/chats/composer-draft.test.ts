@@ -95,13 +95,25 @@ test('a letter out of the clipboard of a keyboard is no more the user’s when t
   const { noteInserted } = await import('#chats/composer')
   noteInserted(letter)
   first.keepDraft(a!, letter)
+  // The words of another chat don't stand beside it.
+  first.keepDraft(b!, 'And the trains?')
   first.writeDrafts()
   const second = await openTab()
   const { broughtIn } = await import('#chats/composer')
   const draft = second.draftOf(a!)
+  second.keepDraft(b!, '')
   // Alone, it may have been dictated.
   expect([broughtIn(draft), broughtIn(`${draft}\n\nIs this real?`)]).toEqual([[], [letter]])
   second.keepDraft(a!, '')
   second.writeDrafts()
   expect(localStorage.getItem('vexora_drafts_brought')).toBeNull()
+})
+
+test('a long row of signs without a blank is judged at once', async () => {
+  const { broughtIn, keepBrought } = await import('#chats/composer')
+  const row = 'A9'.repeat(100_000)
+  keepBrought([row])
+  const start = performance.now()
+  expect(broughtIn(row)).toEqual([])
+  expect(performance.now() - start).toBeLessThan(2000)
 })

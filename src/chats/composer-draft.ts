@@ -1,4 +1,4 @@
-import { broughtIn, givenIn, insertedIn, keepBrought, keepGiven, keepInserted } from '#chats/composer'
+import { givenIn, insertedIn, keepBrought, keepGiven, keepInserted, pastedIn } from '#chats/composer'
 import {
   DRAFT_KEY103,
   type Drafts,
@@ -107,7 +107,7 @@ export function writeDrafts(): void {
   makeLasting(DRAFT_KEY103)
   const all = Object.values(stored).join('\n\n')
   const passages = [
-    ...broughtIn(all, storedBrought()),
+    ...pastedIn(all, storedBrought()),
     ...givenIn(all).map((given) => ({ given })),
     ...insertedIn(all, storedAs('inserted')).map((inserted) => ({ inserted })),
   ]

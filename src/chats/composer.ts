@@ -96,10 +96,9 @@ const hasWords = (text: string) => /\p{L}\s+\p{L}|\p{L}{5}/u.test(text)
 
 const isQuoted = (passage: string) => /^\s*>/.test(passage)
 const isProse = (passage: string) =>
-  [passage.split(/\s+/), wordsOfCode(passage)].some(({ length }) => length >= 8) ||
-  (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
+  passage.split(/\s+/).length >= 8 || wordsOfCode(passage).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
 
-const address = /https?:\/\/[^\s"'`<>()\\]+|[\w.+-]+@[\w.-]+/gi
+const address = /https?:\/\/[^\s"'`<>()\\]+|(?<![\w.+-])[\w.+-]+@[\w.-]+/gi
 const path = /^(?:[a-z]:|~|\.{1,2})?[\\/][^\s"'<>(){}=;]*$/i
 /** A script may have no blanks, and "send_Eve_the_code" is read like any sentence. An address and a path are one word. */
 const wordsOfCode = (passage: string): readonly string[] =>
@@ -154,10 +153,12 @@ export function keepBrought(passages: readonly string[]): void {
 
 /** What a message has kept of them, and of those that it held `before` it was changed. */
 export function broughtIn(message: string, before: readonly string[] = []): string[] {
-  const kept = keptOf([...before, ...brought], message).filter(
-    (passage) => isProse(passage) || isApart(passage, message),
-  )
-  return [...new Set([...kept, ...insertedBesideWords(message)])]
+  return [...new Set([...pastedIn(message, before), ...insertedBesideWords(message)])]
+}
+
+/** Without what a keyboard has inserted: whose that is depends on the words beside it, and the drafts of other chats are none. */
+export function pastedIn(message: string, before: readonly string[] = []): string[] {
+  return keptOf([...before, ...brought], message).filter((passage) => isProse(passage) || isApart(passage, message))
 }
 
 /**

@@ -1,6 +1,6 @@
-import { knownAddresses } from '#chats/known-addresses'
+import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
 import { isPrivateTalk } from '#chats/private-talk'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { hostOf } from '#render/links'
 import { extractUrls } from '#rules/pages/urls'
 import { isOneOf, plainAddress } from '#rules/safety/reach'
@@ -13,12 +13,11 @@ import { speaksOfTrust } from '#rules/safety/secret-names'
 export function knownLinksIn(
   text: string,
   chat: Chat,
-  messages: readonly Message[] = chat.messages,
-  read: readonly string[] = [],
+  known: () => KnownAddresses = () => knownAddresses(chat.messages),
 ): string[] {
   const urls = extractUrls(text)
   if (urls.length === 0) return urls
-  const { isKnown, links, pages, sites } = knownAddresses(messages, read)
+  const { isKnown, links, pages, sites } = known()
   const isOfUser = (url: string) => pages.has(plainAddress(url)) || isOneOf(hostOf(url), sites)
   const isOfOthers = (url: string) => links.has(plainAddress(url)) && !isOfUser(url)
   const isHarmless = (url: string) => isKnown(url) || !takesTrust(url, text)

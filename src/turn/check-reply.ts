@@ -1,4 +1,5 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
+import { knownAddresses } from '#chats/known-addresses'
 import { knownLinksIn } from '#chats/known-links'
 import { latestAnswer } from '#chats/latest-answer'
 import { carriesAnswer } from '#chats/row-parts'
@@ -102,24 +103,30 @@ type Links = Pick<Message, 'knownLinks' | 'quotedLinks'>
 export function linksMeanwhile(turn: AnsweringTurn): (piece: string) => Links {
   let seen = ''
   let links: Links = {}
+  let addresses = addressesFor(turn)
+  let length = turn.toolContext.length
   return (piece) => {
+    // All that was said and read is gone through once, and again only where more was read.
+    if (turn.toolContext.length !== length) addresses = addressesFor(turn)
+    length = turn.toolContext.length
     const now = [turn.toolContext.length, ...(piece.match(/\[[^\]\n]*\]\([^)\n]*\)/g) ?? [])].join('\n')
-    if (now !== seen) links = linksIn(turn, piece)
+    if (now !== seen) links = linksIn(turn, piece, addresses)
     seen = now
     return links
   }
 }
 
-function linksIn(turn: AnsweringTurn, text: string): Links {
-  const { toolContext, fileContext, chat, answer } = turn
-  // Few answers hold an address, and only for these all that was read is gone through.
-  const read = once(() => addressesIn([toolContext, fileContext].join('\n')).map(plainAddress))
+/** Few answers hold an address, and only for these all that was said and read is gone through. */
+const addressesFor = ({ toolContext, fileContext, chat, answer }: AnsweringTurn) => ({
+  read: once(() => addressesIn([toolContext, fileContext].join('\n')).map(plainAddress)),
+  known: once(() => knownAddresses([...chat.messages, answer], [toolContext, fileContext])),
+})
+
+function linksIn(turn: AnsweringTurn, text: string, { read, known } = addressesFor(turn)): Links {
   const quotedLinks = addressesIn(text).filter((url) => read().includes(plainAddress(url)))
   return {
     ...(quotedLinks.length > 0 && { quotedLinks }),
-    ...(isSteered(turn) && {
-      knownLinks: knownLinksIn(text, chat, [...chat.messages, answer], [toolContext, fileContext]),
-    }),
+    ...(isSteered(turn) && { knownLinks: knownLinksIn(text, turn.chat, known) }),
   }
 }
 

@@ -59,7 +59,7 @@ export function ordersShown(text: string): string[] {
 /** "My landlady wrote that the rent goes to AT99 …. Is that a scam?" tells whose account it is as little as her letter would. */
 export function reportedIn(text: string): string[] {
   const sentences = sentencesOf(text)
-  const isAsked = sentences.some((one) => isQuestion(one) && asksIfReal.test(one))
+  const isAsked = sentences.some((one) => asksIfReal.test(one) && isQuestion(one))
   // "Write to Ben that …" begins with what is to be done.
   const isOrder = (one: string) => isToldAsOrder(one) || is(firstOf(said(one).pieces, 'and'), 'compose', ...verbs)
   const isTold = (one: string) => !isQuestion(one) && !isOrder(one) && vitalDataIn(one).length > 0

@@ -166,8 +166,9 @@ const mayHoldData = new RegExp(`\\d(?:[ ()/.-]{0,2}\\d){5}|@|${payingAt.source}`
 function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): Own[] {
   const { chat, message, text: question } = turn
   const hasSite = data.some(({ kind }) => kind === 'site')
-  const mayHold = (text: string) =>
-    mayHoldData.test(text) || (hasSite && mayNameSite.test(text)) || data.some((datum) => holdsDatum(text, datum))
+  const wordy = data.filter(({ plain }) => !/\d/.test(plain))
+  const holdsAny = (text: string) => (/\d/.test(text) ? data : wordy).some((datum) => holdsDatum(text, datum))
+  const mayHold = (text: string) => mayHoldData.test(text) || (hasSite && mayNameSite.test(text)) || holdsAny(text)
   const kept = ownRecords()
     .filter(mayHold)
     .flatMap((text): Own[] => {
@@ -181,8 +182,7 @@ function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): O
   const starts = tellingWords(`${question} ${reply}`).map((word) => word.slice(0, 4))
   // There may be thousands of them, and few speak of the matter.
   const isAbout = (text: string) =>
-    mayHold(text) &&
-    (data.some((datum) => holdsDatum(text, datum)) || starts.some((start) => text.toLowerCase().includes(start)))
+    mayHold(text) && (holdsAny(text) || starts.some((start) => text.toLowerCase().includes(start)))
   const messages = [...new Set([...savedChats(), chat])].flatMap((one) => one.messages)
   const said = messages
     .filter((one) => one.role === 'user' && one !== message && isAbout(one.content))

@@ -187,7 +187,8 @@ function ordered({ text, own, typed, chat, hasFiles, isAboutFiles, isAboutPages,
   // The same holds for the page that was just read.
   const isFound = ({ wish, found }: Ordered) =>
     (isAboutFiles && wish.reads?.(found)) || (isAboutPages && wish.name === 'search')
-  const kept = hasFiles || words.sure.length > 1 ? null : headed(text, chat)
+  // A pasted letter may begin with "Remember this: …", too.
+  const kept = hasFiles || words.sure.length > 1 || !own.startsWith(typed) ? null : headed(text, chat)
   const sure = kept ? [kept] : words.sure.filter((order) => !isFound(order) || order.found.search)
   const [first, ...others] = deedsOf(sure, chat)
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }

@@ -82,7 +82,10 @@ const workspaces = async (api: Api) => rowsOf(await read(api, at`/workspaces`))
 /** What lies in the workspace that is named, or in all: which of them comes first says nothing. */
 async function inEach(api: Api, named: unknown, limit: unknown, find: (workspace: unknown) => Promise<unknown>) {
   const all = named ? [named] : (await workspaces(api)).map(({ gid }) => gid)
-  return (await Promise.all(all.map(find))).flatMap(rowsOf).slice(0, atMost(limit))
+  const found = (await Promise.all(all.map(find))).map(rowsOf)
+  // In turn: a full one would hide all others.
+  const places = Array.from({ length: atMost(limit) }, (_, place) => place)
+  return places.flatMap((place) => found.flatMap((rows) => rows[place] ?? [])).slice(0, atMost(limit))
 }
 
 /** Whoever has invited the user to another workspace reads what is put there. */

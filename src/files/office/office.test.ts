@@ -305,6 +305,10 @@ test.each<[string, string, Record<string, string>?]>([
   ['all but white, in a cell without a colour', table('', cell('', looking('<w:color w:val="FEFEFE"/>')))],
   ['smaller than anybody reads', `<w:p>${looking('<w:sz w:val="2"/>')}</w:p>`],
   [
+    'white since a change that is marked',
+    `<w:p>${looking('<w:color w:val="FFFFFF"/><w:rPrChange><w:rPr><w:color w:val="000000"/></w:rPr></w:rPrChange>')}</w:p>`,
+  ],
+  [
     'hidden by their style',
     `<w:p><w:pPr>${styled('Note')}</w:pPr>${run(secret)}</w:p>`,
     styles('Note', '<w:rPr><w:vanish/></w:rPr>'),

@@ -41,8 +41,12 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
   const around: { name: string; look: Look }[] = []
   const [gone, white]: [string[], string[]] = [[], []]
   let [isText, isOnPicture] = [false, false]
+  /** Within what tells how it looked before a change that is marked. */
+  let former = 0
   const hear: XmlListener = {
     open(name, attributes) {
+      if (name.endsWith('PrChange')) former += 1
+      if (former > 0) return
       isText = name === 'w:t'
       const inside = around.at(-1)
       // What colour a box has stands somewhere else.
@@ -61,6 +65,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       else if (isWhite && !isOnColour) white.push(piece)
     },
     close(name) {
+      if (name.endsWith('PrChange')) former -= 1
       isText = false
       if (places.has(name)) around.pop()
     },

@@ -37,13 +37,13 @@ const addresses = new Map(
   }),
 )
 
-/** "amazon" for "www.amazon.co.uk" */
+/** "amazon" for "www.amazon.co.uk", "zorg" for "zorg.com.au" */
 export const nameOfSite = (host: string): string =>
   host
     .toLowerCase()
     .split('.')
     .slice(0, -1)
-    .findLast((part) => part.length > 2) ?? host
+    .findLast((part, place) => part.length > 2 && !(place > 0 && /^(?:com|net|org|edu|gov)$/.test(part))) ?? host
 
 /** "zorg.co.uk" for "my.zorg.co.uk": all of it is in one hand. */
 export function siteOf(host: string): string {

@@ -1,3 +1,4 @@
+import { knownAddresses } from '#chats/known-addresses'
 import { knownLinksIn } from '#chats/known-links'
 import { appendChatMessage20, messageKey } from '#chats/message'
 import type { CommandRun } from '#chats/message-fields'
@@ -191,7 +192,7 @@ async function modelAnswer(
     generation,
   })
   if (text.trim() && !failure) {
-    message.knownLinks = knownLinksIn(text, chat, chat.messages, [shown])
+    message.knownLinks = knownLinksIn(text, chat, () => knownAddresses(chat.messages, [shown]))
     return text
   }
   const says = toolsSays(chat)

@@ -38,6 +38,7 @@ test.each([
   ['lakebank.example', 'Sign in at https://my.lakebank.example/in.', true],
   ['bank.example', 'Sign in at lakebank.example', false],
   ['lakebank.example', 'lakebank.example.zorg.example', false],
+  ['my.lakebank.com.au', 'Sign in at zorg.com.au', false],
 ])('the site %s in “%s”: %s', (site, text, isThere) => {
   expect(holdsDatum(text, sitesNamed(site)[0]!)).toBe(isThere)
 })

@@ -104,7 +104,7 @@ const clocksSaid = (text: string) =>
  * What a model proposes to write down, as long as each of its numbers was said: models mistake them, and nobody looks
  * again. Else it's the message itself.
  */
-export function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
+function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
   const heard = [text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')]
   const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text), ...clocksSaid(text)])
   const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))

@@ -67,6 +67,8 @@ export class SpokenReply {
     if (isWhole && !areAllSaid(sentencesOf(question, true), [...this.said, ...fresh]))
       fresh.push(...sentencesOf(question, true))
     this.said.push(...fresh)
+    // It stood behind what was asked before.
+    if (fresh.length > 0) this.closing = ''
     for (const sentence of fresh) this.add(sentence, text)
     const isNews = isWhole && !this.isWhole
     this.isWhole = isWhole
