@@ -12,7 +12,8 @@ import { asksHow } from '#rules/answers/secrets-asked'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { isOneWord } from '#rules/language/titles'
-import { isOddEnding, nameOfSite, siteOf } from '#rules/pages/known-sites'
+import { isOddEnding, nameOfSite } from '#rules/pages/known-sites'
+import { siteOf } from '#rules/pages/site-of'
 import { extractUrls } from '#rules/pages/urls'
 import { peopleIn } from '#rules/records/mails'
 import { isForAll, sitesIn } from '#rules/safety/reach'
@@ -220,7 +221,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   if (writer) {
     const from = peopleIn(writer.from)[0]?.address ?? writer.from
     // "What does my bank write?": its mail names its own site.
-    const isOfWriter = datum.kind === 'site' && siteOf(from.replace(/^.*@/, '')) === datum.plain
+    const isOfWriter = datum.kind === 'site' && siteOf(from.replace(/^.*@/, 'https://')) === datum.plain
     return isOfWriter && namesOfData.mail.test(turn.text) ? '' : says('data.mail', { from: literal(from) })
   }
   const pieces = toolContext.split('<<<END UNTRUSTED>>>').filter(isIn)
@@ -321,7 +322,9 @@ function ofWeb(datum: VitalDatum, { sources = [] }: Message, turn: Answered, say
   const isCalledSo = (host: string) => !isForAll(host) && words.includes(nameOfSite(host))
   // Anybody may have "lakebank.net": of several that are called so, the search knows the real one best.
   const known = [...hostsRead(toolContext), ...hosts].find(isCalledSo)
-  const isOwn = hosts.some((host) => isCalledSo(host) && !isOddEnding(host) && siteOf(host) === siteOf(known!))
+  const isOwn = hosts.some(
+    (host) => isCalledSo(host) && !isOddEnding(host) && siteOf(`https://${host}`) === siteOf(`https://${known}`),
+  )
   const isClear = datum.kind !== 'account' && (isOwn || isDirectory)
   if (hosts.length === 0 || isClear || hosts.some((host) => sitesIn(text).includes(host))) return ''
   return says('data.from', { place: literal(hosts.slice(0, 3).join(', ')) })

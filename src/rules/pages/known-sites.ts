@@ -45,12 +45,6 @@ export const nameOfSite = (host: string): string =>
     .slice(0, -1)
     .findLast((part, place) => part.length > 2 && !(place > 0 && /^(?:com|net|org|edu|gov)$/.test(part))) ?? host
 
-/** "zorg.co.uk" for "my.zorg.co.uk": all of it is in one hand. */
-export function siteOf(host: string): string {
-  const parts = host.toLowerCase().split('.')
-  return parts.slice(Math.max(0, parts.lastIndexOf(nameOfSite(host)))).join('.')
-}
-
 /** Where a company itself is seldom found, and others like to go by its name. */
 export const isOddEnding = (host: string): boolean =>
   /\.(?:support|help|online|services?|center|care|live|site|website|digital|click|link|top|xyz|icu|vip|cc)$/i.test(host)

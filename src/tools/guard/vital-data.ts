@@ -1,4 +1,5 @@
-import { isOddEnding, isWellKnown, siteOf } from '#rules/pages/known-sites'
+import { isOddEnding, isWellKnown } from '#rules/pages/known-sites'
+import { siteOf } from '#rules/pages/site-of'
 import { escapePattern } from '#rules/phrases'
 import { isForAll, sitesIn } from '#rules/safety/reach'
 import { inPlainDigits } from '#rules/text'
@@ -107,6 +108,6 @@ export function vitalDataIn(text: string): VitalDatum[] {
 
 /** Where somebody may sign in or pay. Those that everybody knows are nobody else's. */
 export const sitesNamed = (text: string): VitalDatum[] =>
-  [...new Set(sitesIn(text).map((site) => (isForAll(site) ? site : siteOf(site))))]
+  [...new Set(sitesIn(text).map((site) => (isForAll(site) ? site : siteOf(`https://${site}`))))]
     .filter((site) => isOddEnding(site) || !isWellKnown(site))
     .map((site) => ({ kind: 'site', shown: site, plain: site }))
