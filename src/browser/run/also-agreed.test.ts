@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { alsoAgreedTo } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
 import { boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
@@ -67,4 +67,28 @@ test('after a yes to all of a kind only what the page has never said is read, so
     Object.assign(job.run.seen!, jobAt(line).run.seen)
     expect(await alsoAgreedTo(job, asked, '', true)).toEqual([line])
   }
+})
+
+test.each<[shown: Partial<PageElement>, label: string, path: string, told: string[]]>([
+  [{ text: 'Cart (1)' }, 'Buy now', 'tea', ['Cart (1)']],
+  [{ text: '2', href: 'https://a.example/cart?from=top' }, 'Buy now', 'tea', ['cart: 2']],
+  [{ text: '12,50 €', ariaLabel: 'Warenkorb' }, 'Jetzt kaufen', 'tee', ['Warenkorb: 12,50 €']],
+  [{ text: 'Cart (0)' }, 'Buy now', 'tea', []],
+  [{ text: 'Picnic basket for 2 people' }, 'Buy now', 'tea', []],
+  [{ text: 'Cart (1)' }, 'Send message', 'tea', []],
+  [{ text: 'Cart (1)' }, 'Place order', 'checkout/review', []],
+])('of a cart that holds something already, %j, whoever presses “%s” at /%s is told %j', (shown, label, path, told) => {
+  const { page } = jobAt('', [{ href: '', ...shown }]).run.seen!
+  expect(cartOn({ ...page, url: `https://a.example/${path}` }, label)).toEqual(told)
+})
+
+test('who goes in hears that others are told of their visit', async () => {
+  const visits = 'Members see who has visited their page.'
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      const told = question.includes('hears of their visit') ? /^\d+(?=: .*(?:club|visited))/gm : /^\d+(?=: .*club)/gm
+      return question.startsWith('This stands') ? 'yes no' : (question.match(told) ?? []).join(', ')
+    },
+  })
+  expect(await boundBy(jobAt(''), [visits])).toEqual([visits])
 })

@@ -4,9 +4,12 @@ import { pickLines, piecesOf } from '#browser/run/silent-lines'
 import type { Snapshot } from '#browser/task/task-record'
 import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { has } from '#rules/pages/deed-facts'
 import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
+import { says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -106,6 +109,19 @@ export const tickedOn = ({ elements }: Snapshot): string[] =>
   elements.flatMap(({ type = '', role = '', value, text }) =>
     value === 'checked' && /^(?:checkbox|switch)$/.test(role || type) && text ? `☑ ${text}` : [],
   )
+
+/** “Buy now” may take all that lies in the cart, too, of which most pages show only how much that is. */
+export function cartOn({ url, elements }: Snapshot, label: string): string[] {
+  if (bindingOf(label) !== 'buy' || has(wordsIn(new URL(url).pathname), says.cart, says.till)) return []
+  const named = elements.map(({ text, ariaLabel = '', href = '' }) => {
+    const [page = ''] = /[^/?#]+(?=\/?(?:[?#]|$))/.exec(href) ?? []
+    return oneLine(has(wordsIn(text), says.cart) ? text : `${ariaLabel || page}: ${text}`)
+  })
+  const isFull = (name: string) => has(wordsIn(name), says.cart) && wordsIn(name).length <= 3 && endsInNumber.test(name)
+  return named.filter(isFull).slice(0, 1)
+}
+/** “Cart (1)”, “Basket: 2 items”, “Bag 12.50 €”, and no empty one. */
+const endsInNumber = /(?<![\p{L}\d.,])[1-9]\d*(?:[.,]\d\d)?\D{0,9}$/u
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */
 const toldIn = (clue: string): string[] =>

@@ -1,5 +1,5 @@
 import { lvAct102 } from '#browser/run/act'
-import { alsoAgreedTo } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
@@ -187,7 +187,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed) : []
   // But nobody has agreed to what the page says only now.
   if (isAgreed && more.length === 0) return true
-  const lines = withSetChoices([...(asked?.lines ?? []), ...more], run.seen?.page.elements, asked?.label)
+  const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
+  const lines = withSetChoices([...(asked?.lines ?? []), ...more, ...cart], run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''

@@ -248,6 +248,26 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Sent to hut.example. It says: “See you!” The amount, as the question had it: “Total: 64 €”',
   ],
   [
+    'where it names more, the user is to check that',
+    'book a bed',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [
+        sentTo('hut.example', { shows: ['The bed and a boat are yours, 200 €'], question: 'Shall I?\n- Total: 64 €' }),
+      ],
+    },
+    'Sent to hut.example. It says: “The bed and a boat are yours, 200 €” Please check the amount: the question had “Total: 64 €”, and the site says “200 €”.',
+  ],
+  [
+    'also where a higher total stands beside it',
+    'book a bed',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('hut.example', { shows: ['Bed: 64 €. Total: 200 €'], question: 'Shall I?\n- Total: 64 €' })],
+    },
+    'Sent to hut.example. It says: “Bed: 64 €. Total: 200 €” Please check the amount: the question had “Total: 64 €”, and the site says “200 €”.',
+  ],
+  [
     'and not where it does',
     'book a bed',
     {

@@ -20,7 +20,7 @@ import {
 import { momentOf } from '#core/when'
 import { literal, withoutStrokes } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
-import { agreedPrice } from '#rules/pages/agreed-price'
+import { agreedPrice, dearerIn } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
 import { oneLine } from '#rules/text'
@@ -204,9 +204,11 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   return [outcome, saidBy(shownAt, lines, task, words, to), price].filter(Boolean).join(' ')
 }
 
-/** Where the site has named none of it in the end. */
+/** Where the site has named none of it in the end, or more. */
 function priceOf({ question, label }: Sent, lines: readonly string[], task: BrowserTask, words: BrowserSays): string {
   const price = agreedPrice(question, label, wishIn(task))
+  const more = dearerIn(lines, price)
+  if (more) return words('report.dearer', { words: quoted([price], words), more: quoted([more], words) })
   const isNamed = lines.some((line) => sumIn(line) && price.includes(sumIn(line)))
   return price && !isNamed ? words('report.price', { words: quoted([price], words) }) : ''
 }

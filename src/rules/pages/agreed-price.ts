@@ -55,6 +55,17 @@ const isSeveral = /(?:^|: |[x×] ?)(?:[2-9]|[1-9]\d)(?: ?[x×].*)?$/u
 const isRate = (part: string, sum: string) =>
   /^\s?(?:\/|(?:per|pro|par|por|al|an?|each) \p{L})/u.test(part.slice(part.indexOf(sum) + sum.length))
 
+/** What a site names in the end that is more than was agreed to: a total, or any sum where that one isn't named at all. */
+export function dearerIn(lines: readonly string[], price: string): string {
+  const agreed = sumIn(price)
+  const named = lines.flatMap((line) => sumsIn(line).map((sum) => ({ sum, isTotal: isSum(line) })))
+  const isNamed = named.some(({ sum }) => sum === agreed)
+  const signOf = (sum: string) => sum.replace(/[^\p{L}\p{Sc}]/gu, '')
+  const isDearer = ({ sum, isTotal }: (typeof named)[number]) =>
+    (isTotal || !isNamed) && signOf(sum) === signOf(agreed) && (amountOf(sum) ?? 0) > (amountOf(agreed) ?? 0)
+  return agreed ? (named.find(isDearer)?.sum ?? '') : ''
+}
+
 /** Where one line has the currency, others may have mere amounts. */
 function sumsIn(text: string): string[] {
   const sum = sumIn(text)
