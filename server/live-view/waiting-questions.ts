@@ -241,7 +241,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
             .map((line) => shorten(line, 300)),
         ]),
       ]
-      lines.push(...sentUnsaid(request, [known.label, ...lines]))
+      lines.push(...sentUnsaid(request, [known.label, ...lines], pressed.page.elements))
       const asked = { ...known, lines, ...(either && { label }) }
       const question = questionOf(asked)
       const yes = takeYes(content, asked)

@@ -26,3 +26,13 @@ test.each<[body: object, lines: string[], told: string[]]>([
   const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify(body))
   expect(sentUnsaid(it, lines)).toEqual(told)
 })
+
+test.each([
+  ['15', ['Your gift: 50 €'], ['support: 15']],
+  ['15', ['For our site: 15'], []],
+  ['0', ['Your gift: 50 €'], []],
+])('of a slider that stands at %s, beside %j, the user is told %j', (value, lines, told) => {
+  const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ support: value }))
+  expect(sentUnsaid(it, lines, [{ type: 'range', value }])).toEqual(told)
+  expect(sentUnsaid(it, lines, [{ type: 'text', value }])).toEqual([])
+})

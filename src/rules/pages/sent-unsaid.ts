@@ -39,11 +39,21 @@ const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines
   },
 ]
 
-/** What goes along of that, where the lines of a question don't say it. */
-export const sentUnsaid = ({ values }: Sending, lines: readonly string[]): string[] =>
+/**
+ * What goes along of that, where the lines of a question don't say it, and what a slider is set to: “15” without a name may be a gift to the site
+ * itself.
+ */
+export const sentUnsaid = (
+  { values }: Sending,
+  lines: readonly string[],
+  elements: readonly { type?: string; value?: string }[] = [],
+): string[] =>
   values
-    .filter(([name, value]) =>
-      facts.some((fact) => fact.name.test(plain(name)) && fact.value.test(value) && !fact.isSaid(value, lines)),
+    .filter(
+      ([name, value]) =>
+        facts.some((fact) => fact.name.test(plain(name)) && fact.value.test(value) && !fact.isSaid(value, lines)) ||
+        (elements.some((one) => one.type === 'range' && one.value === value && Number(value) > 0) &&
+          !lines.some((line) => line.endsWith(`: ${value}`))),
     )
     .slice(0, most)
     .map((pair) => pair.join(': '))
