@@ -126,10 +126,9 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/session',
-    route<'/session'>(async (context, { url, profile, size, tongue, zone, knownAt }) => {
+    route<'/session'>(async (context, { url, profile, size, tongue, knownAt }) => {
       const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
-      const whose = { url: textOf(url), profile: textOf(profile), zone: textOf(zone) }
-      const wish = { ...whose, density, tongue: textOf(tongue) || undefined }
+      const wish = { url: textOf(url), profile: textOf(profile), density, tongue: textOf(tongue) || undefined }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
       return openSession(context, room ? { ...wish, size: room } : wish, knownAt)
     }),
@@ -137,12 +136,11 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/failover',
-    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue, zone, knownAt }) => {
+    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue, knownAt }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
       const whose = textOf(profile) || (old?.profile ?? '')
       const told = old?.tongue ?? (textOf(tongue) || undefined)
-      const wish = { url: textOf(url), profile: whose, tongue: told, zone: textOf(zone) }
-      const opened = await openSession(context, wish, knownAt)
+      const opened = await openSession(context, { url: textOf(url), profile: whose, tongue: told }, knownAt)
       if (old) await worker.end(old)
       return { ...opened, stateRestored: whose !== '' }
     }),
@@ -278,12 +276,11 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/profile/known',
-    route<'/profile/known'>(async (context, { profile, urls, zone }) => {
+    route<'/profile/known'>(async (context, { profile, urls }) => {
       const addresses = listOf(urls)
         .map(textOf)
         .filter((url) => /^https?:/.test(url) && URL.canParse(url))
-      const some = addresses.slice(0, 5)
-      return { isKnown: await worker.isKnownAt(owner(context), textOf(profile), some, textOf(zone)) }
+      return { isKnown: await worker.isKnownAt(owner(context), textOf(profile), addresses.slice(0, 5)) }
     }),
   )
   liveView.post(

@@ -3,7 +3,6 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
-import { validateZone } from '#rules/time/zones'
 import type { Way } from '../outside/way-out'
 import { netOf, watchNet } from './all-requests'
 import { fewerFeatures } from './features'
@@ -44,8 +43,6 @@ export interface Wanted {
   socketWay: Way
   language: string
   density: 1 | 2
-  /** Of the user. Without one, that of the server. */
-  zone: string
 }
 
 export const usualSize = { width: 1280, height: 800 }
@@ -92,7 +89,6 @@ export async function launchChromium({
   socketWay,
   language,
   density,
-  zone,
 }: Wanted): Promise<BrowserContext> {
   const { chromium } = await import('playwright-core')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -109,7 +105,7 @@ export async function launchChromium({
       ignoreDefaultArgs: ['--disable-popup-blocking'],
       // Chromium has none for root.
       chromiumSandbox: process.getuid?.() !== 0,
-      env: { ...(Object.fromEntries(own) as Record<string, string>), ...(validateZone(zone).ok && { TZ: zone }) },
+      env: Object.fromEntries(own) as Record<string, string>,
       downloadsPath: downloads,
       timeout: 30_000,
       handleSIGINT: false,

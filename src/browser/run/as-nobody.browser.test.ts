@@ -85,6 +85,7 @@ async function say(
   return { asked, reply: replyIn(chat, message) }
 }
 
+const wantsSignIn: PlannedStep = { action: 'signin', why: 'It wants a sign-in.' }
 const tell = (answer: string): PlannedStep => ({ action: 'done', answer, proofs: [{ goal: 1, quote: answer }] })
 
 test('a site that knows the user doesn’t learn that they only ask something, and who orders there is themselves', async () => {
@@ -390,8 +391,12 @@ test('what lies below a site that knows them is first read as nobody, and where 
 test.each([
   ['rowing.example', 'one-login.example'],
   ['canoes.example', 'account.canoes.example'],
+  ['rafts.example', 'raft-login.example'],
 ] as const)('who comes to %s signs in at %s: a yes is for both, and neither tells a third', async (host, login) => {
   const lead = (Location: string, more = {}) => ({ status: 302, text: '', headers: { Location, ...more } })
+  // Everybody can read there, and it has a link to the sign-in.
+  const isOpen = host === 'rafts.example'
+  let plans = 0
   await addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
   await addSite(login, () => form)
   app.world.says(login, ({ path, query, headers }) => {
@@ -401,16 +406,20 @@ test.each([
   })
   app.world.says(host, ({ path, query, headers }) => {
     if (query.who) return lead('/', { 'Set-Cookie': `member=${query.who}` })
-    if (!headers.cookie?.includes('member=Ann')) return lead(`http://${login}/sign-in?back=http://${host}${path}`)
+    const signIn = `http://${login}/sign-in?back=http://${host}${path}`
+    if (!headers.cookie?.includes('member=Ann'))
+      return isOpen ? { text: `<h1>Rafts</h1><a href="${signIn}">Sign in</a>`, headers: html } : lead(signIn)
     return { text: '<h1>Hello Ann</h1><a href="http://regatta.example/">Regatta</a>', headers: html }
   })
   books = []
-  const { asked, reply } = await say(host, 'When does the regatta start?', {}, (page) =>
-    page.includes('at nine') ? tell('It starts at nine.') : { action: 'click', element: 'Regatta' },
-  )
+  const { asked, reply } = await say(host, 'When does the regatta start?', {}, (page) => {
+    plans += 1
+    if (page.includes('"Sign in"')) return plans === 1 ? wantsSignIn : { action: 'click', element: 'Sign in' }
+    return page.includes('at nine') ? tell('It starts at nine.') : { action: 'click', element: 'Regatta' }
+  })
   expect(asked).toEqual([expect.stringContaining(`Shall I go in as you at ${host}, ${login}?`)])
   expect(reply).toContain('It starts at nine.')
-  expect(books).toEqual([`${login} nobody`, `${login} Ann`, '/ nobody'])
+  expect(books).toEqual([...(isOpen ? [] : [`${login} nobody`]), `${login} Ann`, '/ nobody'])
   // Anybody can call another site their sign-in.
   expect(mayBeKnownAt([`http://${login}/`])).toBe(login.endsWith(host))
 })

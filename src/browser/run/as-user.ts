@@ -30,13 +30,12 @@ import { sumIn } from '#rules/money'
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
 import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#rules/pages/saved-logins'
-import { isKnownWith, isReadWith } from '#rules/pages/site-of'
+import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
-import { deviceZone } from '#rules/time/calendar'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6, type Rule, setRule } from '#tools/permission-store'
 
@@ -127,7 +126,7 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const isDone = taken !== undefined && !goesBackTo && (!ledTo || isKnownWith(taken.to, ledTo))
   if (!wall && (isDone || staysNobody?.has(ownHost(url)) || !(goesBackTo || isWanted))) return null
   // A sign-in may lie elsewhere, and learns it, too.
-  const end = wall?.url ?? here
+  const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : here
   const isOthers = (wall !== undefined || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
   const hosts = [...new Set([ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean))]
   return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined, isAnothers }
@@ -177,11 +176,7 @@ function stayNobody(job: Job, url: string, wall?: Snapshot): void {
 }
 
 const isKnownAt = ({ task }: Job, urls: readonly string[]): Promise<boolean> =>
-  lvPost5('/profile/known', {
-    profile: ownProfile(profileOf(task)),
-    urls: [...new Set(urls)],
-    zone: deviceZone(),
-  }).then(
+  lvPost5('/profile/known', { profile: ownProfile(profileOf(task)), urls: [...new Set(urls)] }).then(
     (found) => found.isKnown !== false,
     () => true,
   )
@@ -189,6 +184,13 @@ const isKnownAt = ({ task }: Job, urls: readonly string[]): Promise<boolean> =>
 /** A site without sign-ins of its own may ask another one who comes. */
 const signInsOn = ({ elements }: Snapshot): string[] =>
   elements.flatMap(({ text, href = '' }) => (wants.toSignIn.test(plain(text)) || isCalledSignIn(href) ? href : []))
+
+/** A page for everybody may have its sign-in at another site. Of several nobody knows which one is theirs. */
+function signInFor(wall: Snapshot): string {
+  const [first = '', ...others] = signInsOn(wall)
+  const isOne = isSignInAt(first) && others.every((other) => ownHost(other) === ownHost(first))
+  return isOne && !wall.walls.login ? first : wall.url
+}
 
 /** In milliseconds, and so often: some pages say ever new things. */
 const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
