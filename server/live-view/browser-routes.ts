@@ -126,9 +126,10 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/session',
-    route<'/session'>(async (context, { url, profile, size, tongue, knownAt }) => {
+    route<'/session'>(async (context, { url, profile, size, tongue, zone, knownAt }) => {
       const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
-      const wish = { url: textOf(url), profile: textOf(profile), density, tongue: textOf(tongue) || undefined }
+      const whose = { url: textOf(url), profile: textOf(profile), zone: textOf(zone) }
+      const wish = { ...whose, density, tongue: textOf(tongue) || undefined }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
       return openSession(context, room ? { ...wish, size: room } : wish, knownAt)
     }),
@@ -136,11 +137,12 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/failover',
-    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue, knownAt }) => {
+    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue, zone, knownAt }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
       const whose = textOf(profile) || (old?.profile ?? '')
       const told = old?.tongue ?? (textOf(tongue) || undefined)
-      const opened = await openSession(context, { url: textOf(url), profile: whose, tongue: told }, knownAt)
+      const wish = { url: textOf(url), profile: whose, tongue: told, zone: textOf(zone) }
+      const opened = await openSession(context, wish, knownAt)
       if (old) await worker.end(old)
       return { ...opened, stateRestored: whose !== '' }
     }),
@@ -276,11 +278,12 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/profile/known',
-    route<'/profile/known'>(async (context, { profile, urls }) => {
+    route<'/profile/known'>(async (context, { profile, urls, zone }) => {
       const addresses = listOf(urls)
         .map(textOf)
         .filter((url) => /^https?:/.test(url) && URL.canParse(url))
-      return { isKnown: await worker.isKnownAt(owner(context), textOf(profile), addresses.slice(0, 5)) }
+      const some = addresses.slice(0, 5)
+      return { isKnown: await worker.isKnownAt(owner(context), textOf(profile), some, textOf(zone)) }
     }),
   )
   liveView.post(

@@ -11,6 +11,13 @@ beforeAll(async () => {
 })
 afterAll(() => app.end())
 
+test('a page writes its hours in the time of its user', async () => {
+  const hour = "new Date('2026-12-30T18:00:00Z').toLocaleTimeString('en-GB')"
+  app.world.page('http://talk.example/', `<h1></h1><script>document.querySelector('h1').textContent = ${hour}</script>`)
+  const { sessionId } = await app.open('http://talk.example/', { profile: 'abroad', zone: 'Asia/Tokyo' })
+  expect((await pageOf(sessionId)).text).toContain('03:00:00')
+})
+
 test('a page opens, is read, clicked and typed into', async () => {
   app.world.page(
     'http://shop.example/',

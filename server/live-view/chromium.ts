@@ -3,6 +3,7 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
+import { validateZone } from '#rules/time/zones'
 import type { Way } from '../outside/way-out'
 import { netOf, watchNet } from './all-requests'
 import { fewerFeatures } from './features'
@@ -43,6 +44,8 @@ export interface Wanted {
   socketWay: Way
   language: string
   density: 1 | 2
+  /** Of the user. Without one, that of the server. */
+  zone: string
 }
 
 export const usualSize = { width: 1280, height: 800 }
@@ -89,6 +92,7 @@ export async function launchChromium({
   socketWay,
   language,
   density,
+  zone,
 }: Wanted): Promise<BrowserContext> {
   const { chromium } = await import('playwright-core')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
@@ -105,7 +109,7 @@ export async function launchChromium({
       ignoreDefaultArgs: ['--disable-popup-blocking'],
       // Chromium has none for root.
       chromiumSandbox: process.getuid?.() !== 0,
-      env: Object.fromEntries(own) as Record<string, string>,
+      env: { ...(Object.fromEntries(own) as Record<string, string>), ...(validateZone(zone).ok && { TZ: zone }) },
       downloadsPath: downloads,
       timeout: 30_000,
       handleSIGINT: false,

@@ -9,7 +9,7 @@ import type { BrowserContext } from 'playwright-core'
 import { isNobody, normaliseProfile107, ownProfile } from '#rules/pages/browser-profiles'
 import { type Way, wayOut, wayTo } from '../outside/way-out'
 import type { Settings } from '../settings'
-import { findChromium, launchChromium, openForNobody, usualSize } from './chromium'
+import { findChromium, launchChromium, openForNobody, usualSize, type Wanted } from './chromium'
 import { type Downloads, openDownloads } from './downloads'
 import { watchMemory } from './memory'
 import { Refusal } from './refusal'
@@ -42,6 +42,8 @@ export interface SessionWish {
   language: string
   /** The language that the user writes in, where it is known. */
   tongue?: string
+  /** Of a browser that starts for this session: where the clocks of the user are. */
+  zone?: string
   size?: { width: number; height: number }
   /** Of a browser that starts for this session: how many pixels of the screen show one of the page. */
   density?: 1 | 2
@@ -59,7 +61,7 @@ export interface Worker {
   /** The address that is meant, if it may be gone to. */
   address(typed: string): Promise<string>
   /** Whether pages at one of these addresses could tell by what lies in the profile who comes. */
-  isKnownAt(owner: string, profile: string, addresses: readonly string[]): Promise<boolean>
+  isKnownAt(owner: string, profile: string, addresses: readonly string[], zone: string): Promise<boolean>
   clearProfile(owner: string, profile: string): Promise<void>
   renameProfile(owner: string, from: string, to: string): Promise<void>
   /** All sign-ins of an owner, who has another name now. Under the former one nobody finds them any more. */
@@ -119,7 +121,7 @@ export function openWorker(settings: Settings): Worker {
   }
 
   /** Takes its place at once: whoever comes meanwhile waits for the same one, since two can't share a folder. */
-  async function browserFor(folder: string, language: string, density: 1 | 2): Promise<Running> {
+  async function browserFor(folder: string, seen: Pick<Wanted, 'language' | 'density' | 'zone'>): Promise<Running> {
     const known = browsers.get(folder)
     if (known && !known.ending) {
       await known.context
@@ -139,11 +141,10 @@ export function openWorker(settings: Settings): Worker {
         downloads,
         way: await port(),
         socketWay: way,
-        language,
-        density,
+        ...seen,
       })
     }
-    const running: Running = { context: start(), density, sessions: new Set(), emptySince: Date.now() }
+    const running: Running = { context: start(), density: seen.density, sessions: new Set(), emptySince: Date.now() }
     browsers.set(folder, running)
     memory ??= watchMemory()
     try {
@@ -224,7 +225,7 @@ export function openWorker(settings: Settings): Worker {
       const found = findChromium(chrome)
       return 'trouble' in found ? found.trouble : ''
     },
-    async open(owner, { profile, language, tongue = language, size = usualSize, density = 1 }) {
+    async open(owner, { profile, language, tongue = language, zone = '', size = usualSize, density = 1 }) {
       if (isClosed) throw new Refusal('NO_BROWSER', 'This server is about to stop.')
       if (sessions.size >= mostPages) {
         const [oldest] = [...sessions.values()].filter(mayGiveWay).sort((a, b) => a.lastUse - b.lastUse)
@@ -232,7 +233,7 @@ export function openWorker(settings: Settings): Worker {
         await end(oldest)
       }
       const folder = folderOf(owner, profile)
-      const running = await browserFor(folder, language, density)
+      const running = await browserFor(folder, { language, density, zone })
       const id = randomBytes(18).toString('base64url')
       const downloads = openDownloads(join(folder, 'downloads'))
       const unsaid = openUnsaid()
@@ -266,8 +267,8 @@ export function openWorker(settings: Settings): Worker {
       if ('refusal' in found) throw new Refusal('ADDRESS', `${found.refusal}.`)
       return address
     },
-    async isKnownAt(owner, profile, addresses) {
-      const running = await browserFor(folderOf(owner, profile), '', 1)
+    async isKnownAt(owner, profile, addresses, zone) {
+      const running = await browserFor(folderOf(owner, profile), { language: '', density: 1, zone })
       return hasTraces(await running.context, addresses)
     },
     async clearProfile(owner, profile) {

@@ -12,6 +12,7 @@ import { lvPost5 } from '#relay/live-view'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
 import { type PageState, pageState88 } from '#rules/pages/page-state'
+import { deviceZone } from '#rules/time/calendar'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import type { BrowserRead } from '#tools/search/read-page'
 
@@ -52,7 +53,7 @@ export async function readInto(tab: ReadTab, url: string, place = -1): Promise<B
   begin(tab, url)
   // What is read here is told to models, also of addresses that the user has not named.
   const profile = asNobody(lvProfile77())
-  const wish = { url, profile, consumer: 'browser', size: pageSize('bpView95') } as const
+  const wish = { url, profile, zone: deviceZone(), consumer: 'browser', size: pageSize('bpView95') } as const
   const opened = await lvPost5('/session', wish, patience.opening).catch(() => null)
   if (!opened) return null
   const { sessionId } = opened

@@ -21,6 +21,7 @@ import { lvPost5 } from '#relay/live-view'
 import { latestTongue } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 import type { Nobodys } from '#rules/pages/browser-profiles'
+import { deviceZone } from '#rules/time/calendar'
 
 /**
  * What is on screen, what waits for its chat and what stands in the two tabs change together here. The browser itself
@@ -219,6 +220,7 @@ export async function newSession(address: string, who: Nobodys | Leave, chat = o
     url: address,
     profile,
     tongue,
+    zone: deviceZone(),
     consumer: 'browser',
     size: pageSize(),
     ...(wanted && { engine: wanted }),

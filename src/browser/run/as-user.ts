@@ -36,6 +36,7 @@ import { counted, exactly } from '#rules/pages/what-changed'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
+import { deviceZone } from '#rules/time/calendar'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6, type Rule, setRule } from '#tools/permission-store'
 
@@ -176,7 +177,11 @@ function stayNobody(job: Job, url: string, wall?: Snapshot): void {
 }
 
 const isKnownAt = ({ task }: Job, urls: readonly string[]): Promise<boolean> =>
-  lvPost5('/profile/known', { profile: ownProfile(profileOf(task)), urls: [...new Set(urls)] }).then(
+  lvPost5('/profile/known', {
+    profile: ownProfile(profileOf(task)),
+    urls: [...new Set(urls)],
+    zone: deviceZone(),
+  }).then(
     (found) => found.isKnown !== false,
     () => true,
   )

@@ -10,6 +10,7 @@ import { lvPost5 } from '#relay/live-view'
 import { toldTongue } from '#rules/language/languages'
 import { asNobody, isNobody } from '#rules/pages/browser-profiles'
 import { messageOf } from '#rules/text'
+import { deviceZone } from '#rules/time/calendar'
 
 /** What keeps a task going when its browser fails under it. */
 
@@ -42,6 +43,7 @@ export async function lvMaybeFailover5(
     url: lastUrl,
     profile,
     tongue: toldTongue(task.instruction ?? '') ?? undefined,
+    zone: deviceZone(),
   }
   try {
     const opened = await lvPost5('/failover', body, patience.failover, run.stop.signal)

@@ -74,6 +74,8 @@ export interface SessionToOpen {
   size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
   /** The language that the user writes in: what stands around a site's own questions is in it. That of their browser without. */
   tongue?: string
+  /** Where the clocks of the user are: many pages write their hours in the time of whoever looks. Of a browser that starts for this session. */
+  zone?: string
   /** Only these sites may learn there who the user is: at any other one the page goes on as nobody's. All may without this. */
   knownAt?: readonly string[]
   consumer?: 'browser'
@@ -102,6 +104,7 @@ export interface SessionToReplace {
   /** Whose sign-ins the fresh one has: those of the old one without. */
   profile?: string
   tongue?: string
+  zone?: string
   knownAt?: readonly string[]
 }
 export interface SessionReplaced extends SessionOpened {
@@ -515,6 +518,8 @@ export interface TasksFound {
 export interface ProfileToLookFor {
   profile: string
   urls: readonly string[]
+  /** As for `/session`: its browser may start for this. */
+  zone?: string
 }
 export interface ProfileLookedFor {
   ok: true
