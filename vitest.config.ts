@@ -40,6 +40,12 @@ class InOrder extends BaseSequencer {
 // brings its functions anew, few of them run often enough to be worth their optimising: it begins a good deal later.
 const forPages = ['--max-semi-space-size=64', '--min-semi-space-size=64', '--interrupt-budget=528000']
 
+// One process serves many of these files, each with modules and a page of its own: starting jsdom takes longer than most.
+const manyPages = {
+  pool: 'vmForks',
+  execArgv: [...forPages, `--import=${import.meta.dirname}/scripts/kept-modules.mjs`],
+} as const
+
 const page = {
   environment: 'jsdom',
   environmentOptions: { jsdom: { url: 'http://localhost/' } },
@@ -86,22 +92,21 @@ export default defineConfig({
           hookTimeout: testTimeout,
         },
       },
-      // Each file has modules and a page of its own, but one process serves many: starting jsdom takes longer than most.
       {
         test: {
           ...page,
+          ...manyPages,
           name: 'page',
           include: ['{src,operations}/**/*.test.ts'],
           exclude: [...rules, ...relay, ...tasks],
-          pool: 'vmForks',
         },
       },
       {
         test: {
           ...page,
+          ...manyPages,
           name: 'page and relay',
           include: relay,
-          pool: 'vmForks',
           setupFiles: [patience, 'tests/support/page-beside-relay.ts', 'tests/support/page-setup.ts'],
         },
       },
