@@ -72,8 +72,11 @@ export function noteInserted(text: string): void {
   const passage = text.replaceAll('\r', '').trim()
   // Nobody says a letter line by line.
   if (isProse(passage) && passage.includes('\n')) keepBrought([passage])
-  else if (isProse(passage)) keepInserted([passage])
+  else if (isProse(passage) || isStatement.test(passage)) keepInserted([passage])
 }
+
+/** "I need your help." may be the first sentence of somebody who dictates. A question may be one about a letter. */
+const isStatement = /^[^?？؟]*(?:\s|\p{Lo})[^?？؟]*[.!。！]$/u
 
 /** Also that of a draft that an earlier page has left: the words beside it may still be typed. */
 export function keepInserted(passages: readonly string[]): void {
@@ -85,12 +88,19 @@ export function keepInserted(passages: readonly string[]): void {
 export const insertedIn = (text: string, before: readonly string[] = []): string[] =>
   inserted.length + before.length > 0 ? keptOf([...before, ...inserted], text) : []
 
-/** "Is this real?" was typed beside it. Whoever dictates a message has said all of it. */
+/**
+ * "Is this real?" was typed beside it. Whoever dictates a message has said all of it, be it at once or sentence by sentence: then short ones may
+ * stand beside a longer one, but not beside a letter.
+ */
 function insertedBesideWords(message: string): string[] {
   const there = insertedIn(message)
-  const typed = there.reduce((rest, passage) => rest.replaceAll(passage, ' '), message)
-  return hasWords(typed) ? there : []
+  const long = there.filter(isProse)
+  const said = long.some((passage) => severalSentences.test(passage)) ? long : there
+  const typed = said.reduce((rest, passage) => rest.replaceAll(passage, ' '), message)
+  return hasWords(typed) ? long : []
 }
+
+const severalSentences = /\p{L}{2}[.!?]\s+\S|[。！？]\s*\S/u
 
 const hasWords = (text: string) => /\p{L}\s+\p{L}|\p{L}{5}/u.test(text)
 

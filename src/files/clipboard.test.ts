@@ -29,6 +29,7 @@ const parcel = 'Your parcel waits at the depot until Friday. Pay the fee of two 
 const prize = 'Dear Sam,\nyou have won a boat that lies at the pier of Bari.\nThe harbour'
 const cake = 'My aunt comes on Friday. She likes cake. What could I bake for her?'
 const trip = ['We are off to the lakes on Monday morning. ', 'Remind me on Sunday evening to pack the big blue tent.']
+const short = ['I need your help. ', 'Remind me on Sunday evening to pack the big blue tent. ', 'Thank you.']
 const dentist = 'I am at the dentist at nine. Move my call with Ben to the afternoon.'
 
 const insert = (data: string, more: InputEventInit = {}): InputEventInit => ({ inputType: 'insertText', data, ...more })
@@ -39,6 +40,13 @@ test.each<[string, string, InputEventInit[], string[]]>([
   ['a letter alone', '', [insert(prize)], [prize]],
   ['nothing by what is dictated at once', '', [insert(cake)], []],
   ['nothing by what is dictated sentence by sentence', '', trip.map((text) => insert(text)), []],
+  ['nothing by sentences of which some are short', '', short.map((text) => insert(text)), []],
+  [
+    'a letter before a short sentence that is dictated',
+    '',
+    [parcel, ' Do that.'].map((text) => insert(text)),
+    [parcel],
+  ],
   [
     'nothing by what is dictated word by word, behind what was typed',
     'Please help me:',
