@@ -111,6 +111,31 @@ const tellingWords = (text: string) => [...contentWords104(text)].filter((word) 
 const leadsAway = (text: string, ofUser: string): boolean =>
   vitalDataIn(text).some((one) => !holdsDatum(ofUser, one)) || addressesIn(text).some((one) => !ofUser.includes(one))
 
+const ofUserIn = ({ known, recent }: Pick<Material, 'known' | 'recent'>): string =>
+  [...known, ...recent.filter((line) => line.startsWith('Them:'))].join(' ')
+
+/**
+ * The page that a note rests on. One that names none may still say what a page wants: "Your notes end tonight" would be told in the voice of the
+ * app. So it has the page that says most of what the user hasn't.
+ */
+export function pageOf(
+  { title, body, source }: Entry,
+  material: Pick<Material, 'found' | 'known' | 'recent'>,
+): Found | undefined {
+  const found = material.found ?? []
+  if (source && found[source - 1]) return found[source - 1]
+  const said = new Set(tellingWords(ofUserIn(material)))
+  const words = tellingWords(`${title} ${body}`).filter((word) => !said.has(word))
+  const shared = found.map((page) => {
+    const there = new Set(tellingWords(`${page.title} ${page.snippet}`))
+    return words.filter((word) => there.has(word)).length
+  })
+  const most = Math.max(...shared)
+  return most >= leastShared ? found[shared.indexOf(most)] : undefined
+}
+/** Fewer are an accident. */
+const leastShared = 2
+
 /**
  * A note with a figure or an address that nobody has given is left out, and so is one that was there before. Where the
  * web was asked, a note rests on a page or on what the user has said: else a model has made it up.
@@ -121,7 +146,7 @@ export function isWorthTelling(
   given: string,
 ): boolean {
   const text = `${title} ${body}`
-  const ofUser = [...known, ...recent.filter((line) => line.startsWith('Them:'))].join(' ')
+  const ofUser = ofUserIn({ known, recent })
   if (addresses.test(text) || leadsAway(text, ofUser) || told.some((one) => titlesMatch104(one, title))) return false
   if (found && !(source && found[source - 1])) {
     const said = new Set(tellingWords(ofUser))

@@ -16,6 +16,7 @@ import {
   type Found,
   isWorthTelling,
   type Material,
+  pageOf,
   parseRegenReply104,
   tasteSummary104,
 } from '#memory/feed-notes-by-model'
@@ -124,11 +125,11 @@ async function write(stop: AbortSignal): Promise<Attempt> {
   const from = !found ? 'From what you want to read about' : 'From your goals and what you have told Vexora'
   const notes = parseRegenReply104(reply)
     .filter((note) => isWorthTelling(note, material, given))
-    .map(({ title, body, source }) => {
-      const page = source && found?.[source - 1]
+    .map((note) => {
+      const { title, body } = note
+      const page = pageOf(note, material)
       if (!page) return { title, body, why: from }
-      const why = 'found on the web'
-      return { title, body, why, page: { title: page.title, url: page.url } }
+      return { title, body, why: 'found on the web', page: { title: page.title, url: page.url } }
     })
   return { notes, lack: notes.length > 0 ? undefined : 'news' }
 }
