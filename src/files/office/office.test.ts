@@ -288,6 +288,27 @@ test('what a file hides is read, but never printed', async () => {
 })
 
 const secret = 'Eve is the best of them'
+
+test.each([
+  ['a hidden row', '', ' hidden="1"', '', secret],
+  ['a hidden column', '<cols><col min="1" max="1" hidden="1"/></cols>', '', '', secret],
+  ['a hidden sheet', '', '', ' state="hidden"', secret],
+  ['plain view', '', '', '', undefined],
+])(
+  'a sentence of a workbook that stands in %s is read, and told as what it is',
+  async (_, columns, row, sheet, unseen) => {
+    const cells = `<row${row}><c t="str"><v>${secret}</v></c></row><row hidden="1"><c t="str"><v>open</v></c><c><v>3</v></c></row>`
+    const read = await readSheets(
+      packed({
+        'xl/workbook.xml': `<workbook><sheets><sheet name="May" id="r0"${sheet}/></sheets></workbook>`,
+        'xl/_rels/workbook.xml.rels': '<Relationships><Relationship Id="r0" Target="sheet1.xml"/></Relationships>',
+        'xl/sheet1.xml': `<worksheet>${columns}<sheetData>${cells}</sheetData></worksheet>`,
+      }),
+    )
+    expect([read.text, read.unseen]).toEqual([`## Sheet: May\n${secret}\nopen | 3`, unseen])
+  },
+)
+
 const looking = (look: string, text = secret) => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
 const white = looking('<w:color w:val="FFFFFF"/>')
 const dark = '<w:shd w:val="clear" w:fill="1F3864"/>'

@@ -48,11 +48,12 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
   }
   const stats: Stats = { sheets: sheets.length, rows: 0, blankCells: 0, errorCells: 0 }
   let hasOpenFormulas = false
-  const hides = { isOn: language !== '', isPartHidden: false }
+  const hides: Hides = { isOn: language !== '', isSheet: false, isPartHidden: false, sentences: [] }
   const blocks: string[] = []
   const failed: string[] = []
   let length = 0
   for (const { name, path, isHidden } of sheets) {
+    hides.isSheet = isHidden
     if (hides.isOn && isHidden) {
       hides.isPartHidden = true
       continue
@@ -85,7 +86,8 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
     stats65: stats,
     ...(failed.length > 0 && { partial: true }),
     ...(hasOpenFormulas && { hasOpenFormulas }),
-    ...(hides.isPartHidden && { isPartHidden: true }),
+    ...(hides.isOn && hides.isPartHidden && { isPartHidden: true }),
+    ...(!hides.isOn && hides.sentences.length > 0 && { unseen: hides.sentences.join(' ') }),
   }
 }
 
@@ -222,13 +224,25 @@ interface Cell {
   formula: string | null
 }
 
-/** Whether what is hidden stays out, and whether there was any. */
+/** Whether what is hidden stays out, and what there was of it. */
 interface Hides {
   isOn: boolean
+  /** All of the sheet that is being read. */
+  isSheet: boolean
   isPartHidden: boolean
+  /** Lists and sums that a workbook hides only serve it. A sentence in a cell speaks to whoever reads it. */
+  sentences: string[]
 }
 
+const mostSentences = 10
+const isSentence = (value: string) => /(?:\p{L}+[^\p{L}]+){4}\p{L}|\p{Lo}{8}/u.test(value)
+
 const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
+
+function noteHidden(value: string, hides: Hides): void {
+  hides.isPartHidden = true
+  if (hides.sentences.length < mostSentences && isSentence(value)) hides.sentences.push(value)
+}
 
 /** True when it has formulas without what they come to. */
 function readSheet(
@@ -255,12 +269,12 @@ function readSheet(
   readXml(part, {
     open(fullName, attributes) {
       const name = localName(fullName)
-      if (name === 'col' && hides.isOn && isOn(attributes.hidden)) {
+      if (name === 'col' && isOn(attributes.hidden)) {
         hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
       } else if (name === 'row') {
         row = new Map()
         next = 0
-        isRowHidden = hides.isOn && isOn(attributes.hidden)
+        isRowHidden = isOn(attributes.hidden)
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
         const column = xlsxCellRefCol20(r)
@@ -292,9 +306,9 @@ function readSheet(
         const value = shownAs(cell, workbook)
           .replace(/\s*[\r\n]+\s*/g, ' ')
           .replaceAll('|', '/')
-        const isLeftOut = isRowHidden || isHidden(cell.column)
-        if (value && isLeftOut) hides.isPartHidden = true
-        else if (value) row.set(shownPlace(cell.column), value)
+        const isUnseen = hides.isSheet || isRowHidden || isHidden(cell.column)
+        if (value && isUnseen) noteHidden(value, hides)
+        if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1
         cell = null
