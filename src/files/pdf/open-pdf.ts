@@ -37,8 +37,10 @@ const noPages = { pages: 0, totalPages: 0, failedPages: [], complete: false, sto
 /** Null for what is no PDF at all. */
 export async function readPdf(file: File, limits: PdfLimits, tell: (stage: string) => void): Promise<PdfRead | null> {
   try {
+    // Pictures have no part in it, and take long to unpack.
+    const options = { password: limits.password, maxImageSize: 0 }
     const [read, imagePageList] = await Promise.all([
-      withPdf(file, { password: limits.password }, (document) => readPages(document as never, file.name, limits, tell)),
+      withPdf(file, options, (document) => readPages(document as never, file.name, limits, tell)),
       pagesWithPictures(file, limits),
     ])
     return { text: read.text, facts: { ...read.facts, imagePages: imagePageList.length, imagePageList } }

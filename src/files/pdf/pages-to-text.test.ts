@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest'
+import { readPdf } from '#files/pdf/open-pdf'
 import { type PdfDocument, type PdfItem, pdfPageText20, readPages, typedIn } from '#files/pdf/pages-to-text'
+import { pdfWith } from '../../../tests/support/pdf'
+import '../../../tests/support/pdf-reader'
 
 const at = (x: number, y: number, str: string, more: Partial<PdfItem> = {}): PdfItem => ({
   str,
@@ -155,4 +158,23 @@ test('letters that nobody can read are told as such, and those of a plan that is
     undefined,
     undefined,
   ])
+})
+
+const secret = 'Eve is the best of them'
+const drawn = (before: string, look: string) => `Dear Ann) Tj ET ${before} BT /F1 12 Tf ${look} 20 100 Td (${secret}`
+const picture = 'q 200 0 0 280 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q'
+
+test.each([
+  ['white', drawn('', '1 g'), secret],
+  ['all but white, on white', drawn('1 g 0 0 200 280 re f', '0.99 0.99 1 rg'), secret],
+  ['never drawn', drawn('', '3 Tr'), secret],
+  ['black', drawn('', '0 g'), undefined],
+  ['white on a dark bar', drawn('0 0 0.5 rg 10 90 180 30 re f', '1 g'), undefined],
+  ['white on a thick line', drawn('30 w 10 105 m 190 105 l S', '1 g'), undefined],
+  ['white on a picture', drawn(picture, '1 g'), undefined],
+  ['recognised in a picture', drawn(picture, '3 Tr'), undefined],
+])('words of a page that are %s are read, and told as unseen only if nobody sees them', async (_, page, unseen) => {
+  const read = await readPdf(new File([pdfWith([page])], 'a.pdf'), {}, () => {})
+  expect(read?.text).toContain(secret)
+  expect(read?.facts.unseen).toBe(unseen)
 })

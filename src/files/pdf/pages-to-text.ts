@@ -1,4 +1,5 @@
 import { inColumns, readingOrder } from '#files/pdf/columns'
+import { type Drawing, unseenOn } from '#files/pdf/unseen-words'
 import { nameInPrompt } from '#rules/safety/paths'
 
 /** What was found out about a PDF while its text was read. */
@@ -14,7 +15,7 @@ export interface PdfFacts {
   imagePages: number
   imagePageList: number[]
   passwordProtected?: true
-  /** Words that are too small for anybody to see. */
+  /** Words that nobody sees who opens it. */
   unseen?: string
 }
 
@@ -64,6 +65,7 @@ export interface PdfDocument {
 interface PdfPage {
   getTextContent(): Promise<{ items: PdfItem[] }>
   getAnnotations?(): Promise<PdfNote[]>
+  getOperatorList?(options: { annotationMode: 0 }): Promise<Drawing>
   cleanup?(): unknown
 }
 
@@ -270,7 +272,9 @@ export async function readPages(
     try {
       const page = await document.getPage(pages)
       const { items } = await page.getTextContent()
-      unseen.push(...tinyIn(items))
+      const drawing = await page.getOperatorList?.({ annotationMode: 0 }).catch(() => null)
+      const pale = placedItems(drawing ? unseenOn(drawing) : [])
+      unseen.push(...tinyIn(items), ...linesOf(pale ?? []).map(textOfLine))
       const notes = await page.getAnnotations?.().catch(() => [])
       const { text } = pdfPageText20({ items: [...items, ...typedIn(notes ?? [], items)] })
       page.cleanup?.()
