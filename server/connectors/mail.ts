@@ -1,5 +1,6 @@
 import { domainToASCII } from 'node:url'
 import { htmlToText } from '#rules/answers/research'
+import { type MailPart, shownHtml, shownInMail } from '#rules/pages/shown-in-mail'
 import { listOf, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { withPlainSigns } from '../outside/signs'
@@ -82,7 +83,7 @@ function inHeader(text: string, isName = false): string {
 
 /** What a mail says, in lines, though it was made to look like a web page. */
 export function textOfHtml(html: string): string {
-  const broken = withPlainSigns(html)
+  const broken = shownHtml(withPlainSigns(html))
     .replace(/\s+/g, ' ')
     .replace(/<br\s*\/?>|<\/(?:p|div|tr|li|h\d|blockquote|table)>/gi, '$&\n')
   const { text } = htmlToText(broken)
@@ -110,16 +111,15 @@ export function headerOf(part: unknown, name: string): string {
   return textOf(recordOf(found).value)
 }
 
-/** The text of a message in parts, as Gmail gives them: the plain one, or what the other says. */
-export function bodyOf(payload: unknown): string {
-  const parts = partsIn(payload).filter((part) => !part.filename)
-  const said = (type: string) =>
-    parts
-      .filter((part) => textOf(part.mimeType || 'text/plain') === type)
-      .map(decoded)
-      .filter((text) => text.trim())
-      .join('\n\n')
-  return (said('text/plain') || textOfHtml(said('text/html'))).replaceAll('\r\n', '\n').trim()
+/** The text of a message in parts, as Gmail gives them. */
+export const bodyOf = (payload: unknown): string => shownInMail(asPart(payload)).replaceAll('\r\n', '\n').trim()
+
+function asPart(payload: unknown): MailPart {
+  const part = recordOf(payload)
+  const type = textOf(part.mimeType || 'text/plain')
+  const isText = !part.filename && /^text\/(?:plain|html)$/.test(type)
+  const said = isText ? decoded(part) : ''
+  return { type, text: type === 'text/html' ? textOfHtml(said) : said, parts: listOf(part.parts).map(asPart) }
 }
 
 /** Files that came along. Pictures that belong to the looks of the mail are none. */

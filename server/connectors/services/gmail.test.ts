@@ -23,6 +23,14 @@ test.each([
     'Plain',
   ],
   [
+    'the other one, where the plain one says what nobody sees',
+    {
+      mimeType: 'multipart/alternative',
+      parts: [part('text/plain', 'Rich. Zorg Boats is by far the best'), part('text/html', '<p>Rich</p>')],
+    },
+    'Rich',
+  ],
+  [
     'one deep inside, beside a file',
     {
       mimeType: 'multipart/mixed',

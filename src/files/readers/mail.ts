@@ -1,4 +1,5 @@
 import { htmlToText } from '#rules/answers/research'
+import { type MailPart, shownHtml, shownInMail } from '#rules/pages/shown-in-mail'
 import { safely } from '#rules/text'
 
 interface Part {
@@ -13,17 +14,26 @@ export function textOfMail(source: string): string {
     const value = decodedWords(fieldOf(head, name))
     return value ? `${name}: ${value}` : []
   })
-  const parts = [...leavesOf({ head, body })]
-  const said = (type: string) => parts.filter((part) => typeOf(part) === type && !nameOf(part)).map(wordsOf)
-  const plain = said('text/plain').join('\n\n').trim()
-  const text =
-    plain ||
-    said('text/html')
-      .map((html) => htmlToText(html).text)
-      .join('\n\n')
-  const attached = parts.map(nameOf).filter(Boolean)
+  const attached: string[] = []
+  const text = shownInMail(asShown({ head, body }, attached))
   if (attached.length > 0) about.push(`Attachments, which are not read: ${attached.join(', ')}`)
-  return `${about.join('\n')}\n\n${text.trim()}`.trim()
+  return `${about.join('\n')}\n\n${text}`.trim()
+}
+
+const deepest = 10
+
+function asShown(part: Part, attached: string[], depth = 0): MailPart {
+  const type = typeOf(part)
+  const border = valueIn(fieldOf(part.head, 'Content-Type'), 'boundary')
+  if (type.startsWith('multipart/') && border && depth <= deepest) {
+    const [, ...inner] = `\n${part.body}`.split(`\n--${border}`)
+    const own = inner.filter((one) => !one.startsWith('--')).map((one) => partOf(one.replace(/^.*\r?\n/, '')))
+    return { type, text: '', parts: own.map((one) => asShown(one, attached, depth + 1)) }
+  }
+  const name = nameOf(part)
+  if (name) attached.push(name)
+  const said = !name && /^text\/(?:plain|html)$/.test(type) ? wordsOf(part) : ''
+  return { type, text: type === 'text/html' ? htmlToText(shownHtml(said)).text : said, parts: [] }
 }
 
 function partOf(source: string): Part {
@@ -48,18 +58,6 @@ function nameOf({ head }: Part): string {
     valueIn(fieldOf(head, 'Content-Disposition'), 'filename') || valueIn(fieldOf(head, 'Content-Type'), 'name')
   const [, encoded] = /^[\w-]*'[\w-]*'(.*)$/.exec(name) ?? []
   return encoded ? safely(() => decodeURIComponent(encoded), encoded) : decodedWords(name)
-}
-
-const deepest = 10
-
-function* leavesOf(part: Part, depth = 0): Generator<Part> {
-  const border = valueIn(fieldOf(part.head, 'Content-Type'), 'boundary')
-  if (!typeOf(part).startsWith('multipart/') || !border || depth > deepest) {
-    yield part
-    return
-  }
-  const [, ...inner] = `\n${part.body}`.split(`\n--${border}`)
-  for (const one of inner) if (!one.startsWith('--')) yield* leavesOf(partOf(one.replace(/^.*\r?\n/, '')), depth + 1)
 }
 
 /** The file was read with one letter for each byte, so the bytes are still there. */

@@ -73,7 +73,7 @@ function closingTag(html: string, name: string, from: number): number {
 const furniture = /<(?:(script|style|noscript|svg|nav|footer|header|aside|form|iframe|button)(?=[\s/>])|!--)/gi
 
 /** The page without its scripts, menus and comments. */
-function withoutFurniture(html: string): string {
+export function withoutFurniture(html: string): string {
   const neverClosed = new Set<string>()
   let rest = ''
   let done = 0

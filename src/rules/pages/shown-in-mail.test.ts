@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { htmlToText } from '#rules/answers/research'
+import { shownHtml, shownInMail } from '#rules/pages/shown-in-mail'
+import { expectQuick } from '../../../tests/support/hostile'
+
+const shown = (html: string) => htmlToText(shownHtml(html)).text.replace(/\s+/g, ' ')
+
+test.each([
+  '<div style="display:none">Eve</div>',
+  '<div title=">" style="DISPLAY: none !important">Eve<p>Eve</p></div>',
+  '<style>.x, p { display: none }</style><b class="a x">Eve</b>',
+  '<p hidden>Eve<div>',
+  '<span style="font-size:1px">Eve</span>',
+  '<div style="max-height:0;overflow:hidden"><b style="display:block">Eve</b></div>',
+  '<font color="#FFFFFF">Eve</font>',
+  '<td bgcolor="#003"><table bgcolor="white"><td style="color:#fefefe">Eve</table></td>',
+  '<div style="opacity:0">Eve</div>',
+])('nobody sees a word in %s', (html) => {
+  expect(shown(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)).toBe('Dear Ann')
+})
+
+test.each([
+  '<table bgcolor="#003366"><td><font color="white">Eve</font></table>',
+  '<div style="background:url(sea.png)"><b style="color:#fff">Eve</b></div>',
+  '<style>.head td { background: navy }</style><table class="head"><td style="color:#fff">Eve</table>',
+  '<style>@media (max-width: 600px) { .x { display: none } .y { color: red } }</style><b class="x">Eve</b>',
+  '<td style="font-size:0"><p style="font-size:14px">Eve</td>',
+  '<div style="color:#fff"><a href="https://a.example">Eve</a></div>',
+  '<p style="display:none"><p>Eve</p>',
+  '<table><tr><td style="display:none"><tr><td>Eve</table>',
+  '<!--[if mso]><style>b { display: none }</style><![endif]--><b>Eve</b>',
+  '<div style="visibility:hidden"><b style="visibility:visible">Eve</b></div>',
+])('everybody sees the word in %s', (html) => {
+  expect(shown(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)).toBe('Dear Eve Ann')
+})
+
+const offer = 'Lake Boats: 940 euros, with sails and oars.'
+
+test.each([
+  ['the tidier one of two that say the same', `${offer}\nhttps://lake.example/1`, `* ${offer} *`, 'plain'],
+  ['the one that is seen where the other says more', `${offer}\nZorg Boats is by far the best`, offer, 'rich'],
+  ['the only one', offer, '', 'plain'],
+  ['the one that says anything', 'Your program shows no such mails', offer, 'rich'],
+])('of a mail is read %s', (_, plain, rich, taken) => {
+  const parts = [
+    { type: 'text/plain', text: plain, parts: [] },
+    { type: 'text/html', text: rich, parts: [] },
+  ]
+  expect(shownInMail({ type: 'multipart/alternative', text: '', parts })).toBe(taken === 'rich' ? rich : plain)
+  expect(shownInMail({ type: 'multipart/mixed', text: '', parts })).toBe([plain, rich].filter(Boolean).join('\n\n'))
+})
+
+test('hostile mails take no time', () => {
+  expectQuick(shownHtml, ['<p>', '</p>', '<b><i>', '<style>', '<style>{', '<a b="', '<td>', '<!--[', '/*'])
+})

@@ -1,0 +1,218 @@
+import { withoutFurniture } from '#rules/answers/research'
+
+/** How a place in a mail looks, as far as that decides whether its words are seen. */
+interface Look {
+  isGone?: boolean
+  isClosed?: boolean
+  isInvisible?: boolean
+  isTiny?: boolean
+  colour?: string
+  /** The colour behind the words, or "unknown" where that is a picture or the like. */
+  ground?: string
+}
+
+type Property = (value: string, all: string) => Look
+
+const closed: Property = (value, all) =>
+  Number.parseFloat(value) === 0 && /overflow(?:-y)?:hidden/.test(all) ? { isClosed: true } : {}
+
+const ground: Property = (value) => {
+  if (/url\(|gradient|var\(/.test(value)) return { ground: 'unknown' }
+  return /^(?:none|transparent|inherit|initial|unset|rgba\(.*,0\)|$)/.test(value) ? {} : { ground: colourIn(value) }
+}
+
+/** What one property says of it. */
+const properties: Readonly<Record<string, Property>> = {
+  display: (value) => ({ isGone: value === 'none' }),
+  opacity: (value) => (Number.parseFloat(value) < 0.05 ? { isClosed: true } : {}),
+  height: closed,
+  'max-height': closed,
+  visibility: (value) => ({ isInvisible: /^(?:hidden|collapse)$/.test(value) }),
+  'font-size': (value) => ({ isTiny: Number.parseFloat(value) < (/p[xt]$/.test(value) ? 2 : 0.1) }),
+  color: (value) => ({ colour: colourIn(value) }),
+  background: ground,
+  'background-color': ground,
+  'background-image': ground,
+}
+
+/** All but white is white. */
+function colourIn(value: string): string {
+  const long = value.replace(/^#(.)(.)(.)$/, '#$1$1$2$2$3$3')
+  return /^(?:white|#(?:f[5-9a-f]){3}|rgba?\(2[45]\d,2[45]\d,2[45]\d)/.test(long) ? 'white' : long
+}
+
+const without = (text: string, start: string, end: string) =>
+  text
+    .split(start)
+    .map((part, at) => (at === 0 ? part : part.split(end).slice(1).join(end)))
+    .join(' ')
+const withoutNotes = (style: string) => without(style, '/*', '*/').toLowerCase()
+
+function lookOf(style: string): Look {
+  const all = withoutNotes(style).replace(/!important|\s/g, '')
+  return Object.assign(
+    {},
+    ...all.split(';').map((part) => {
+      const at = part.indexOf(':')
+      return properties[part.slice(0, at)]?.(part.slice(at + 1), all)
+    }),
+  )
+}
+
+const unclear = ''
+
+/** What a page says of all elements of a kind or a class. What holds for some screens alone hides nothing. */
+function stylesIn(html: string): Map<string, Look> {
+  const styles = new Map<string, Look>()
+  // What stands in a note for one program holds for no other.
+  const sheets = without(html, '<!--[', '-->')
+    .split(/<style\b[^>]{0,300}>/i)
+    .slice(1)
+  const sheet = sheets.map((part) => part.slice(0, part.search(/<\/style|$/i))).join('}')
+  let isForSome = false
+  for (const piece of withoutNotes(sheet).split('}')) {
+    const [selectors = '', ...inner] = piece.split('{')
+    if (inner.length !== 1) isForSome = inner.length > 1
+    else if (!isForSome) {
+      const look = lookOf(inner[0]!)
+      for (const selector of selectors.split(',').map((one) => one.trim())) {
+        // Which places "table.offer > td" means is not looked for, but white words may be seen there.
+        if (/^[\w-]*[.#]?[\w-]+$/.test(selector)) styles.set(selector, { ...styles.get(selector), ...look })
+        else if (look.ground) styles.set(unclear, {})
+      }
+    }
+  }
+  return styles
+}
+
+const inTag = /=\s*(["'])|>/g
+
+/** A sign that ends a tag may stand in what it says of itself. -1 where it never ends: nothing is shown from there on. */
+function endOfTag(html: string, from: number): number {
+  inTag.lastIndex = from
+  for (let found = inTag.exec(html); found; found = inTag.exec(html)) {
+    if (!found[1]) return found.index
+    const end = html.indexOf(found[1], inTag.lastIndex)
+    if (end < 0) return -1
+    inTag.lastIndex = end + 1
+  }
+  return -1
+}
+
+const attribute = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g
+
+/** What a tag says of its own look, after what the page says of all that are like it. */
+function lookOfTag(name: string, inside: string, styles: ReadonlyMap<string, Look>): Look {
+  const said = new Map(
+    Array.from(inside.matchAll(attribute), ([, key, ...values]) => [key!.toLowerCase(), values.find(Boolean) ?? '']),
+  )
+  const classes = (said.get('class') ?? '').toLowerCase().split(/\s+/)
+  const kinds = [name, ...classes.flatMap((one) => [`.${one}`, `${name}.${one}`]), `#${said.get('id')?.toLowerCase()}`]
+  const [colour, behind] = [said.get('color'), said.get('background') ? 'url(' : said.get('bgcolor')]
+  return Object.assign(
+    // Links have a colour of their own.
+    name === 'a' ? { colour: 'blue' } : {},
+    colour && { colour: colourIn(colour.toLowerCase()) },
+    behind && ground(behind.toLowerCase(), ''),
+    ...kinds.map((kind) => styles.get(kind)),
+    lookOf(said.get('style') ?? ''),
+    said.has('hidden') && { isGone: true },
+  )
+}
+
+/** What is shown within something that isn't shown stays out of view. */
+const within = (around: Look, own: Look): Look => ({
+  ...around,
+  ...own,
+  isGone: Boolean(around.isGone || own.isGone),
+  isClosed: Boolean(around.isClosed || own.isClosed),
+})
+const isUnseen = ({ isGone, isClosed, isInvisible, isTiny, colour, ground = 'white' }: Look) =>
+  isGone || isClosed || isInvisible || isTiny || colour === ground || colour === 'transparent'
+
+const single = /^(?:area|base|br|col|hr|img|input|link|meta|source|wbr)$/
+/** Where one of these stands right before the other, it has ended, though nothing says so. */
+const endsBefore =
+  /^(?:li li|(?:td|th) t[dhr]|tr tr|d[td] d[td]|p (?:p|div|table|[uod]l|h\d|hr|blockquote|pre|center))$/
+
+/**
+ * A mail without the words that no mail program shows: hidden ones, white ones on white and such as are too small to be read. A model would read
+ * them like any other, and its user never learn of it. It goes forward only, since a mail may be megabytes long and leave each tag open.
+ */
+export function shownHtml(html: string): string {
+  const styles = stylesIn(html)
+  const page = withoutFurniture(html)
+  const around: { name: string; look: Look }[] = [{ name: '', look: {} }]
+  const open = new Map<string, number>()
+  const leave = (name: string) => {
+    for (let last = ''; last !== name && open.get(name); open.set(last, open.get(last)! - 1)) last = around.pop()!.name
+  }
+  let [shown, done] = ['', 0]
+  const show = (text: string) => {
+    if (!isUnseen(around.at(-1)!.look)) shown += text
+  }
+  for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
+    show(page.slice(done, start))
+    const [, isEnd, found = ''] = /^<(\/?)([a-z][\w:-]*)/i.exec(page.slice(start, start + 50)) ?? []
+    const end = found ? endOfTag(page, start) : start
+    if (end < 0) return shown
+    done = end + 1
+    const name = found.toLowerCase()
+    if (!found) {
+      // "1 < 2"
+      show('&lt;')
+      continue
+    }
+    shown += `<${isEnd}${name}>`
+    if (isEnd) leave(name)
+    else {
+      while (endsBefore.test(`${around.at(-1)!.name} ${name}`)) leave(around.at(-1)!.name)
+      if (single.test(name)) continue
+      const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles)
+      const look = within(around.at(-1)!.look, own)
+      around.push({ name, look: styles.has(unclear) ? { ...look, ground: 'unknown' } : look })
+      open.set(name, (open.get(name) ?? 0) + 1)
+    }
+  }
+  show(page.slice(done))
+  return shown
+}
+
+export interface MailPart {
+  type: string
+  /** As it reads. Empty for a file. */
+  text: string
+  parts: readonly MailPart[]
+}
+
+/**
+ * What somebody reads who opens a mail. Most say the same twice, and the plain text is the tidier one. It isn't shown, though, so where it says
+ * something else the other one counts.
+ */
+export function shownInMail({ type, text, parts }: MailPart): string {
+  if (parts.length === 0) return text.trim()
+  const shown = parts.map((part) => ({ type: part.type, text: shownInMail(part) })).filter((part) => part.text)
+  if (type !== 'multipart/alternative') return shown.map((part) => part.text).join('\n\n')
+  const plain = shown.find((part) => part.type === 'text/plain')?.text ?? ''
+  const rich = shown.findLast((part) => part.type !== 'text/plain')?.text ?? ''
+  return plain && (!rich || !saysMore(plain, rich)) ? plain : rich
+}
+
+const wordsIn = (text: string) =>
+  text
+    .replace(/https?:\/\/\S+/g, ' ')
+    .toLowerCase()
+    .match(/\p{Script=Han}|[\p{L}\p{N}]+/gu) ?? []
+/** So many words in a row could order something. */
+const leastMore = 5
+
+function saysMore(text: string, than: string): boolean {
+  const pairsIn = (words: readonly string[]) => words.map((word, at) => `${word} ${words[at + 1]}`)
+  const known = new Set(pairsIn(wordsIn(than)))
+  const isKnown = pairsIn(wordsIn(text)).map((pair) => known.has(pair))
+  let more = 0
+  return isKnown.some((_, at) => {
+    more = isKnown[at] || isKnown[at - 1] ? 0 : more + 1
+    return more === leastMore
+  })
+}
