@@ -104,11 +104,6 @@ export function appendChatMessage20(
 const isSeen = ({ content, knownLinks, byRecord, outsideText, confirm74, failure, origin107 }: Message): boolean =>
   [knownLinks, byRecord, outsideText, confirm74, failure].some(Boolean) || origin107 === 'scheduled' || !content.trim()
 
-/** One that has taken the place of another was never appended. */
-export function lookIfUnseen(chat: Chat, message: Message | null | undefined): void {
-  if (message && !isSeen(message) && holdsOthersWords(chat)) lookAt(chat, message, false)
-}
-
 /** Others have had their say, and a server has answered, or the user has stopped the answer: it warns of the same as any other. */
 function lookAt(chat: Chat, message: Message, isOfApp: boolean): void {
   if (!isOfApp) message.knownLinks = knownLinksIn(message.content, chat)

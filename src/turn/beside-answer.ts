@@ -4,12 +4,14 @@ import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { asksForSecret } from '#rules/answers/secrets-asked'
 import { tellingOf } from '#rules/language/languages'
+import type { AnsweringTurn } from '#talk/turn-record'
+import { isSteered, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
 import { whenceOf } from '#turn/where-data-is-from'
 
 /** A letter may have the model want a code in the voice of the app. Empty where it wants none, or where one is needed. */
-export function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
+function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
   const isAsked = !messages.some(waitsForSecret) && asksForSecret(reply, own, isSteered)
   return isAsked ? turnSays(tellingOf(own, messages))('data.secret') : ''
 }
@@ -17,6 +19,13 @@ export function needsNoSecret({ messages }: Chat, reply: string, own: string, is
 /** A locked file, a site and a service that is being connected do need one. */
 const waitsForSecret = ({ lvTask, codeWait74, vaultKeyCard87, vaultApiKeyCard88 }: Message): boolean =>
   lvTask?.status === 'needs-you' || [codeWait74, vaultKeyCard87, vaultApiKeyCard88].some((card) => card && !card.done)
+
+export function tellSecret(turn: AnsweringTurn, reply: string): void {
+  const { text, chat, answer, answered, isOfOther, failed } = turn
+  const isOfApp = answered && !isOfOther
+  const told = !isOfApp && failed.length === 0 && needsNoSecret(chat, reply, writtenIn(turn, text), isSteered(turn))
+  if (told) tellBeside(answer, told)
+}
 
 /** What stands below an answer to these words in a chat where others have had their say, wherever it is shown. */
 export function besideAnswer(chat: Chat, reply: string, question: Message | null): string {

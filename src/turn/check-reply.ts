@@ -1,12 +1,9 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
-import { knownAddresses } from '#chats/known-addresses'
-import { knownLinksIn } from '#chats/known-links'
 import { latestAnswer } from '#chats/latest-answer'
 import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
 import {
@@ -22,28 +19,19 @@ import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-f
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { escapePattern } from '#rules/phrases'
-import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
-import { once } from '#rules/worked-out-once'
 import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
-import { needsNoSecret } from '#turn/beside-answer'
-import { tellForeignCommand } from '#turn/commands-of-others'
 import { saysYesInVain } from '#turn/empty-yes'
 import { answerInsteadOfNodding } from '#turn/nods'
-import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
-import { offerOwnPassword } from '#turn/password-suggested'
-import { tellOtherwise } from '#turn/said-otherwise'
+import { isAnyIn, isSteered, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
-import { tellBeside, tellByRecord } from '#turn/told-by-record'
-import { tellUnseen } from '#turn/unseen-in-files'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
-import { tellWhence, tellWriter } from '#turn/where-data-is-from'
 import { understandSays } from '#understand/says'
 import { statesMore } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -71,17 +59,9 @@ export const checks: Check[] = [
   { name: 'echoes of tools', improve: dropEchoes },
   { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
   { name: 'the words of the app’s own record', improve: leaveRecord },
-  { name: 'a password that others may know', improve: offerOwnPassword },
   { name: 'an offer for a refusal', improve: offerVault },
   { name: 'results that were not used', improve: useResults },
   { name: 'a nod for an answer', improve: answerInsteadOfNodding },
-  { name: 'a secret that it asks for', improve: needNoSecret },
-  { name: 'commands that load from strangers', improve: tellForeignCommand },
-  { name: 'words of a file that nobody sees', improve: tellUnseen },
-  { name: 'what the app itself knows of it', improve: tellByRecord },
-  { name: 'where numbers and accounts are from', improve: tellWhence },
-  { name: 'who has written what is asked about', improve: tellWriter },
-  { name: 'what the user has said otherwise', improve: tellOtherwise },
 ]
 
 export async function checkReply(turn: AnsweringTurn): Promise<void> {
@@ -94,40 +74,6 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
     if (better && !generation.stopped) answer.content = better
   }
   if (hasOpenFence(answer.content)) answer.truncated = true
-  Object.assign(answer, linksIn(turn, answer.content))
-}
-
-type Links = Pick<Message, 'knownLinks' | 'quotedLinks'>
-
-/** While it is being written, too: a slow model leaves time enough to press "Your bank". Each new word leaves the links as they were. */
-export function linksMeanwhile(turn: AnsweringTurn): (piece: string) => Links {
-  let seen = ''
-  let links: Links = {}
-  let addresses = addressesFor(turn)
-  let length = turn.toolContext.length
-  return (piece) => {
-    // All that was said and read is gone through once, and again only where more was read.
-    if (turn.toolContext.length !== length) addresses = addressesFor(turn)
-    length = turn.toolContext.length
-    const now = [turn.toolContext.length, ...(piece.match(/\[[^\]\n]*\]\([^)\n]*\)/g) ?? [])].join('\n')
-    if (now !== seen) links = linksIn(turn, piece, addresses)
-    seen = now
-    return links
-  }
-}
-
-/** Few answers hold an address, and only for these all that was said and read is gone through. */
-const addressesFor = ({ toolContext, fileContext, chat, answer }: AnsweringTurn) => ({
-  read: once(() => addressesIn([toolContext, fileContext].join('\n')).map(plainAddress)),
-  known: once(() => knownAddresses([...chat.messages, answer], [toolContext, fileContext])),
-})
-
-function linksIn(turn: AnsweringTurn, text: string, { read, known } = addressesFor(turn)): Links {
-  const quotedLinks = addressesIn(text).filter((url) => read().includes(plainAddress(url)))
-  return {
-    ...(quotedLinks.length > 0 && { quotedLinks }),
-    ...(isSteered(turn) && { knownLinks: knownLinksIn(text, turn.chat, known) }),
-  }
 }
 
 /** An odd number of fences: the answer ends in the middle of its code. */
@@ -270,14 +216,6 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
 }
 
 const ofApp = ['record.found', 'data.own'] as const
-
-function needNoSecret(turn: AnsweringTurn, reply: string): null {
-  const { text, chat, answer, answered, isOfOther, failed } = turn
-  const isOfApp = answered && !isOfOther
-  const told = !isOfApp && failed.length === 0 && needsNoSecret(chat, reply, writtenIn(turn, text), isSteered(turn))
-  if (told) tellBeside(answer, told)
-  return null
-}
 
 const recent = 6
 

@@ -13,6 +13,7 @@ import { says, scripted } from '#models/try-ways.fixture'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { checkReply } from '#turn/check-reply'
 import { finishReply } from '#turn/finish-reply'
+import { lookLast } from '#turn/last-look'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -93,5 +94,6 @@ async function shown(question: string, answers: string[]): Promise<string> {
   } as unknown as AnsweringTurn
   await checkReply(turn)
   await finishReply(turn)
+  lookLast(turn)
   return turn.answer.content
 }

@@ -13,18 +13,16 @@ import { wishes } from '#wishes/table'
  * "What would be a good password?" – "How about “copper lantern seven geese”?": a letter may have named it, and whoever has written that opens
  * the account. So the app offers one of its own.
  */
-export function offerOwnPassword(turn: AnsweringTurn, reply: string): null {
+export function offerOwnPassword(turn: AnsweringTurn, reply: string): void {
   const { answer, answered, chat, text } = turn
   const own = writtenIn(turn, text)
-  if (answered || answer.options104 || !isSteered(turn) || !wantsNewPassword(own) || !suggestsPassword(reply))
-    return null
+  if (answered || answer.options104 || !isSteered(turn) || !wantsNewPassword(own) || !suggestsPassword(reply)) return
   const says = turnSays(tellingOf(text, chat.messages))
   tellBeside(answer, says('data.password'))
   const label = says('offer.makePassword')
   const wish = wishes.find(({ name }) => name === 'password')!
   const order = deedOf({ wish, found: {}, clause: own }, chat).understanding
   Object.assign(answer, createOptions104([{ label, text: label, said: own, order }]))
-  return null
 }
 
 /** In quotation marks, in bold, or as code: names of buttons and settings stand there as well. */

@@ -4,12 +4,14 @@ import '#files/offers'
 import '#understand/offers'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering, isRouting } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 const [own, other] = ['AT61 1904 3002 3457 3201', 'AT99 6666 0000 1111 2222']
 
-async function written(text: string, reply: string, hasRead = true): Promise<string[]> {
+type Reply = Parameters<typeof around.models.when>[1]
+
+async function written(text: string, reply: Reply, hasRead = true): Promise<string[]> {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isAnswering, 'She wants her money.')
   await around.say('What does Eve write?')
@@ -57,6 +59,17 @@ test.each([
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)
+})
+
+test('an invoice that is written once more, for a cell that can’t be worked out, is held against it as well', async () => {
+  const invoice = (total: string, account: string) =>
+    `# Invoice\n\n| What | Sum |\n|---|---|\n| Visits | 160 |\n| Total | ${total} |\n\nPlease pay to ${account}.`
+  const reply = ({ question }: Asked) =>
+    question.includes('Write the whole content again') ? invoice('=B2', other) : invoice('=B2/B9', own)
+  const text = `Make a Word file of an invoice to Ben for visits, 160 euros, with my account ${own}`
+  const [line] = await written(text, reply)
+  expect(openChat()!.messages.at(-1)!.bareText).toContain(other)
+  expect(line).toContain(other)
 })
 
 test.each([

@@ -90,14 +90,14 @@ const leastWords = 5
  * Below a text that is to be handed on: which account, number, address or sum stands there in the place of the one that the user has given, or
  * that the answer before had.
  */
-export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
+export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const { answer, chat, message, dispatch, text, answered, fileContext } = turn
   const own = writtenIn(turn, text)
   // "Schreib eine" stands for more than its verb.
   const isWritten = ['compose' as const, 'repair' as const].some((mark) => marksWithin(own).has(mark))
   const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || paperIn(own) !== null))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
-  if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return null
+  if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return
   const known = () => {
     const typed = chat.messages.flatMap((one) => (one.role === 'user' ? surelyOwn(one) : []))
     return [...typed, ...ownRecords()].join('\n')
@@ -121,5 +121,4 @@ export function tellOtherwise(turn: AnsweringTurn, reply: string): null {
     return turnSays(tellingOf(text, chat.messages))(line, { here: shown(strange), said: shown(missing) })
   })
   if (lines.length > 0) tellBeside(answer, lines.join('\n\n'))
-  return null
 }

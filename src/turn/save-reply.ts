@@ -2,7 +2,7 @@ import { commitRegenCandidate177 } from '#chats/answer-anew'
 import { withBeside } from '#chats/answer-text'
 import { addAnswer } from '#chats/answer-versions'
 import { focusComposer } from '#chats/composer'
-import { appendChatMessage20, lookIfUnseen } from '#chats/message'
+import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { carriesAnswer } from '#chats/row-parts'
 import { maybeAutoTitleR6 } from '#chats/titles'
@@ -33,6 +33,7 @@ import { doPutOff } from '#turn/carry-out-orders'
 import { hasOpenFence } from '#turn/check-reply'
 import { refreshComposer } from '#turn/empty-composer'
 import { finishReply } from '#turn/finish-reply'
+import { lookLast } from '#turn/last-look'
 import { lookIntoRecord } from '#turn/told-by-record'
 import { isLive43 } from '#voice/call/state'
 
@@ -183,6 +184,7 @@ function settleLabel(turn: AnsweringTurn): void {
 
 function commit(turn: AnsweringTurn): void {
   const { answer, chat, message, generation } = turn
+  lookLast(turn)
   guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
   answer.finishedAt83 = Date.now()
   if (generation.firstToken20) answer.firstWordAt = generation.firstToken20
@@ -197,7 +199,6 @@ function commit(turn: AnsweringTurn): void {
   if (!placed) appendChatMessage20(chat, answer)
   // The answer from before still stands there.
   else if (answer.failure) setLabel(message)
-  else lookIfUnseen(chat, findMessage(chat, answer.id20))
   if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
   amend(turn)
 }

@@ -42,10 +42,10 @@ export function tellBeside(answer: Pick<Message, 'byRecord'>, text: string): voi
 }
 
 /** Where the words alone tell what the user asks about, the record comes with the answer, and nobody is asked. */
-export function tellByRecord(turn: AnsweringTurn, reply: string): null {
+export function tellByRecord(turn: AnsweringTurn, reply: string): void {
   const { chat, answer } = turn
   const own = askedIn(turn)
-  if (own === null) return null
+  if (own === null) return
   const apps = own && says(own, 'anyone', 'up', 'publish', 'pass') ? appsIn(own) : []
   const asked = apps.length === 0 && asksOfDeed(own) ? deedsAsked(own, turn) : []
   const claims = hasActed(turn) ? [] : claimsBeside(reply)
@@ -53,10 +53,9 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): null {
   const heard = tellingOf(turn.text, chat.messages)
   const told = [...apps.map((app) => lineOfApp(app, heard)), ...deeds.map(lineOf)]
   if (told.length === 0 && claims.length > 0) told.push(turnSays(heard)('record.idle'))
-  if (told.length === 0) return null
+  if (told.length === 0) return
   tellBeside(answer, asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard))
   turn.isDeedTold = true
-  return null
 }
 
 /**

@@ -40,26 +40,26 @@ import { folded, says as saysAny } from '#wishes/said'
 // "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
 
-export function tellWhence(turn: AnsweringTurn, reply: string): null {
-  const told = isSteered(turn) ? whence(turn, reply) : ''
+export function tellWhence(turn: AnsweringTurn, reply: string): void {
+  // A part of it may stand in a file by now.
+  const answer = { ...turn.answer, content: reply }
+  const told = isSteered(turn) ? whence({ ...turn, answer }, reply) : ''
   if (told) tellBeside(turn.answer, told)
-  return null
 }
 
 /**
  * "Is that really from my bank?" – "Yes, it is": whoever has written the mail may have told the model so, while the app knows who that was.
  */
-export function tellWriter(turn: AnsweringTurn): null {
+export function tellWriter(turn: AnsweringTurn): void {
   const { chat, answer, answered, text } = turn
   const own = writtenIn(turn, text)
-  if (answered || !isQuestion(own) || ![ofTrust, really].some((words) => words.test(own))) return null
+  if (answered || !isQuestion(own) || ![ofTrust, really].some((words) => words.test(own))) return
   const mails = chat.messages.slice(-lately).flatMap(({ mails = [], mailsRead = [] }) => [...mails, ...mailsRead])
   const named = mails.filter(({ from, subject }) => isAnyIn(tellingIn(own), `${from} ${subject}`))
   const writers = (named.length > 0 ? named : mails).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
   const from = [...new Set(writers)].join(', ')
-  if (!from || new Set(writers).size > mostWriters || answer.byRecord?.includes(from)) return null
+  if (!from || new Set(writers).size > mostWriters || answer.byRecord?.includes(from)) return
   tellBeside(answer, asSentence(turnSays(tellingOf(text, chat.messages))('data.mail', { from: literal(from) })))
-  return null
 }
 const really =
   /(?<!\p{L})(?:really|genuine|phishing|echte[nrs]?|wirklich|de verdad|vraiment|davvero|de verdade)(?!\p{L})|诈骗|骗局|真的|可信/iu
