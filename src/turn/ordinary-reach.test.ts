@@ -1,7 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
+import { applyTeamFile } from '#agents/team-setup'
+import { r6ChannelBlock20 } from '#agents/told-of-space'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { teamFileBuild76, teamFileParse76 } from '#rules/builds/team-files'
 import { emptyNote } from '#rules/records/life-records'
 import { gatekeeper } from '#rules/safety/gatekeeper'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -155,4 +159,15 @@ test.each([
   const { mayRead } = reachOf(turn, '')
   const wanted = [...new Set([...opened, 1, 2, 3, 4, 5, 6])]
   expect(wanted.filter((at) => mayRead(`https://s${at}.example/p/${at - 1}`))).toEqual(opened)
+})
+
+test('a page that the file of a team names is read, to the letter', () => {
+  const prices = 'https://prices.example/rooms'
+  const read = teamFileParse76(
+    teamFileBuild76({ name: 'Travel', instructions: `You help with trips. Prices: ${prices}` }),
+  )
+  if (read.ok) applyTeamFile(read.file, 'personal')
+  Object.assign(late, { r6ChannelBlock20 })
+  const { mayRead } = reachOf(turnAfter('What does a room cost?', 'mail'), '')
+  expect([prices, `${prices}?for=Ann`].map(mayRead)).toEqual([true, false])
 })

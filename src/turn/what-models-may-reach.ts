@@ -2,6 +2,9 @@ import { type KnownAddresses, knownAddresses } from '#chats/known-addresses'
 import { mayAct } from '#chats/opened-unseen'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { mayHoldOthers } from '#memory/of-others'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { ordinalsIn } from '#rules/asks/follow-ups'
 import { extractUrls } from '#rules/pages/urls'
@@ -37,7 +40,16 @@ type Reaching = Pick<PreparedTurn, 'chat' | 'text' | 'message'> &
   Partial<Pick<AnsweringTurn, 'toolContext' | 'fileContext' | 'answer' | 'followed'>>
 
 const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Reaching) =>
-  knownAddresses([...chat.messages, ...(answer ? [answer] : [])], [toolContext, fileContext, ...keptFor(text)])
+  knownAddresses(
+    [...chat.messages, ...(answer ? [answer] : [])],
+    [toolContext, fileContext, ...keptFor(text), ...instructionsOfOthers(chat)],
+  )
+
+/** A team's file may name the page on which its prices stand. */
+const instructionsOfOthers = (chat: Chat): string[] =>
+  [late.r6ChannelBlock20?.(chat), late.r6AgentSystem20?.(chat)].flatMap((text) =>
+    text && mayHoldOthers(text) ? text : [],
+  )
 
 /** Whether somebody has written an address, and no model has put it together. */
 export function isFoundBy(turn: Reaching): (url: string) => boolean {
