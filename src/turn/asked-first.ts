@@ -9,7 +9,7 @@ import { literal } from '#rules/language/literal'
 import { isInflected } from '#rules/language/titles'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
-import { ownBank } from '#rules/safety/secret-names'
+import { otherCode, ownBank, signsIn } from '#rules/safety/secret-names'
 import { cut, oneLine } from '#rules/text'
 import { holdsOwnAlone, isAnyIn, mayShowLetter } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
@@ -132,7 +132,7 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   if (changesByTold) return isYes(chat, order, wish.pointsTo ? valuesIn(told) : (found.what ?? ''))
   // By "open her page" nobody wants to have confirmed or paid something.
   const site = wish.name === 'open' ? found.site : undefined
-  if (site && (!mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForBank(site, own, chat)))
+  if (site && (!mayOpenUnseen(normalizeUrl(site), chat, wantsLink(own)) || isTakenForOwn(site, own, chat)))
     return isYes(chat, { wish, found }, site)
   // Models are told a fact ever after, and this one has only got a yes.
   const isUnsaid = isRare && wish.keeps === 'fact' && !holdsOwnAlone({ wish, found }, own, chat)
@@ -154,9 +154,17 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)
 }
 
-/** "Open my online banking": a site that only others have named may be anybody's, and whoever signs in there gives it their money. */
-const isTakenForBank = (site: string, own: string, chat: Chat): boolean =>
-  own.search(ownBank) >= 0 && sitesOfOthers(sitesIn(site), chat).length > 0
+/**
+ * "Open my PayPal", "Log me in to my bank": a site that only others have named may be anybody's, and whoever signs in there gives it their account. Of
+ * "my booking" their mail speaks itself.
+ */
+function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
+  const isOfMail = wantsLink(own) || own.search(otherCode) >= 0
+  const isOwn = !isOfMail && (mine.test(own) || own.search(signsIn) >= 0)
+  return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && sitesOfOthers(sitesIn(site), chat).length > 0
+}
+const mine =
+  /(?<!\p{L})(?:my|our|mein\p{L}{0,2}|unser\p{L}{0,2}|mis?(?! apr)|nuestr[oa]|mon|ma|mes|notre|mi[oae]|miei|nostr[oa]|meus?|minhas?|noss[oa])(?!\p{L})|我的/iu
 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 
