@@ -35,6 +35,15 @@ test('a model that only ever says “All right.” is not believed either', asyn
 })
 
 test.each([
+  ['I got the job!', 'Congratulations!'],
+  ['Ich bin endlich zu Hause', 'Wie schön!'],
+  ['my sister has had her baby', 'How lovely!'],
+])('right after an order, “%s” has its “%s” without a second question to the model', async (text, reply) => {
+  expect(await saidTo(text, reply, 'Yes.')).toBe(reply)
+  expect(around.models.asked.some(({ question }) => question.includes('Reply with yes or no'))).toBe(false)
+})
+
+test.each([
   ["I'm off to bed", 'Sleep well!', 'No.'],
   ['Keep your answers short from now on', 'All right.', 'No.'],
   ["thanks, that's it for now", "You're welcome!", "You're welcome!"],

@@ -6,6 +6,7 @@ import { claimsOrder } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
+import { isNod } from '#turn/nods'
 import { writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { hasActed } from '#turn/told-by-record'
@@ -19,8 +20,7 @@ const isMereYes = (reply: string): boolean =>
   /^(?:[^\p{L}\d?？\n]*[\p{L}'’]+){1,4}[^\p{L}\d?？\n]*$/u.test(reply) && reply.length <= longest
 const longest = 40
 /** Some say once more what they have said, instead of yes or no. */
-const agrees = (reply: string): boolean => claimsOrder(reply) || saysOnly(reply, 'yes', 'done', 'store')
-const isSaidDone = (reply: string): boolean => isMereYes(reply) || claimsOrder(reply)
+const agrees = (reply: string): boolean => claimsOrder(reply) || isNod(reply) || saysOnly(reply, 'yes', 'done', 'store')
 
 /**
  * Whether a reply reads as if an order had been carried out that nobody has touched: "All right." to “and butter”, right after a list. Such a
@@ -35,10 +35,12 @@ export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise
   if (!isOfUser(message ?? {}) || hasActed(turn) || isWork || !statesMore(text) || forbids(text) || isPrivate(text))
     return false
   const isOrder = clausesOf(text).some((one) => isToldAsOrder(one))
-  const mayOrder =
-    isOrder || likely.length > 0 || chat.messages.slice(-lately).some(({ ordered, failure }) => ordered || failure)
+  const isLate = chat.messages.slice(-lately).some(({ ordered, failure }) => ordered || failure)
+  const mayOrder = isOrder || likely.length > 0
+  // "I got the job!" – "Congratulations!" claims nothing, and nobody need wait until a model has thought about that.
+  const isSaidDone = agrees(reply) || (mayOrder && isMereYes(reply))
   // What the user tells of themselves is kept by now.
-  if (!mayOrder || !isSaidDone(reply) || saidOutright(text).fact) return false
+  if (!(mayOrder || isLate) || !isSaidDone || saidOutright(text).fact) return false
   const answer = await whetherWanted(turn, reply)
   // Where nobody answers, a plain order of what the app does is one.
   return yesOrNo(answer) ?? (agrees(answer) || (!answer && isOrder && likely.length > 0))

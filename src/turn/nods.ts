@@ -20,7 +20,7 @@ export async function answerInsteadOfNodding(turn: AnsweringTurn, reply: string)
   return `From my memory: ${generation.recall.slice(0, 2).join(' ')}`
 }
 
-function isNod(text: string): boolean {
+export function isNod(text: string): boolean {
   const line = oneLine(text)
   return line.length <= 42 && nods.test(line)
 }
