@@ -26,6 +26,7 @@ test.each([
   ['make learning Swahili a goal of mine', 'Done.'],
   ['put the dentist into my calendar on Tuesday at 3', 'All right.'],
   ['und Butter', 'Alles klar.'],
+  ['y mantequilla', '¡Anotado!'],
 ])('“%s” is not done by “%s”', async (text, reply) => {
   expect(await saidTo(text, reply, 'Yes.')).toMatch(undone)
 })
