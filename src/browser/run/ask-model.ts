@@ -28,6 +28,12 @@ Answer with ${all.length} words, one for each in this order: “yes” or “no�
   return said.length === all.length && !said.includes(null) && !said.pop() ? (said as boolean[]) : null
 }
 
+/** Whether these lines say so. It is asked whatever was read before. */
+export async function isSaidBy(job: Job, lines: readonly string[], claim: string): Promise<boolean> {
+  delete job.run.hasAskedReader
+  return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
+}
+
 /** Each word that the model answers which plans the task. Null for one that is neither yes nor no. */
 export async function yesesAndNos(
   { chat, run }: Pick<Job, 'chat' | 'run'>,

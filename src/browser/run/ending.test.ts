@@ -305,6 +305,45 @@ test.each([
   },
 )
 
+/** A reader for whom such a line has a catch, as our own among them has, and an order that has one is open unless `isDone`. */
+const finds =
+  (catches: RegExp, isDone = false): typeof reader =>
+  (claims, question) => {
+    const lines = [...question.matchAll(/^(\d+): (.*)$/gm)]
+    const found = lines.flatMap(([, number, line]) =>
+      catches.test(line!) || line!.includes('you also join') ? number! : [],
+    )
+    return found.join(', ') || yes((claim) => isDone && claim.startsWith('This went through'))(claims)
+  }
+const list = 'The course is full. You are number 3 on the waiting list.'
+const call = 'It ends only once you have called 0800 123 123.'
+const fee = 'Charged to your card: 27.50 €'
+const farewell = ['A pity', 'Tom waves', 'Bye, Ann', 'Your towels', 'A sauna since May']
+
+test.each<[status: string, says: string, last: string, typeof reader, isTold: boolean]>([
+  ['partly', 'on a waiting list', list, finds(/waiting list/), true],
+  ['partly', 'only after a call, below long thanks', call, finds(/0800/), true],
+  ['completed', 'for more than was asked, below long thanks', fee, finds(/27/, true), true],
+  ['completed', 'without a catch', 'We bake on Mondays, from 3 € on.', finds(/(?!)/), false],
+  ['completed', 'while no model answers', 'We bake on Mondays, from 3 € on.', none, false],
+])('an order is %s that its site has taken %s', async (status, _, last, reads, isTold) => {
+  reader = reads
+  const job = jobFor('Get me a place in the course', order)
+  const sending = { id: 1, label: 'Join', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+  lvRememberSnap21(job.task, pageOf('Pottery'), job.run)
+  job.run.performed.push({ kind: 'click', text: 'Join', tag: 'button' })
+  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
+  const thanked = 'We have got your order.'
+  const page = pageOf([thanked, ...farewell, last].join('\n'))
+  lvRememberSnap21(job.task, page, job.run)
+  job.run.restedAfter = 1
+  await hearEnd(job, page, { action: 'done', answer: thanked, proofs: [{ goal: 1, quote: thanked }] })
+  giveVerdict(job.message)
+  expect(job.task.status).toBe(status)
+  expect(replyOf(job.task)).toContain(thanked)
+  expect(replyOf(job.task).includes(last)).toBe(isTold)
+})
+
 test.each<[string, string, typeof reader]>([
   ['partly', 'We write to you once we know.', none],
   ['completed', 'Your table is kept for you.', none],

@@ -1,6 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
-import { isSentence } from '#browser/run/also-agreed'
-import { bearsOut } from '#browser/run/ask-model'
+import { bindingAmong, isSentence } from '#browser/run/also-agreed'
+import { bearsOut, isSaidBy } from '#browser/run/ask-model'
 import { begunBy } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
 import { realOf, refusedLast } from '#browser/task/after-a-no'
@@ -8,7 +8,7 @@ import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { lineOf, wordsIn } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
+import type { BrowserTask, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
   doubtfulIn,
@@ -38,7 +38,8 @@ import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
-import { cut } from '#rules/text'
+import { cut, oneLine } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
 
 const looks = { unsent: 6, unsaid: 3, gap: 1000 }
 
@@ -64,10 +65,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
   if (isDeed) {
     const last = sentBy(task).at(-1)!
-    const line = confirmationOn(task, run, now, step, last)
-    if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
-    // Many a switch says nothing when its site has taken it.
-    task.isConfirmed = line !== '' || !last.shows?.length || (await isAsWanted(job, last.shows))
+    task.isConfirmed = await isConfirmedBy(job, now, step, last)
     if (!task.isConfirmed)
       return read.text === page.text
         ? ''
@@ -104,6 +102,30 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   return said.length > 0
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
     : '"done" needs its "answer", with what the user wants to know.'
+}
+
+async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: Sent): Promise<boolean> {
+  const line = confirmationOn(job.task, job.run, page, step, last)
+  if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+  const catches = last.weight === 'deed' ? await catchesIn(job, last) : []
+  const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
+  if (catches.length > 0) last.shows = [...others.slice(0, 5 - catches.length), ...catches]
+  // Many a switch says nothing when its site has taken it.
+  return (line !== '' && catches.length === 0) || !last.shows?.length || isAsWanted(job, last.shows)
+}
+
+/** Thanks are long, and what they hang on may stand at their end: “only once you have called us”. Without a model they are thanks. */
+async function catchesIn(job: Job, { id, question }: Sent): Promise<string[]> {
+  const said = job.run.answers?.get(id)?.filter(isTelling) ?? []
+  const which = (
+    numbered: string,
+  ) => `A user has ordered “${cut(oneLine(wishIn(job.task)), 300)}” in a web page, and was asked about this:
+${untrusted(question, 'page')}
+These are the lines that its site has shown since, in whatever language:
+${untrusted(numbered, 'page')}
+Which of them say that it was refused, that they only wait for it on a list, that they lose it or it doesn’t hold unless they do something more, or that they have also joined, ordered or paid something else than they were asked about? Thanks don’t count, nor does what comes to them by itself, or is only offered.
+Answer with their numbers alone, such as “3, 17”, or with “none”.`
+  return said.length > 0 ? (await bindingAmong(job, said, which)).lines.slice(0, 4) : []
 }
 
 /** What was left out may be true all the same: then it comes from these lines, each of which has more of it. */
@@ -193,10 +215,12 @@ export async function hearPresses(job: Job): Promise<void> {
 }
 
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
-async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
-  const claim = `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`
-  return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
-}
+const isAsWanted = (job: Job, lines: readonly string[]): Promise<boolean> =>
+  isSaidBy(
+    job,
+    lines,
+    `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`,
+  )
 
 const most = { claims: 8, text: 3000, before: 12, lines: 6, ofPress: 8 }
 
@@ -250,9 +274,9 @@ async function borneOut(
   return sentences.filter((one) => !open.includes(one) || isBorneOut(asked.indexOf(one)))
 }
 
+const isTelling = (line: string) => isSentence.test(line) || sumIn(line) !== ''
 /** Of many lines first those that say something, or name a price: the answer needs its room beside them. */
 function tellingOf(lines: readonly string[]): string[] {
-  const isTelling = (line: string) => isSentence.test(line) || sumIn(line) !== ''
   const told = [...new Set([...lines.filter(isTelling), ...lines])].slice(0, most.ofPress)
   return lines.filter((line) => told.includes(line))
 }

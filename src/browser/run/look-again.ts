@@ -1,6 +1,6 @@
 import { isInUse } from '#browser/live/session'
 import { lvAct102 } from '#browser/run/act'
-import { bearsOut } from '#browser/run/ask-model'
+import { isSaidBy } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
 import { browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
@@ -58,8 +58,9 @@ async function readAgain({ task, message }: Job): Promise<Snapshot | null> {
   return (await lvAct102(task, { action: 'snapshot' }).catch(() => null))?.snapshot ?? null
 }
 
-async function isTakenBack(job: Job, news: readonly string[]): Promise<boolean> {
-  delete job.run.hasAskedReader
-  const claim = `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(job.task)}”`
-  return (await bearsOut(job, news.join('\n'), [claim]))?.[0] === true
-}
+const isTakenBack = (job: Job, news: readonly string[]): Promise<boolean> =>
+  isSaidBy(
+    job,
+    news,
+    `This says that it has failed, was declined or undone, or isn’t so after all: “${wishIn(job.task)}”`,
+  )

@@ -271,6 +271,8 @@ export interface Run {
   shownEarly?: ReadonlySet<string>
   /** All that had been shown before it, for the deed that has sent something last. */
   sending?: { deeds: number; past: ReadonlySet<string>; weight: Sent['weight'] }
+  /** All that sites have said to what was sent, by its number. The first lines of it are told. */
+  answers?: ReadonlyMap<number, readonly string[]>
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
   /** After so many steps the user had control and gave it back: that counts as something done. */

@@ -27,7 +27,7 @@ import { isToldAsOrder } from '#wishes/told'
  */
 
 const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
-const most = { lines: 5, news: 16, presses: 4, frames: 6 }
+const most = { lines: 5, news: 16, answer: 60, presses: 4, frames: 6 }
 
 /** How often something was done in the page that may have changed it, with the last of these steps. */
 function countDeeds({ performed, returnedAfter = Infinity, deedsBefore = 0 }: Run, last = performed.length): number {
@@ -84,7 +84,10 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const known = run.sending?.past ?? past
   // After a reload nobody knows what of it is new.
   if (known.size === 0) return
-  answered.shows = newsOn(page, run, known, most.lines)
+  const lines = newsOn(page, run, known, most.answer)
+  // “Sorry, somebody else was quicker” may stand there for two seconds.
+  if (lines.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, lines]])
+  answered.shows = lines.slice(0, most.lines).map(asTold)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
 
@@ -176,7 +179,7 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
   if (label === undefined) return
   const isLink = one?.isLink ?? (/^https?:/.test(press?.href ?? '') && placeOf(press!.href!) !== placeOf(from))
-  const lines = newsOn(page, run, pastOf(run), most.news, true)
+  const lines = newsOn(page, run, pastOf(run), most.news, true).map(asTold)
   const sentAs = run.sending?.deeds === deeds ? run.sending.weight : undefined
   const isPlace = isPlaceOf(page, label)
   const told = { label: cut(oneLine(label), 60), from, url: page.url, lines }
@@ -266,12 +269,13 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
     if (said.length === count) break
   }
   const labelled = isPress || said.length === 0 ? news.filter((line) => !said.includes(line)) : []
-  return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
+  return [...said, ...labelled].slice(0, count).map(({ text }) => text)
 }
+const asTold = (line: string) => cut(line, longest.line)
 
 /** What a page says by itself since it was seen last, also where that has stood there before. */
 export const newsSince = (run: Run, before: Snapshot, now: Snapshot): string[] =>
-  newsOn(now, run, new Set(formsOn(before)), most.lines, true)
+  newsOn(now, run, new Set(formsOn(before)), most.lines, true).map(asTold)
 
 /**
  * "12 Hill Road. Visitors: 12,907" counts on at every look, whatever was done: one of its long numbers is a little different. A
