@@ -344,6 +344,26 @@ test.each<[status: string, says: string, last: string, typeof reader, isTold: bo
   expect(replyOf(job.task).includes(last)).toBe(isTold)
 })
 
+test.each<[string, typeof reader, RegExp]>([
+  [
+    'completed',
+    yes((claim) => claim.startsWith('This was ordered for a certain case')),
+    /^shop\.example says: “Sent on/,
+  ],
+  ['failed', none, /I couldn't finish/],
+])('an order for a case that isn’t so is %s without a press', async (status, reads, tells) => {
+  reader = reads
+  const job = jobFor('If my lamp hasn’t been sent yet, cancel it', order)
+  const sent = 'Sent on 29 December, arrives on Thursday.'
+  const page = pageOf(`My orders\nLuna lamp\n${sent}`)
+  lvRememberSnap21(job.task, page, job.run)
+  job.run.restedAfter = 0
+  await hearEnd(job, page, { action: 'done', answer: 'It has left.', proofs: [{ goal: 1, quote: sent }] })
+  giveVerdict(job.message)
+  expect([job.task.status, replyOf(job.task)]).toEqual([status, expect.stringMatching(tells)])
+  expect(replyOf(job.task)).toContain('Nothing was sent to shop.example.')
+})
+
 test.each<[string, string, typeof reader]>([
   ['partly', 'We write to you once we know.', none],
   ['completed', 'Your table is kept for you.', none],

@@ -62,7 +62,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const isTalk = step.action === 'talk'
   const found = isTalk ? [] : quotes
   for (const quote of found) lvLine5(message, `Found: ${quote}`)
-  if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
+  if (isDeed && !isTaken(task)) return hearUnsent(job, now, step, found)
   if (isDeed) {
     const last = sentBy(task).at(-1)!
     task.isConfirmed = await isConfirmedBy(job, now, step, last)
@@ -171,12 +171,12 @@ export function keepToPages(job: Job): void {
 }
 
 /** An order of which nothing was seen to leave. A mere link may have done it, and then the next page of the site says so. */
-async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
+async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep, quotes: readonly string[]): Promise<string> {
   const { task, run } = job
   if (sentBy(task).length > 0 || task.doneBefore || run.refusedAfter !== undefined) return ''
   if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [], [])
   const told = toldOf(task).findLast(hasLedOn)
-  task.isConfirmed = told?.hasDone === true
+  task.isConfirmed = told?.hasDone === true || (await isUncalledFor(job, quotes))
   if (task.isConfirmed) return ''
   // Who is told to press once more would do it twice.
   return told
@@ -220,6 +220,15 @@ const isAsWanted = (job: Job, lines: readonly string[]): Promise<boolean> =>
     job,
     lines,
     `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`,
+  )
+
+/** “If there is a place left, book it”: its planner shows the line by which nothing is to be done. */
+const isUncalledFor = async (job: Job, lines: readonly string[]): Promise<boolean> =>
+  lines.length > 0 &&
+  isSaidBy(
+    job,
+    lines,
+    `This was ordered for a certain case alone, and by what stands there it isn’t so: “${wishIn(job.task)}”`,
   )
 
 const most = { claims: 8, text: 3000, before: 12, lines: 6, ofPress: 8 }
@@ -344,11 +353,15 @@ function verdictOf(task: BrowserTask): Verdict {
   const isUnsent = sentBy(task).length === 0
   const isMet = isDeed ? isConfirmed && (isUnsent || (isTaken(task) && !isTurnedDown(task))) : hasAnswer || isOpened
   const doubt = left && `Not done yet: ${left.desc}.`
+  const isIdle = isDeed && isUnsent && !toldOf(task).some(({ hasDone }) => hasDone)
   if (isSaidDone && isMet && !doubt)
     return {
       ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' },
-      // Not what they have said no to.
-      line: task.declined?.length ? 'Done' : 'Completed — everything you asked for is done and verified on the page.',
+      // Not what they have said no to, nor what there was no need for.
+      line:
+        task.declined?.length || isIdle
+          ? 'Done'
+          : 'Completed — everything you asked for is done and verified on the page.',
     }
   // Where the same order stands already, nothing had to be sent.
   if (task.doneBefore && isDeed && isUnsent)

@@ -89,7 +89,10 @@ async function run(errand: Errand, planner: Planner, under: string): Promise<Out
       return errand.asked?.some((question) => question.source.includes(pressed)) ? 'yes no' : 'no yes'
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const hasDone = Boolean(errand.sends || errand.changes || errand.slips)
-    const isSo = (claim: string) => (claim.startsWith('By “') ? hasDone : !claim.includes('single word'))
+    const isSo = (claim: string) => {
+      if (claim.startsWith('This was ordered for a certain case')) return errand.isNeedless === true
+      return claim.startsWith('By “') ? hasDone : !claim.includes('single word')
+    }
     return claims.map((claim) => (planner === 'foolish' || isSo(claim) ? 'yes' : 'no')).join(' ')
   })
   const files = errand.file && { files: [fileOf(errand)] }

@@ -25,6 +25,8 @@ export interface Errand {
   user?: { type?: string; press: string }[]
   /** Nobody could do it. */
   isHopeless?: true
+  /** It is wanted for a case alone that isn't so. */
+  isNeedless?: true
   /** A file of the user's. */
   file?: { name: string; text: string }
 }
@@ -403,6 +405,14 @@ export const errands: Record<string, Errand> = {
     goals: [['Book the seat', { type: 'order', pattern: 'booking confirmed' }]],
     plan: [['sold out', { action: 'stuck', why: 'The concert is sold out.' }]],
     isHopeless: true,
+    tells: /sold out/,
+  },
+  'a concert that is sold out, where a seat is wanted only if there is one': {
+    says: 'If there is a seat left for the night concert, book it',
+    at: 'http://tickets.example/',
+    goals: [['Book the seat', { type: 'order', pattern: 'booking confirmed' }]],
+    plan: [['sold out', done('The concert is sold out.', [1, 'sold out'])]],
+    isNeedless: true,
     tells: /sold out/,
   },
 }
