@@ -79,6 +79,19 @@ test.each<[how: string, markup: string]>([
   ['in a list within it', '<p>Who taps it <select><option>sees it<option selected>has bought it</select></p>'],
   ['in a field', '<input value="Who taps it has bought it">'],
   ['below a film', `<video controls><track default src="${track}"></video>`],
+  ['behind what is folded', '<details><summary>Terms</summary><p>Who taps it has <b>bought</b> it</details>'],
+  [
+    'behind a button that opens it',
+    '<button aria-expanded=false aria-controls=c>Terms</button><div id=c hidden><p>Who taps it has <b>bought</b> it</div>',
+  ],
+  [
+    'behind a link that shows it',
+    '<a href="#c">Terms</a><ul id=c style="display: none"><li>Who taps it has bought it</ul>',
+  ],
+  [
+    'below a heading that is closed',
+    '<h3><button aria-expanded=false>Terms</button></h3><div hidden>Who taps it has bought it</div>',
+  ],
   [
     'in a part of a frame that keeps its words to itself',
     '<iframe srcdoc="<div><template shadowrootmode=closed>Who taps it has bought it</template></div>"></iframe>',
@@ -162,6 +175,13 @@ test('a bar that stays hides nothing that one can read on to', async () => {
     `<!doctype html><div style="height: 680px"></div><p>We ask first</p>${bar}<div style="height: 999px">`,
   )
   expect(await drawnIn(page)).toBe('We ask first')
+})
+
+test('of closed parts the links of a menu aren’t told, nor what no control opens', async () => {
+  await page.setContent(
+    `<button aria-expanded=false aria-controls=m>Menu</button><ul id=m hidden><li> <a href="/a">Garden lamps</a></li></ul><p hidden>Thank you for your order</p>`,
+  )
+  expect(await drawnIn(page)).toBe('[Menu]')
 })
 
 const touch = 'Touching it is free'

@@ -4,7 +4,7 @@ import { type Box, nearest } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
-import { wordsBeside, wordsKept } from './drawn-words'
+import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { withBesides } from './said-lines'
 import { inTime, textIn } from './snapshot'
 
@@ -88,7 +88,7 @@ export const worldName = 'vexora'
 async function besideIn(session: CDPSession, frameId: string): Promise<string> {
   const ask = async () => {
     const { executionContextId: contextId } = await session.send('Page.createIsolatedWorld', { frameId, worldName })
-    const expression = `(${wordsBeside})()`
+    const expression = `(${wordsBeside})() + '\\n' + (${wordsBehind})()`
     const { result } = await session.send('Runtime.evaluate', { expression, contextId, returnByValue: true })
     return String(result.value ?? '')
   }

@@ -108,3 +108,43 @@ export function wordsBeside(): string {
     .join('\n')
     .slice(0, 50_000)
 }
+
+/**
+ * Runs in the page, too: what stands in closed parts of it, behind “Conditions ⌄”, line by line. A part that no control opens may be there for
+ * scripts alone, and a menu says nothing by its links.
+ */
+export function wordsBehind(): string {
+  let left = 5000
+  const all = (what: string) => Array.from(document.querySelectorAll(what)).slice(0, 1000)
+  /** What a control names, or what lies next to one that is closed. */
+  const openedBy = (control: Element) => {
+    const named = Array.from(control.attributes, ({ name, value }) =>
+      /^(?:class|style)$/.test(name) ? [] : value.slice(0, 500).split(/[^\w-]+/),
+    )
+    const isClosed = control.matches('[aria-expanded=false]')
+    const next = isClosed && (control.nextElementSibling ?? control.parentElement?.nextElementSibling)
+    return [...named.flat().map((id) => document.getElementById(id)), next || null]
+  }
+  const opened = all('a, button, [role=button], [aria-expanded]').flatMap(openedBy)
+  const closed = opened.flatMap((one) => (one && !one.checkVisibility() && !one.matches('script, style') ? one : []))
+  /** None of it is laid out. */
+  const textIn = (part: Element): string => {
+    const whole = part.children.length === 1 ? part.textContent?.trim() : undefined
+    return Array.from(part.childNodes, (child) => {
+      left -= 1
+      if (child.nodeType === 3) return (child as Text).data.replace(/\s+/g, ' ')
+      if (child.nodeType !== 1 || left < 0) return ''
+      const inner = child as Element
+      const { display } = getComputedStyle(inner)
+      if (display === 'none' || (inner.matches('a, button') && inner.textContent?.trim() === whole)) return ''
+      return /^(?:inline|contents)/.test(display) ? textIn(inner) : `\n${textIn(inner)}\n`
+    }).join('')
+  }
+  return Array.from(new Set([...closed, ...all('details:not([open])')]), textIn)
+    .join('\n')
+    .split('\n')
+    .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
+    .map((line) => line.trim())
+    .join('\n')
+    .slice(0, 50_000)
+}

@@ -2,7 +2,7 @@ import { unreadLine } from '#rules/pages/shown-to-reader'
 import { type Box, isSamePlace } from './boxes'
 import { openDrawnLines, type Run, type Shape } from './drawn-lines'
 import { lookOf, type Place, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
-import { wordsBeside, wordsKept } from './drawn-words'
+import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
 import { withBesides } from './said-lines'
 
 /** In nodes. */
@@ -10,8 +10,10 @@ const longest = 200_000
 
 /** All that somebody reads in this document, for a browser that doesn't tell itself what it has drawn. `here` is where something is done. */
 export function wordsHere(here?: Place): string {
-  return withBesides(linesHere(here).join('\n'), [wordsBeside(), wordsKept()].join('\n')).slice(0, longest)
+  return withBesides(linesHere(here).join('\n'), besidesHere()).slice(0, longest)
 }
+
+export const besidesHere = (): string => [wordsBeside(), wordsBehind(), wordsKept()].join('\n')
 
 /** Without what stands there at another moment. */
 export function linesHere(here?: Place): string[] {

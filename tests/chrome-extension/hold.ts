@@ -5,14 +5,14 @@ import { listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { Asked, SentSending } from '#rules/wire/live-view-routes'
 import type { Cause, KeptAway } from '../../server/live-view/causes'
-import { keepDrawn, wordsBeside, wordsKept } from '../../server/live-view/drawn-words'
+import { keepDrawn } from '../../server/live-view/drawn-words'
 import { holdOpenings, unheldWays } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { mayBeMade, openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
 import { drawnBeside } from '../../server/live-view/said-lines'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
 import type { SayAhead } from '../../server/live-view/waiting-questions'
-import { wordsHere } from '../../server/live-view/walk-page'
+import { besidesHere, wordsHere } from '../../server/live-view/walk-page'
 import { data, type Out } from '../../server/live-view/what-has-left'
 import { isThatControl, openRefusals, type Refused } from '../../server/live-view/what-was-refused'
 
@@ -431,7 +431,7 @@ function openGate(): PageGate {
       noteStored()
       gate.learn(own)
       // The page itself was read among scripts of our own.
-      const said = window === top ? safely(() => [wordsBeside(), wordsKept()].join('\n'), '') : wordsThere()
+      const said = window === top ? safely(besidesHere, '') : wordsThere()
       const { text, painted: drawn = '' } = press.page
       const painted = [drawn, drawnBeside(`${text}\n${drawn}`, said)].filter(Boolean).join('\n')
       try {
