@@ -128,6 +128,22 @@ test('of what is harmless by its address, only what stands there makes a deed, a
   expect(questions[0]).toMatch(/“19:00” was pressed.+In doubt, .+ or else “no yes”\.$/s)
 })
 
+test('an hour that is a plain link, and was read before it was pressed, leads on unasked where it leaves all as it was', async () => {
+  const answers: string[] = []
+  offer({ askAfterTalk: async () => answers.shift() ?? '' })
+  const read = async (left: string, more: Partial<HeldSending>) => {
+    const job = jobFor(true)
+    const clue = 'Leads to: a.example/book\nThe page says: [18:00 {HERE}]'
+    const link = { ...held, label: '18:00', clue, asked: { way: 'press' } } as HeldSending
+    answers.splice(0, 2, 'no yes', left)
+    expect(await readHeld(job, { ...link, isAhead: true, isShown: true, isToShow: true })).toBe('seen')
+    return readHeld(job, { ...link, clue: `${clue}\nSent: GET a.example/book`, ...more })
+  }
+  expect(await read('no yes', { isPage: true })).toBe('look')
+  expect(await read('yes no', { isPage: true })).toBe('deed')
+  expect(await read('no yes', {})).toBe('deed')
+})
+
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {
   const questions: string[] = []
   offer({

@@ -170,10 +170,12 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isToShow, isShown, isByPage, isSince } = held
+  const { label, either, isToShow, isShown, isByPage, isSince, isPage } = held
   const { task } = job
   const isOrder = plansDeed(task)
-  const isHour = isOrder && !isShown && isLastChoice(plain(label))
+  const isReadAhead = !isShown && !isByPage && !isSince && job.readAhead?.done === `${label}\n`
+  // By many an hour a site books at once, and one that is a plain link was read before it was pressed.
+  const isHour = isOrder && !isShown && isLastChoice(plain(label)) && !(isPage && isReadAhead)
   const left = isHour ? leftToSay(task, held) : ''
   // It may well be what was ordered.
   if (isOrder && !isShown && (either || (isHour && !left))) return 'deed'
@@ -183,7 +185,7 @@ async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'>
   const isLikely = isToShow === true && !isHour
   const first = isSince ? bySince(label) : isByPage ? byStaying : isShown ? byWhatIsSaid(order) : byWhatItDoes(order)
   // What stands there was read before it was pressed: only what it sends is left to judge.
-  if (!isShown && !isByPage && !isSince && !isHour && job.readAhead?.done === `${label}\n`) {
+  if (isReadAhead && !isHour) {
     const isSame = await isLook(byWhatIsLeft(order))
     return isSame === null ? 'unknown' : isSame ? 'look' : 'deed'
   }
