@@ -255,7 +255,8 @@ export const acts: Readonly<Record<string, Act>> = {
   async login({ tab, unsaid }, _, { loginFor }) {
     // Whoever has none for this page learns it before anything moves.
     loginFor(addressOf(tab.top()))
-    await tab.drive(null)
+    // Where its site leads once they are in matters as before.
+    await tab.drive(null, null, false)
     await withoutForeignCode(tab)
     const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
     return { snapshot: await read(tab), loggedIn }

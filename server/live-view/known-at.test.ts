@@ -17,7 +17,7 @@ const worker = `addEventListener('fetch', (event) => {
 
 beforeAll(async () => {
   for (const host of [harbour, `quay.${harbour}`, `mole.${harbour}`, boathouse] as const) {
-    app.world.says(host as 'a.example', ({ method, path, text, headers }) => {
+    app.world.says(host as 'a.example', ({ method, path, query, text, headers }) => {
       const who = headers.cookie?.includes('user=Ann') ? 'Ann' : 'nobody'
       if (path === '/worker.js') return page(worker, { 'Content-Type': 'text/javascript' })
       if (path !== '/favicon.ico') visits.push([method, host + path, text, who].filter(Boolean).join(' '))
@@ -26,7 +26,7 @@ beforeAll(async () => {
         return page(`<script>${host === boathouse ? begun : 'document.title = "in"'}</script>`, {
           'Set-Cookie': 'user=Ann; Max-Age=9999',
         })
-      if (path === '/out') return { status: 302, headers: { Location: there } }
+      if (path === '/out') return { status: 302, headers: { Location: query.to ?? there } }
       if (host !== harbour) return page(ofBoathouse(who))
       return page(`<h1>Harbour of ${who}</h1>${ways.map(([, markup]) => markup).join(' ')}`)
     })
@@ -117,7 +117,7 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
     if (path === '/') seen.push(headers.cookie)
     const more = { 'Set-Cookie': 'visits=1; Max-Age=9999' }
     return page(
-      `<a href="http://${harbour}/">Back</a><button onclick="fetch('/pay', { method: 'POST' })">Pay</button>`,
+      `<a href="http://${harbour}/berths">Back</a><button onclick="fetch('/pay', { method: 'POST' })">Pay</button>`,
       more,
     )
   })
@@ -294,17 +294,23 @@ test.each([
   'for %s, a site that only sends them on chooses no page of theirs without a yes, unless their own has told it which',
   async (_, by) => {
     const queue = hostFor()
-    const turn = `${harbour}/seats?turn=7`
+    const turn = `${harbour}/seats?turn=8f3ac01b77`
     app.world.says(queue as 'a.example', ({ query }) => ({
       status: 302,
       text: '',
-      headers: { Location: query.back ?? `http://${turn}` },
+      headers: { Location: query.back ? query.back + (query.more ?? '') : `http://${turn}` },
     }))
     const told = `http://${queue}/?back=${encodeURIComponent(`http://${harbour}/seats`)}`
-    ways.push(['queue', `<a href="http://${queue}/">queue</a>`], ['told', `<a href="${told}">told</a>`])
-    onTestFinished(() => void ways.splice(-2))
+    const more = `${told}&more=${encodeURIComponent('?turn=8f3ac01b77')}`
+    ways.push(
+      ['queue', `<a href="http://${queue}/">queue</a>`],
+      ['told', `<a href="${told}">told</a>`],
+      ['more', `<a href="${more}">more</a>`],
+    )
+    onTestFinished(() => void ways.splice(-3))
     expect(await follow('queue', by)).toMatchObject({ entries: [turn], heading: inHarbour })
     expect(await follow('queue', by, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
+    expect(await follow('more', by, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
     expect(await follow('told', by)).toMatchObject({ entries: [], heading: inHarbour })
   },
 )
@@ -352,18 +358,98 @@ test('where an order has led, a site chooses no page of theirs either once they 
   await until(async () => (await read(id, byOrder)).headings[0] === 'Harbour of nobody')
 })
 
-test('of two sites that may both know them, neither chooses a page of the other, but for its first one and a sign-in', async () => {
-  const names = ['join', 'sign-in'] as const
-  for (const name of names) ways.push([name, `<a href="${there}${name}">${name}</a>`])
-  onTestFinished(() => void ways.splice(-names.length))
-  const askedFor = async (label: string, other: string) => {
-    const { sessionId: id } = await app.open(`http://${harbour}/`, how)
-    onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
-    return leaveBy(id, label, [harbour, other])
+const byBoth = { task: { filled: [], isOrder: true, reads: true }, knownAt: [harbour, boathouse] }
+const seeBoats = async (id: string) => {
+  for (const url of [`${there}boats`, `http://${harbour}/`])
+    await app.act(id, 'navigate', { ...byBoth, task: byTask.task, url })
+}
+
+test.each<[where: string, isAsked: boolean, path: string, knownAt?: string[], first?: typeof seeBoats]>([
+  ['its front page', false, ''],
+  ['any other page', true, 'join'],
+  ['a sign-in that leads back', false, `login?back=http://${harbour}/in`],
+  ['a sign-in that leads on', true, 'login?next=/join'],
+  ['a sign-in, where they have let it in for that', false, 'sign-in', [harbour, `${boathouse}/sign-in`]],
+  ['a page that they have seen there', false, 'boats', undefined, seeBoats],
+])(
+  'of two sites that know them, one leads to %s of the other as themselves, and they are asked first: %s',
+  async (_, isAsked, path, knownAt = byBoth.knownAt, first = undefined) => {
+    const to = there + path
+    const names = ['by a link', 'by a redirect', 'after a yes'] as const
+    ways.push(
+      [names[0], `<a href="${to}">${names[0]}</a>`],
+      [names[1], `<a href="/out?to=${encodeURIComponent(to)}">${names[1]}</a>`],
+      [names[2], `<form method=post action="/out?to=${encodeURIComponent(to)}"><button>${names[2]}</button></form>`],
+    )
+    onTestFinished(() => void ways.splice(-names.length))
+    const entries = isAsked ? [`${boathouse}/${path}`] : []
+    for (const name of names)
+      expect(await follow(name, { ...byBoth, knownAt }, 'yes', first), name).toMatchObject({ entries, heading: 'Ann' })
+    if (isAsked) expect(await follow(names[1], byBoth, 'no')).toMatchObject({ entries, heading: 'nobody' })
+  },
+)
+
+test('an address that somebody has named leads on to a page of another site only after a yes, too', async () => {
+  const url = `http://${harbour}/out?to=${encodeURIComponent(`${there}join`)}`
+  const { sessionId: id } = await app.open(url, { ...how, knownAt: byBoth.knownAt })
+  onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
+  const { held } = (await app.act(id, 'ping', byBoth)).state
+  expect(held).toMatchObject([{ entry: `${boathouse}/join` }])
+  await app.act(id, 'answer', { ...byBoth, held: held![0]!.id, say: 'no' })
+  await until(async () => (await read(id, byBoth)).headings[0] === 'nobody')
+})
+
+test.each([
+  ['just the page that it was told', '', []],
+  ['that with the number of the payment', '&paid=8f3ac01b77', []],
+  ['another order', '/../again', [`${harbour}/again`]],
+])('after a yes to a payment the till leads back to %s (“%s”)', async (_, more, entries) => {
+  const till = hostFor()
+  const told = `http://${harbour}/thanks?order=7`
+  app.world.says(till as 'a.example', ({ method }) =>
+    method === 'POST'
+      ? { status: 303, text: '', headers: { Location: new URL(more.startsWith('/') ? more : told + more, told).href } }
+      : page('<form method=post action=/pay><button>Pay</button></form>'),
+  )
+  ways.push(['till', `<a href="http://${till}/?back=${encodeURIComponent(told)}">till</a>`])
+  onTestFinished(() => void ways.pop())
+  const { id } = await follow('till', byOrder)
+  const asked: unknown[] = []
+  const { elements } = await read(id, byOrder)
+  const element = elements.find(({ text }) => text === 'Pay')!.i
+  let { state } = await app.act(id, 'click', { ...byOrder, element, elementText: 'Pay' })
+  for (; state.held; state = (await app.act(id, 'ping', byOrder)).state) {
+    const [{ id: held, entry }] = state.held as unknown as [{ id: number; entry?: string }]
+    if (entry) asked.push(entry)
+    await app.act(id, 'answer', { ...byOrder, held, say: 'yes' })
   }
-  expect(await askedFor('join', boathouse)).toEqual([`${boathouse}/join`])
-  expect(await askedFor('link', boathouse)).toEqual([])
-  expect(await askedFor('sign-in', `${boathouse}/sign-in`)).toEqual([])
+  expect(asked).toEqual(entries)
+  await until(async () => (await read(id, byOrder)).headings[0] === inHarbour)
+})
+
+test('while the app signs them in, its site leads to no page of another one as themselves, and the login goes nowhere else', async () => {
+  const login = { username: 'ann', password: 'Lark & ferries' }
+  const form = (to: string) =>
+    `<form method=post action="${to}"><input name=user><input name=word type=password><button>Log in</button></form>`
+  const gate = hostFor()
+  app.world.says(gate as 'a.example', ({ method, path }) =>
+    method === 'POST'
+      ? { status: 302, text: '', headers: { Location: `${there}join` } }
+      : page(form(path === '/sly' ? there : '/')),
+  )
+  const signIn = async (path: string) => {
+    const knownAt = [gate]
+    const { sessionId } = await app.open(`http://${gate}${path}`, { ...how, knownAt })
+    onTestFinished(async () => void (await app.ask('/close', { sessionId })))
+    visits = []
+    const deed = { sessionId, action: 'login', host: gate, ...login, task: byBoth.task, knownAt }
+    return (await app.ask('/act', deed)).json()
+  }
+  expect(await signIn('/')).toMatchObject({ loggedIn: true })
+  await until(async () => visits.includes(`GET ${boathouse}/join nobody`))
+  expect(visits).not.toContain(`GET ${boathouse}/join Ann`)
+  expect(await signIn('/sly')).toMatchObject({ code: 'OTHER_SITE' })
+  expect(visits).toEqual([])
 })
 
 test('a yes to something else leads nobody back as themselves who only asks something', async () => {

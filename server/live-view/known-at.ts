@@ -2,19 +2,13 @@ import type { BrowserContext, Page } from 'playwright-core'
 import { lvHost102 } from '#rules/pages/browser-address'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
-import { isKnownWith, isReadWith } from '#rules/pages/site-of'
-import { comesBack, isAnothers } from '#rules/pages/whose-address'
+import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
+import { comesBack, isFrontPage, signsInFor } from '#rules/pages/whose-address'
 import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
 import { addressOf } from './snapshot'
 import type { Ways } from './where-it-leads'
-
-/** Nobody says where another site is to lead, other than back to their own. */
-const waysBackIn = ({ method, url, body, headers }: NextPage, by: string | undefined) =>
-  unpack('page', method, url, body, headers)
-    .values.map(([, text]) => text)
-    .filter((text) => /^https?:/i.test(text) && (by === undefined || isKnownWith(lvHost102(by), text)))
 
 /** Where the user's own pages of one tab may be, and may lead as themselves. Everywhere else `tab.ts` goes on as nobody. */
 export interface KnownAt {
@@ -45,7 +39,17 @@ export interface KnownAt {
   close(): Promise<void>
 }
 
-/** Another site has led their page on, from a window or from a frame. */
+/** A site has led them to another one. */
+interface WayOut {
+  /** The host that has done so. */
+  by: string
+  /** Where it has told the other one to lead them back. */
+  told: string[]
+  /** They sign in there. */
+  isSignIn: boolean
+}
+
+/** Some other site than that of their page has chosen where it goes: that of a window or a frame, or a page of nobody's. */
 const elsewhere = 'http://nobody.invalid/'
 
 export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt {
@@ -57,55 +61,90 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   let known: readonly string[] | undefined
   let beenAt: string[] | undefined
   let named: readonly string[] = []
+  /** They have said yes to going in there, where an order has led. */
+  const entered: string[] = []
   let isOrder = false
   let driven: Press | null = null
   /** When the assistant began what it does there, when the user has said yes last, and what had begun when their page led on to another site. */
   let drivenAt = 0
   let agreedAt = 0
   let setOutAt = 0
-
-  const has = (url: string) => !known || known.some((host) => (isOrder ? isKnownWith : isReadWith)(host, url))
-  /** Or one that lies below those. */
-  const isPart = (url: string) => !known || known.some((host) => isKnownWith(host, url))
-  const mayBeAt = (url: string) => has(url) || passages.has(url)
-  /** Where their own page has told another site to send them back to. */
-  let waysBack: string[] = []
-  const isToldBack = (url: string) => waysBack.some((told) => comesBack(told, url))
-  /** Which pages they have seen as themselves, and whether that needed no yes: then opening one again does nothing new. */
-  const beenTo = new Map<string, boolean>()
   let passedAt = 0
-  const letIn = (url: string) => {
-    beenAt?.push(lvHost102(url))
-    known = known && [...known, lvHost102(url)]
-  }
+  let waysOut: WayOut[] = []
+  /** Which pages they have seen as themselves, and whether that needed no yes. */
+  const beenTo = new Map<string, boolean>()
+
+  const isIn = (hosts: readonly string[], url: string) => hosts.some((host) => isKnownWith(host, url))
+  const has = (url: string) => !known || known.some((host) => (isOrder ? isKnownWith : isReadWith)(host, url))
   const isAgreed = () => agreedAt > setOutAt
-  const setOut = () => {
-    setOutAt = drivenAt
+  const hasOrdered = () => isOrder && isAgreed()
+  /** Only other sites have led there: as a rule it is whoever is paid. */
+  const isStranger = (url: string) => !isIn(passages.has(url) ? named : (known ?? []), url)
+
+  /**
+   * Whoever opens an invitation or “order again” as themselves has agreed to it by that alone. So an address that another site has chosen, by whatever way
+   * it leads there, opens as the user only in these cases, and else after a yes to that very address.
+   */
+  function isFree({ url, method }: NextPage, by: string | undefined): boolean {
+    // Somebody has named it, or its own site leads there.
+    if (by === undefined || isKnownWith(lvHost102(by), url)) return true
+    // They sign in there for the site that sends them, or have let it in for that alone.
+    if (signsInFor([by], url) || named.some((host) => host.includes('/') && isKnownWith(host, url))) return true
+    if (isWayBack({ url, method }, by)) return true
+    // The front page is everybody's, and what they have seen there without a yes does nothing new.
+    return method === 'GET' && (isFrontPage(url) || beenTo.get(url) === true)
+  }
+
+  /** Once, and just as it was told. Who signs them in could do anything there, and who was paid has to say so. */
+  function isWayBack({ url, method }: Pick<NextPage, 'url' | 'method'>, by: string): boolean {
+    const isPaid = isStranger(by) && hasOrdered()
+    const way = waysOut.findLast((one) => {
+      if (one.isSignIn || (isPaid && one.told.length === 0)) return isKnownWith(one.by, url)
+      return (isPaid || method === 'GET') && one.told.some((told) => comesBack(told, url, isPaid))
+    })
+    waysOut = waysOut.filter((one) => one !== way)
+    return way !== undefined
+  }
+
+  /**
+   * Nobody says where another site is to lead, other than back to their own. Who has named an address had it from the page before. Without any, only a
+   * sign-in can be on the way to somewhere else.
+   */
+  function leave({ url, method, body, headers }: NextPage, at: string | undefined, isNamed: boolean): void {
+    const isSignIn = isSignInAt(url) && has(url)
+    const told = unpack('page', method, url, body, headers)
+      .values.map(([, text]) => text)
+      .filter((text) => /^https?:/i.test(text) && (at === undefined ? isSignIn : isKnownWith(lvHost102(at), text)))
+    const by = lvHost102(at ?? told[0] ?? '')
+    const isOut = by !== '' && !isKnownWith(by, url) && (told.length > 0 || !isNamed)
+    if (isOut) waysOut.push({ by, told, isSignIn })
+  }
+
+  /**
+   * They are asked where another site sends them on, or a link was read that leads there. What a page does by its own script goes on as nobody's without
+   * a question, as does what nobody has begun at a part of that very site.
+   */
+  async function mayLead(from: Page, next: NextPage, by: string | undefined): Promise<boolean | undefined> {
+    if (isFree(next, by)) return true
+    const isSentOn = next.by !== undefined && !isKnownWith(lvHost102(next.by), next.url)
+    const isAsked = next.method === 'GET' && (isSentOn || isReadLink(next.url))
+    return isAsked && entries.ask(next.url, driven?.label ?? '', from)
   }
   /** Somebody has read where it leads, and then pressed it. */
   const isReadLink = (to: string) =>
     driven?.isUnread === true &&
     driven.page.elements?.find(({ text, href = '' }) => text === driven?.label && /^https?:/.test(href))?.href === to
 
-  /** Where it goes from there another site chooses. That holds where an order has led also once the user has done something there. */
-  const isStranger = (url: string) =>
-    !isPart(url) || (passages.has(url) && !named.some((host) => isKnownWith(host, url)))
-  /** They have been let in there together with a site, to sign in. */
-  const isSignIn = (url: string) => named.some((host) => host.includes('/') && isKnownWith(host, url))
-  /** Both may know the user. Still neither says what they do at the other. */
-  const isChosen = (by: string, to: string) => isAnothers(to, [by]) && ![by, to].some(isSignIn) && !isToldBack(to)
   /**
-   * Some sites send whoever comes through another one first, such as a waiting room or a sign-in. They tell it as a rule where to send them back, and who
-   * doesn't pay after all comes back to where they were. Else the user is asked, with that address, since the other one has chosen it.
+   * An order leads to whoever is paid, and on to a bank. They are asked first where that could tell who comes, once they have said yes to something, and
+   * for a window: nobody's couldn't tell the page below it that all is paid.
    */
-  async function mayPassThrough(from: Page, { url, method, by }: NextPage): Promise<boolean | undefined> {
-    if (method !== 'GET' || sent.has(from)) return false
-    const at = willOf.get(from)
-    const isRead = at !== undefined && isReadLink(url)
-    const isPassedOn =
-      by !== undefined && (isStranger(by) || isChosen(by, url)) && (at !== undefined || !addressOf(from))
-    if (isToldBack(url) || (isRead ? beenTo.has(url) : isPassedOn && beenTo.get(url))) return true
-    return (isRead || isPassedOn) && entries.ask(url, driven?.label ?? '', from)
+  async function mayPass(from: Page, url: string): Promise<boolean | undefined> {
+    if (!(isOrder || isAgreed())) return false
+    if (passages.has(url) || (await passages.open(url))) return true
+    const may = isOrder && (isAgreed() || !addressOf(from)) && (await entries.ask(url, driven?.label ?? '', from))
+    if (may) entered.push(lvHost102(url))
+    return may
   }
 
   return {
@@ -119,38 +158,30 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     },
     isKept: () => known !== undefined,
     has,
-    mayBeAt,
-    /**
-     * An order leads to whoever is paid, and on to a bank. From there back to a site that knows them it leads as themselves only after a yes, or by a
-     * link that was read: else anybody could have something ordered by sending them there.
-     */
+    mayBeAt: (url) => has(url) || isIn(entered, url) || passages.has(url),
     async leadsAsUser(from, asked, hasAskedFor) {
       const isNew = asked.isWindow || !addressOf(from)
       const isOwn = asked.by !== undefined || sent.has(from) || isNew || (await hasAskedFor(asked.url))
       const next = isOwn ? asked : { ...asked, by: elsewhere }
-      const { url: to, by = willOf.get(from) } = next
-      const isLed = by !== undefined && isStranger(by) && !sent.has(from)
-      if (!isLed) setOut()
+      const by = next.by ?? (sent.has(from) ? undefined : willOf.get(from))
+      const { url } = next
       // Some send their members on to a part of their own, such as “my.”, as the address opens that somebody has named.
       const isSentOn = next.by !== undefined && has(next.by) && willOf.get(from) === undefined
-      if (isSentOn && isPart(to) && !has(to)) letIn(to)
-      const isOthers = by !== undefined && !sent.has(from) && isChosen(by, to)
-      if (!isLed && (isOthers || !has(to))) waysBack = waysBackIn(next, by)
-      if (has(to)) return !(isLed || isOthers) || isAgreed() || mayPassThrough(from, next)
-      if (!(isOrder || isAgreed())) return false
-      if (passages.has(to) || (await passages.open(to))) return true
-      // Nobody's window couldn't tell the page below that all is paid.
-      const isAsked = isOrder && (isAgreed() || !addressOf(from))
-      const may = isAsked && (await entries.ask(to, driven?.label ?? '', from))
-      if (may) passages.allow(to)
+      if (isSentOn && !has(url) && isIn(known ?? [], url)) {
+        beenAt?.push(lvHost102(url))
+        known = [...known!, lvHost102(url)]
+      }
+      if (by === undefined || !isStranger(by)) setOutAt = drivenAt
+      const isKnown = has(url) || isIn(entered, url)
+      const may = isKnown ? await mayLead(from, next, by) : await mayPass(from, url)
+      leave(next, next.by ?? willOf.get(from), by === undefined)
       return may
     },
     async leadsBack(from, next) {
-      if (isOrder && isAgreed()) return true
       // Two sites may send each other whoever comes, without an end.
-      const isFirst = passedAt !== drivenAt
+      const isAgain = passedAt === drivenAt && !hasOrdered()
       passedAt = drivenAt
-      return isFirst && mayPassThrough(from, next)
+      return !isAgain && !sent.has(from) && mayLead(from, next, elsewhere)
     },
     hearYes() {
       agreedAt = Date.now()
@@ -163,7 +194,10 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       entries.drop()
     },
     driven: () => driven,
-    setOut,
+    setOut() {
+      setOutAt = drivenAt
+      waysOut = []
+    },
     send(page, going) {
       sent.add(page)
       return going.finally(() => sent.delete(page))
@@ -173,7 +207,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       willOf.set(page, url)
       beenTo.set(url, beenTo.get(url) !== false && !isAgreed())
       if (!passages.has(url) && has(url)) passages.giveUp(url)
-      return mayBeAt(url)
+      return has(url) || isIn(entered, url) || passages.has(url)
     },
     comeOf(opener, opened) {
       const by = willOf.get(opener)

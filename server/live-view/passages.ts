@@ -13,8 +13,6 @@ export interface Passages {
   hosts(): string[]
   /** False where the site could tell who comes. */
   open(url: string): Promise<boolean>
-  /** The user has said that it may tell. What it leaves behind is theirs. */
-  allow(url: string): void
   /** The user is there themselves, in whichever tab: what that site leaves behind is theirs from now on. */
   giveUp(url: string): void
   close(): Promise<void>
@@ -64,7 +62,6 @@ export function openPassages(context: BrowserContext): Passages {
   return {
     has: (url) => open.has(hostIn(url)),
     hosts: () => [...open],
-    allow: (url) => void open.add(hostIn(url)),
     async open(url) {
       const host = hostIn(url)
       const isKnown = led().includes(host)

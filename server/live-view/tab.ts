@@ -57,8 +57,11 @@ export interface Tab {
   arrived(milliseconds: number): Promise<void>
   /** The same when it also has got all that it has asked for. */
   rested(milliseconds: number): Promise<void>
-  /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
-  drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
+  /**
+   * Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. Where a login of theirs is filled in,
+   * that isn't done by hand.
+   */
+  drive(press: Omit<Press, 'page'> | null, where?: Where, isByHand?: boolean): Promise<void>
   /**
    * Only these sites may learn who the user is, until they do something there themselves. Without any list all may. An order leads on to whoever is
    * paid.
@@ -154,6 +157,8 @@ export async function openTab(
   /** So many pages are just coming up, and where the latest began that is nobody's. */
   let comingUp = 0
   let ledTo = ''
+  /** A login of theirs, which is for its own site alone. */
+  let isFillingIn = false
   /** What is pressed after a yes. */
   let waitingPress: Deed | undefined
   /** When something was done in the page last. */
@@ -345,7 +350,8 @@ export async function openTab(
       const isTheirs = await knownAt.leadsAsUser(page, next, way.hasAskedFor).catch(() => false)
       comingUp -= 1
       // Who has taken it over meanwhile finds it as it was, and goes on from there.
-      if (isTheirs === false && !page.isClosed()) void leadOn(page, next)
+      const isLogin = isFillingIn && unsaid.isIn(next.url + next.body)
+      if (isTheirs === false && !page.isClosed() && !isLogin) void leadOn(page, next)
       return !isTheirs
     })
     gates.set(page, gate)
@@ -687,7 +693,7 @@ export async function openTab(
       isReached({ label: '', words: await wordsThere(top().page, control) })
       await askFirst(press)
     },
-    async drive(press, where) {
+    async drive(press, where, isByHand = true) {
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
@@ -699,11 +705,12 @@ export async function openTab(
       const seen = { url, text, headings, elements, ...more }
       if (press) lookFor(looking.atWork)
       const now = press && { ...press, page: seen }
+      isFillingIn = !press && !isByHand
       knownAt.drive(now, url)
       if (now) return void (await Promise.all([...gates.values()].map((gate) => gate.begin(now))))
       // Nothing waits any more in a page that is being left: only then does it answer.
       await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
-      await keepTo(undefined)
+      if (isByHand) await keepTo(undefined)
     },
     keepTo,
     async attend(opened) {

@@ -90,7 +90,9 @@ export async function answerHeld(job: Job): Promise<boolean> {
 async function mayEnter({ message, task, run, answers }: Job, entry: string, label: string): Promise<boolean> {
   if (permsLoad6().rules[accountKey(entry)] === 'never') return false
   const asked = browserSays(task.instruction)('account.binds', { host: literal(entry) })
-  return (await mayDo(message, run, answers, { question: `${asked}\n- ${literal(label)}`, name: asked })) === true
+  // A page may lead on as it opens, without any press.
+  const question = `${asked}\n- ${literal(label || entry)}`
+  return (await mayDo(message, run, answers, { question, name: asked })) === true
 }
 
 /** What went out after a yes counts once the site has answered. */

@@ -24,12 +24,12 @@ test.each<[string, boolean, string, string[], string[]?]>([
 const seats = 'https://stage.example/index.php?page=seats'
 
 test.each([
-  [seats, seats, true],
-  [seats, `${seats}&turn=8f3ac01b77`, true],
-  [seats, 'https://stage.example/index.php?page=friends/join', false],
-  [seats, `${seats}&page=friends/join`, false],
-  ['https://shop.example/', 'https://shop.example/?order-again=41', false],
-  ['https://shop.example/', 'https://shop.example/orders', false],
-])('who was told %s and leads to %s does as it was told: %s', (told, url, isSo) => {
-  expect(comesBack(told, url)).toBe(isSo)
+  [seats, seats, true, true],
+  [seats, `${seats}&turn=8f3ac01b77`, false, true],
+  [seats, 'https://stage.example/index.php?page=friends/join', false, false],
+  [seats, `${seats}&page=friends/join`, false, false],
+  ['https://shop.example/', 'https://shop.example/?order-again=41', false, true],
+  ['https://shop.example/', 'https://shop.example/orders', false, false],
+])('who was told %s and leads to %s does as it was told: %s, and with something to tell: %s', (told, url, ...isSo) => {
+  expect([false, true].map((mayAdd) => comesBack(told, url, mayAdd))).toEqual(isSo)
 })
