@@ -4,6 +4,8 @@ import { desktop, phone, test } from './support/app'
 import { passes } from './support/passes'
 import { savedChat, startWith } from './support/saved-state'
 
+test.override({ moves: true })
+
 const row = (page: Page, place: number): Locator => page.locator(`[data-msg-id74="a-${place}"]`)
 
 async function open(page: Page): Promise<void> {

@@ -52,9 +52,6 @@ const overlays: Overlay[] = [
   { name: 'drawer', box: '#sidebar', desk: [], phone: ['#menuBtn'] },
 ]
 
-/** What is on its way in or out is neither here nor there. */
-const still = { reducedMotion: 'reduce' } as const
-
 async function start(page: Page): Promise<void> {
   await startWith(page, chats)
   await page.goto('/')
@@ -78,7 +75,7 @@ const putPackage = (folder: string) => writeFileSync(join(folder, 'Vexora.apk'),
 
 test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice, app }) => {
   putPackage(app.dataDir)
-  const page = await newDevice(still)
+  const page = await newDevice()
   await start(page)
   const sections = await page
     .locator('[data-rail173]:visible')
@@ -104,7 +101,7 @@ test('with the keyboard alone, all that opens has the keys and gives them back',
 const goBack = (page: Page) => page.evaluate('__vexoraHandleBack()')
 
 test('with a finger, Back closes what lies on top and nothing else', async ({ newDevice }) => {
-  const page = await newDevice({ ...phone, ...still })
+  const page = await newDevice(phone)
   await start(page)
   for (const { name, box, phone: controls, over } of overlays) {
     if (!controls) continue
@@ -123,7 +120,7 @@ test('nothing that opens reaches over the edge of the narrowest phone, nor with 
   newDevice,
 }) => {
   putPackage(app.dataDir)
-  const page = await newDevice({ ...phone, ...still, viewport: { width: 320, height: 568 } })
+  const page = await newDevice({ ...phone, viewport: { width: 320, height: 568 } })
   await start(page)
   const rows = await page
     .locator('.input-tools button:visible')

@@ -5,6 +5,8 @@ import { isSuggesting, signal } from './support/model-server'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
+test.override({ moves: true })
+
 const sizes: [string, BrowserContextOptions][] = [
   ['desk', desktop],
   ['phone', phone],

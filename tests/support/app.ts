@@ -40,6 +40,11 @@ export interface Journey {
    * most journeys, so they go without, as over plain http: `test.override({ keepsCopy: true })`.
    */
   keepsCopy: boolean
+  /**
+   * Whether things glide to their places, which has to be drawn anew in each moment. Most journeys go through the pages of
+   * people who asked their device for less of it: `test.override({ moves: true })`.
+   */
+  moves: boolean
   /** Most journeys go without the windows around pages. Notifications and dictation need the whole `chromium`. */
   kind: 'shell' | 'chromium'
   models: ScriptedModels
@@ -91,10 +96,12 @@ interface Inner extends Journey {
 }
 
 /** What journeys that need something else override. */
-export const usual: Pick<Journey, 'settings' | 'keepsCopy'> & { kind: ['shell', { scope: 'file' }] } = {
+export const usual: Pick<Journey, 'settings' | 'keepsCopy' | 'moves'> & { kind: ['shell', { scope: 'file' }] } = {
   kind: ['shell', { scope: 'file' }],
   settings: {},
   keepsCopy: false,
+  // What is measured moves as for most users.
+  moves: Boolean(process.env.MEASURE),
 }
 
 let opened: { kind: Journey['kind']; browser: Browser } | undefined
@@ -142,10 +149,11 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     if (unexpected.length > 0) throw new Error(`The page reported errors:\n${unexpected.join('\n')}`)
   },
   expectError: ({ errors }, use) => use((text) => void errors.expected.push(text)),
-  newDevice: async ({ app, browser, errors, keepsCopy, task }, use) => {
+  newDevice: async ({ app, browser, errors, keepsCopy, moves, task }, use) => {
+    const reducedMotion = moves ? 'no-preference' : 'reduce'
     const contexts: BrowserContext[] = []
     await use(async (options) => {
-      const context = await browser.newContext({ ...desktop, baseURL: app.address, ...options })
+      const context = await browser.newContext({ ...desktop, baseURL: app.address, reducedMotion, ...options })
       contexts.push(context)
       if (!keepsCopy) await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
       context.setDefaultTimeout(patience)
