@@ -204,7 +204,8 @@ test('a document that is made anew leaves the former one a page back, also after
   await card.getByRole('button', { name: 'Download' }).waitFor()
 })
 
-test('whoever has scrolled up to read is left there, and whoever follows goes along', async ({ page }) => {
+test('whoever has scrolled up to read is left there, and whoever follows goes along', async ({ newDevice }) => {
+  const page = await newDevice({ reducedMotion: 'no-preference' })
   const said = Array.from(
     { length: 90 },
     (_, place) => `Line ${place}. ${'Some more words. '.repeat((place * 7) % 40)}`,

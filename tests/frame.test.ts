@@ -33,7 +33,8 @@ describe.each(looks)('in the look "%s"', (look) => {
   })
 })
 
-test('the page comes up at once on the second visit, and nothing moves while it does', async ({ page }) => {
+test('the page comes up at once on the second visit, and nothing moves while it does', async ({ newDevice }) => {
+  const page = await newDevice({ reducedMotion: 'no-preference' })
   await page.goto('/')
   await page.locator('#splash').waitFor({ state: 'detached' })
   await page.addInitScript(() => {

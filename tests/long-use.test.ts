@@ -22,6 +22,8 @@ async function held(page: Page): Promise<{ heap: number; listeners: number; node
   return now
 }
 
+test.override({ moves: true })
+
 test('fifty turns in a row leave nothing behind but their words', async ({ page, models }) => {
   models.when(
     ({ question }) => /^Question \d+\?$/.test(question),
