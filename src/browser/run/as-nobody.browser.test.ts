@@ -424,6 +424,32 @@ test.each([
   expect(mayBeKnownAt([`http://${login}/`])).toBe(login.endsWith(host))
 })
 
+test('a site where they sign in at another one of the same task is reached, once it may know them, too', async () => {
+  const [city, pool] = ['city.example', 'city-pool.example'] as const
+  await addSite(city, () => '')
+  app.world.says(city, ({ path, query, headers }) => {
+    const isKnown = headers.cookie?.includes('user=Ann')
+    if (isKnown && path === '/login') return leadTo(`${query.back}?who=Ann`)
+    return { text: isKnown ? '<p>You have 40 points.</p>' : form, headers: html }
+  })
+  app.world.says(pool, ({ query, headers }) => {
+    if (query.who) return { ...leadTo('/'), headers: { Location: '/', 'Set-Cookie': `member=${query.who}` } }
+    if (!headers.cookie?.includes('member=Ann')) return leadTo(`http://${city}/login?back=http://${pool}/`)
+    return { text: '<p>Your pass is valid until May.</p>', headers: html }
+  })
+  const { asked, reply } = await say(
+    [city, pool],
+    'How many points do I have, and how long is my pass valid?',
+    {},
+    (page) =>
+      page.includes('until May')
+        ? tell('Your pass is valid until May.')
+        : { action: 'navigate', url: `http://${pool}/` },
+  )
+  expect(asked).toEqual([city, pool].map((host) => expect.stringContaining(`Shall I go in as you at ${host}`)))
+  expect(reply).toContain('until May')
+})
+
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {
   const host = 'diary.example'
   await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))

@@ -110,7 +110,9 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   // A site that knows them has led there, be it to a part of its own.
   const { ledTo: led = '' } = pageState ?? {}
   const isPart = isIn(knownAt, led) && !isIn(knownAt, led, isReadWith)
-  const ledTo = isIn(knownAt, here) && !isPart ? undefined : pageState?.ledTo
+  // Another site may have people sign in at one that knows them.
+  const isForAnother = isCalledSignIn(here) && !isKnownWith(lvHost102(led), here)
+  const ledTo = isIn(knownAt, here) && !isPart && !isForAnother ? undefined : pageState?.ledTo
   const further = goesBackTo ?? ledTo
   const ofWall = wall && addresses.find((one) => staysWithSite(lvHost102(one), wall.url))
   const isOfThese = !wall || ofWall || (addresses.length > 0 && isCalledSignIn(wall.url))
