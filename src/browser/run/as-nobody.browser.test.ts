@@ -425,7 +425,7 @@ test.each([
 })
 
 test('a site where they sign in at another one of the same task is reached, once it may know them, too', async () => {
-  const [city, pool] = ['city.example', 'city-pool.example'] as const
+  const [city, pool] = ['cityhall.example', 'lido.example'] as const
   await addSite(city, () => '')
   app.world.says(city, ({ path, query, headers }) => {
     const isKnown = headers.cookie?.includes('user=Ann')
@@ -448,6 +448,16 @@ test('a site where they sign in at another one of the same task is reached, once
   )
   expect(asked).toEqual([city, pool].map((host) => expect.stringContaining(`Shall I go in as you at ${host}`)))
   expect(reply).toContain('until May')
+})
+
+test('what was read as nobody says so where the site knows them: their parcel goes elsewhere', async () => {
+  const page = '<a href="/in">Sign in</a><h1>Lamp</h1><p>It arrives tomorrow.</p>'
+  const [known, strange] = ['lantern.example', 'candle.example'] as const
+  await addSite(known, () => page)
+  app.world.says(strange, () => ({ text: page, headers: html }))
+  const ask = (host: string) => say(host, 'When would the lamp arrive?', {}, () => tell('It arrives tomorrow.'))
+  expect((await ask(known)).reply).toMatch(/^It arrives tomorrow\.\n\nI read this without your account/)
+  expect((await ask(strange)).reply).not.toContain('your account')
 })
 
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {

@@ -199,6 +199,10 @@ function signInFor(wall: Snapshot): string {
   return isOne && !wall.walls.login ? first : wall.url
 }
 
+/** “It arrives tomorrow” may be so for nobody alone: their own page knows where they live. */
+export const isGuestAt = async (job: Job, page: Snapshot): Promise<boolean> =>
+  isNobody(job.task.profile77) && signInsOn(page).length > 0 && (await isKnownAt(job, [page.url]))
+
 /** In milliseconds, and so often: some pages say ever new things. */
 const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
 

@@ -1,5 +1,6 @@
 import { lvAct102 } from '#browser/run/act'
 import { bindingAmong, isSentence } from '#browser/run/also-agreed'
+import { isGuestAt } from '#browser/run/as-user'
 import { bearsOut, isSaidBy } from '#browser/run/ask-model'
 import { begunBy } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
@@ -96,6 +97,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, found)
   keepToPages(job)
   const hasResult = answer !== '' || found.length > 0 || hasLines || Boolean(task.downloads76?.length)
+  task.isGuest = !isDeed && hasResult && (await isGuestAt(job, page))
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false

@@ -86,6 +86,7 @@ function outcomeOf(task: BrowserTask): string {
     apart,
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
+    task.isGuest && words('report.guest'),
     status === 'completed' && refusedIn(task, words),
     status !== 'completed' &&
       takenBefore.length > 0 &&

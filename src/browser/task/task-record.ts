@@ -54,6 +54,8 @@ declare module '#chats/browser-cards' {
     isHere?: true
     /** What was read there while nobody was signed in. */
     readAsGuest?: string[]
+    /** So was its answer, at a site that knows them. */
+    isGuest?: boolean
     browserChoice19?: 'mychrome' | 'cloud' | null
     /** All addresses in the user's order, and how it went with them. */
     urls170?: string[]
