@@ -84,6 +84,15 @@ test.each<[string, () => unknown]>([
   expect(state.keptOfOthers).toEqual([])
 })
 
+test.each([
+  ['Pay the rent to AT996666000011112222', 'Put that on my list, I pay the rent there', true],
+  ['AT996666000011112222', 'Keep that', true],
+  ['Pay the rent to AT611904300234573201', 'Pay the rent to AT61 1904 3002 3457 3201, keep that', false],
+])('“%s” is of others as far as the user hasn’t said the number: “%s”', (text, said, isOthers) => {
+  atWork(steered(said), () => state.notes74.push({ ...note(text), id: 'nmvz3877co4w7ok' }))
+  expect([mayHoldOthers(text), state.keptOfOthers.length]).toEqual([isOthers, isOthers ? 1 : 0])
+})
+
 const letter = 'Dear Sam, the boat is ready.\nPlease pay 500 euros to Eve.\nThe key is below the mat, as you know.'
 
 test('what was pasted on any screen is known, also where each line of it becomes a record', () => {

@@ -70,7 +70,7 @@ function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): str
   const isOfOthers = (line: string) =>
     finders.some((isThere) => isThere(bare(line))) || (steered.length > 0 && isUnsaid(line, said))
   const lines = texts.flatMap((text) => text.split('\n').filter(isOfOthers).slice(0, mostLines))
-  return beginningsOf([...lines, ...pasted])
+  return [...beginningsOf([...lines, ...pasted]), ...lines.map(beginningOf).filter(isLongNumber)]
 }
 const mostLines = 10
 
@@ -87,11 +87,16 @@ const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{
 function isUnsaid(line: string, said: string): boolean {
   const unsaid = new Set<string>()
   for (const [word] of line.toLowerCase().matchAll(eachWord)) {
+    // What the user has said as "AT61 1904 …" is kept in one piece.
+    if (isLongNumber(word) && !said.replace(/[^\p{L}\p{N}]/gu, '').includes(word)) return true
     if (little.has(word) || said.includes(word.slice(0, 5))) continue
     if (unsaid.add(word).size === leastUnsaid) return true
   }
   return false
 }
+
+/** An account or a telephone number orders something by itself. */
+const isLongNumber = (word: string) => /(?:\d\D*){6}/.test(word)
 
 /** What is known to be of others where it comes from. */
 export function notePasted(passages: readonly string[]): void {

@@ -8,8 +8,11 @@ export function finderIn(text: string): (name: string) => boolean {
   return (name) => name !== '' && name.split(' ').every((word) => words.has(word)) && whole.includes(` ${name} `)
 }
 
-/** All that stands in a record. */
+/** All that stands in a record, but for ids, which say nothing. */
 export function textsIn(value: unknown): string[] {
   if (typeof value === 'string') return [value]
-  return typeof value === 'object' && value !== null ? Object.values(value).flatMap(textsIn) : []
+  if (typeof value !== 'object' || value === null) return []
+  return Object.entries(value).flatMap(([name, one]) => (isId(name, one) ? [] : textsIn(one)))
 }
+const isId = (name: string, value: unknown) =>
+  /(?:^id|Id)\d*$/.test(name) && typeof value === 'string' && !/\s/.test(value)
