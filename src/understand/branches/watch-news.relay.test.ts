@@ -87,3 +87,18 @@ test.each([
   expect(await say(text)).toBe('Plain words.')
   expect(watched()).toEqual([])
 })
+
+test.each([
+  ['Let me know if anything changes here:', 'https://hotel.example/booking/cancel?id=7741', 'Leave it closed'],
+  ['Beobachte bitte diese Seite für mich:', 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8', 'Nicht öffnen'],
+  ['Let me know if anything changes here:', 'https://post.example/track?code=JD014600003SE', ''],
+  ['Tell me when this is below 60 euros:', 'https://shop.example/magic-mouse?variant=2', ''],
+])('“%s %s” opens the page at once, unless that may do something: “%s”', async (text, url, no) => {
+  around.world.page(url, '<h1>Where it is</h1><p>It costs €80.00, and all the rest of it is as it was.</p>')
+  const turn = say(`${text} ${url}`, { wish: 'watch', site: url })
+  if (no) await around.press('no').then(({ confirm74 }) => expect(confirm74!.buttons[1]!.label).toBe(no))
+  await turn
+  const isHeard = around.world.asked.some(({ who }) => who === new URL(url).host)
+  const isAsked = openChat()!.messages.some(({ confirm74 }) => confirm74)
+  expect([isHeard, watched(), isAsked]).toEqual(no ? [false, [], true] : [true, [url], false])
+})

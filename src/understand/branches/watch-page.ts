@@ -5,6 +5,7 @@ import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { addressesSaid } from '#rules/asks/address-said'
 import { type WatchAsk, watchIn } from '#rules/asks/watch-asks'
+import { tellsDeed } from '#rules/pages/acting-links'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { amountOf } from '#rules/pages/product-pages'
 import { safely } from '#rules/text'
@@ -17,7 +18,7 @@ import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { howTold } from '#understand/branches/watch-how'
-import { refuseInTemporary } from '#understand/branches/which-record'
+import { isSure, refuseInTemporary } from '#understand/branches/which-record'
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
 export async function watchPage(asked: Asked): Promise<Dispatch> {
@@ -33,6 +34,7 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   if (typeof how === 'string') return say(chat, how)
   const rule = ruleOf(args)
   const page = storeName106(url)
+  if (!(await mayOpenAgain(asked, url, given))) return say(chat, says('opensAgain.left'))
   const seen = await lookAtPage(url, given)
   if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }), again)
   const found = given.kind === 'text' || seen[given.kind] !== ''
@@ -62,6 +64,14 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     says(isOnServer ? 'watch.toEnd' : 'watch.hereAlone'),
   ]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
+}
+
+/** A link that cancels a booking does so at each look. What has a price or a stock is a product, whatever it is called. */
+async function mayOpenAgain({ chat, said }: Asked, url: string, { kind }: WatchWish): Promise<boolean> {
+  if (kind !== 'text' || !tellsDeed(url, true)) return true
+  const says = scheduleSays(said)
+  const question = says('opensAgain', { page: storeName106(url) })
+  return isSure(chat, 'watch-page', question, says('opensAgain.yes'), says('opensAgain.no'))
 }
 
 /** As far as a model has made it out. */
