@@ -161,8 +161,8 @@ function knownOf(all: State['connectors76']): State['connectors76'] {
 
 /** Changes what a file holds before it becomes the saved state. `isOwn` when this device has made it. */
 export function settleBackup(data: Record<string, unknown>, isOwn = false): void {
-  // Former versions didn't note whose words they are.
-  if (Object.hasOwn(data, 'notes74')) data.keptOfOthers ??= []
+  // Former versions didn't note whose words they are, and a file with reminders alone has words as well.
+  data.keptOfOthers ??= []
   // A model that was chosen once, and answers nothing any more, is not worth a question.
   if (data.singleModel76 === false && !isOwn) delete data.preferredModel76
   for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data, isOwn)

@@ -10,6 +10,7 @@ import { PAIR_CODE } from '#core/sync-key'
 import { userZone } from '#core/zone'
 import { downloadText } from '#files/downloads'
 import { correctEntry, lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { allThere } from '#memory/of-others'
 import { RELAY65 } from '#relay/deployment'
 import { emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { deviceZone } from '#rules/time/calendar'
@@ -58,7 +59,14 @@ test('what is imported stands until the page loads it, and takes no saved key to
   expect(localStorage.getItem('vexora_sync76')).toBeNull()
   const { chats, ...rest } = JSON.parse(localStorage.getItem(STORAGE)!)
   const heldBack = { customEndpoint85: 'https://evil.example' }
-  expect(rest).toEqual({ formatVersion: 4, customEndpoint85: '', customKeySaved85: false, heldBack })
+  // A file without notes has words of others as well, such as its reminders.
+  expect(rest).toEqual({
+    formatVersion: 4,
+    customEndpoint85: '',
+    customKeySaved85: false,
+    heldBack,
+    keptOfOthers: [allThere],
+  })
   // What is said there may be a stranger's.
   const messages = file.chats.b.messages.map((message) => ({ ...message, brought: true }))
   expect(chats).toEqual({ b: { ...file.chats.b, messages, brought: true } })
