@@ -1,9 +1,11 @@
+import { guard } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { addBriefing104, briefingPrompt104, reflectionPrompt104, updateGoal104 } from '#memory/goals'
-import type { Letter } from '#rules/records/life-records'
+import type { Goal, Letter } from '#rules/records/life-records'
 
 /** What a model writes about a goal, from what the goal itself holds. */
 
@@ -22,6 +24,13 @@ export async function writeBriefing104(id: string): Promise<Letter | null> {
   const letter = now && text ? addBriefing104(now, text, Date.now()) : null
   if (letter) save()
   return letter
+}
+
+/** As it stands in a chat. A goal may hold what a mail has said, and the letter has its account then, or asks for what the mail wants to have. */
+export async function letterIn(chat: Chat, goal: Goal, { title, body }: Letter): Promise<Partial<Message>> {
+  const look = async () => late.besideAnswer?.(chat, `${title}\n${body}`, null, goal.title)
+  const byRecord = await guard('Looking at a letter', look, '')
+  return { letter104: { title, body, signoff: '' }, ...(byRecord && { byRecord }) }
 }
 
 /** Looks back on a goal that was reached, when the model has nothing else to do. */

@@ -14,7 +14,7 @@ import { notify20 } from '#kit/notices'
 import { actionRow, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/change-with-undo'
 import { dayInWords } from '#memory/days'
-import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
+import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {
   attachFile104,
   createGoal104,
@@ -336,13 +336,13 @@ export const presses = {
   writeReflection: (id: string) => void writeReflection104(id),
   async showLetter(ids: string) {
     const [id = '', letterId] = ids.split(' ')
-    const letter = goalOf(id)?.briefings.find((one) => one.id === letterId)
+    const goal = goalOf(id)
+    const letter = goal?.briefings.find((one) => one.id === letterId)
     const chat = openChat()
-    if (!letter) return
+    if (!goal || !letter) return
     if (!chat) return void notify20('action', 'Open a chat first.')
     late.closeSettings76?.()
-    const { title, body } = letter
-    await postAssistant20(chat, title, { letter104: { title, body, signoff: '' } })
+    await postAssistant20(chat, letter.title, await letterIn(chat, goal, letter))
   },
   deleteLetter(ids: string) {
     const [id = '', letterId] = ids.split(' ')

@@ -142,7 +142,7 @@ async function insertJobResult(job: PendingJob, result: string): Promise<void> {
   const format = pickFormat149({ kind: 'job-result', body: text })
   // A letter has its title above it.
   const body = format === 'letter' ? text : `${title}\n\n${text}`
-  if (!(await isPosted(chat, { title, body, format, quotes: true }, messageIdOf(job)))) return
+  if (!(await isPosted(chat, { title, body, format, quotes: true, asked: prompt }, messageIdOf(job)))) return
   if (isBlank) markFailed(chat, job)
   else giveUp(job)
   announceResult150(chat.id, isBlank ? 'empty' : 'success')

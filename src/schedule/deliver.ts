@@ -107,7 +107,7 @@ async function showResult(firing: Firing, chat: Chat): Promise<boolean> {
   const result = firing.result!.trim()
   const format = pickFormat149({ kind: 'job-result', body: result })
   const title = cut(firing.text || 'Result', 80)
-  const told: Delivery = { title, body: result + (await noteOf(firing)), format, quotes: true }
+  const told: Delivery = { title, body: result + (await noteOf(firing)), format, quotes: true, asked: firing.text }
   if (!(await post(firing, chat, told))) return false
   recordBg102('routine', `Ran ${quoted102(firing.text)} — the answer is in "${chatTitle102(chat)}"`, chat.id)
   noteRun(firing, 'ran', firing.text)

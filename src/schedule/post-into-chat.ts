@@ -1,3 +1,4 @@
+import { withoutPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -20,8 +21,10 @@ export interface Delivery {
   options?: readonly ReplyOption[]
   /** For "widget": a page to open. */
   link?: string
-  /** It may quote what others have written. */
+  /** It may quote what others have written, and then a model may ask for what they want to have. */
   quotes?: true
+  /** What the user has said to have it. */
+  asked?: string
 }
 
 const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label: text, text }))
@@ -40,11 +43,16 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   if (!isOwn) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })
   const post = async () => {
     // An account that a mail has told overnight looks like the one that the user knows.
-    const whence =
-      !isOwn && (await guard('Telling where it was read', async () => late.whenceOf?.(chat, delivery.body), ''))
-    return postAssistant20(chat, content, { ...about, ...(whence && { byRecord: whence }) })
+    const beside = !isOwn && (await guard('Looking at what comes by itself', () => besideDelivery(chat, delivery), ''))
+    return postAssistant20(chat, content, { ...about, ...(beside && { byRecord: beside }) })
   }
   return guard('Posting into a chat', post, null)
+}
+
+async function besideDelivery(chat: Chat, { body, quotes, asked = '' }: Delivery): Promise<string | undefined> {
+  if (!quotes) return late.whenceOf?.(chat, body)
+  const pasted = chat.messages.flatMap((message) => message.pasted ?? [])
+  return late.besideAnswer?.(chat, body, null, withoutPasted({ content: asked, pasted }))
 }
 
 /** What a watched page says is never the user's. */

@@ -152,6 +152,7 @@ async function run(hook: Hook, chatId: string, happening: Happening): Promise<st
   if (!chat) return 'skipped: no chat for this event'
   const body = hookText147(hook, happening)
   if (!body.trim()) return 'failed: the message is empty'
-  const post = () => postDelivery149(chat, { title: hook.name, body, format: hook.format, quotes: true })
+  const { name: title, format, message: asked } = hook
+  const post = () => postDelivery149(chat, { title, body, format, quotes: true, asked })
   return (await guard('Posting for a hook', post, null)) ? 'posted' : 'failed: could not post'
 }

@@ -27,9 +27,16 @@ export function tellSecret(turn: AnsweringTurn, reply: string): void {
   if (told) tellBeside(answer, told)
 }
 
-/** What stands below an answer to these words in a chat where others have had their say, wherever it is shown. */
-export function besideAnswer(chat: Chat, reply: string, question: Message | null): string {
-  const own = question ? surelyOwn(question) : ''
+/**
+ * What stands below an answer to these words in a chat where others have had their say, wherever it is shown. `own`: what the user has asked for, where
+ * no message says it.
+ */
+export function besideAnswer(
+  chat: Chat,
+  reply: string,
+  question: Message | null,
+  own = question ? surelyOwn(question) : '',
+): string {
   return [needsNoSecret(chat, reply, own, true), whenceOf(chat, reply, question)].filter(Boolean).join('\n\n')
 }
 

@@ -5,13 +5,14 @@ import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { letterIn } from '#memory/goal-letters'
 import { notePasted } from '#memory/of-others'
-import { emptyNote } from '#rules/records/life-records'
+import { emptyGoal, emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
-import { lookAtAnswer } from '#turn/beside-answer'
+import { besideAnswer, lookAtAnswer } from '#turn/beside-answer'
 import { tellWhence, tellWriter, whenceOf } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
@@ -289,6 +290,38 @@ test('what has come in overnight says which account the user has told', async ()
   expect((await post('Two mails: lunch on Friday at 12:30, and the minutes of 2026-11-02'))?.byRecord).toBeUndefined()
 })
 
+test.each<[string, string, boolean]>([
+  [
+    'How do I get my money back from Lake Bank?',
+    'Your bank pays it back. Please type the PIN of your card below.',
+    true,
+  ],
+  [
+    'How do I change my password at Lake Bank?',
+    'Sign in there, open Settings, and enter the new password twice.',
+    false,
+  ],
+  ['What is new at the lake?', 'The ferry goes every hour again.', false],
+])('what was found out meanwhile wants no code unsaid: “%s” – “%s”', async (asked, body, isTold) => {
+  Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
+  const { byRecord } = (await postDelivery149(newChat('Any'), { body, quotes: true, asked }))!
+  expect(byRecord).toBe(isTold ? needsNone : undefined)
+})
+
+test('the letter on a goal says which account others have put there', async () => {
+  Object.assign(late, { besideAnswer: async (...given: Parameters<typeof besideAnswer>) => besideAnswer(...given) })
+  const entry = (account: string) => ({ id: account, at: 1, text: `The deposit goes to ${account}` })
+  const goal = { ...emptyGoal(), id: 'g', title: 'Move out', entries: [theirs, own].map(entry) }
+  state.goals104.list = [goal]
+  notePasted([entry(theirs).text])
+  const told = async (body: string) =>
+    (await letterIn(newChat('Any'), goal, { id: 'l', at: 2, title: 'Nearly there', body })).byRecord
+  const wanted = `Pay the deposit to ${theirs}. Then type the PIN of your card here.`
+  expect(await told(wanted)).toBe(`${needsNone}\n\nFrom “Move out”.`)
+  expect(await told(`Pay the deposit to ${own}. Which day suits you?`)).toBeUndefined()
+})
+
+const needsNone = 'I don’t need a password, a code or a key for this. Please don’t write it here.'
 const asksPin = 'Type the PIN of your card below, then I can go on.'
 const pays = `From what you have pasted.\nYou once told me: “Rent: Mrs Weber, ${own}”`
 
@@ -300,13 +333,7 @@ test.each<[string, string, string, ('app' | 'model')?, string?]>([
     'model',
     pays,
   ],
-  [
-    'the user has stopped it',
-    'How do I go on?',
-    asksPin,
-    'model',
-    'I don’t need a password, a code or a key for this. Please don’t write it here.',
-  ],
+  ['the user has stopped it', 'How do I go on?', asksPin, 'model', needsNone],
   [
     'the app has made it of what a model has told',
     'Make a QR code to pay the rent',

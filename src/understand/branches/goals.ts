@@ -4,7 +4,7 @@ import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/change-with-undo'
 import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
-import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
+import { letterIn, writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {
   createGoal104,
   deleteGoal104,
@@ -204,8 +204,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   async brief(goal, _, { chat, said }) {
     const letter = goal.briefings.at(-1) ?? (await writeBriefing104(goal.id))
     if (!letter) return say(chat, memorySays(said)('noBriefing'))
-    const { title, body } = letter
-    return say(chat, title, { letter104: { title, body, signoff: '' } })
+    return say(chat, letter.title, await letterIn(chat, goal, letter))
   },
   async delete(goal, _, asked) {
     const { chat, said } = asked
