@@ -145,6 +145,25 @@ test.each([
   expect(gate.sent()).toMatchObject([{ isTaken }])
 })
 
+test.each([
+  [409, 'refused'],
+  [408, 'unclear'],
+  [500, 'unclear'],
+  [504, 'unclear'],
+])('what was answered with %i is known as %s when it is pressed again', async (status, before) => {
+  const letOut = async (one?: Out) => {
+    one?.hear(status)
+    return true
+  }
+  const press = () => {
+    begin('Buy')
+    gate.weigh(unpack('request', 'POST', 'https://a.example/order', 'item=7'), { letOut, drop: () => undefined })
+    return gate.held()[0]!
+  }
+  await gate.answer(press().id, 'yes')
+  expect(press()).toMatchObject({ before })
+})
+
 test('a step is asked about also when its price stood only on the page before', () => {
   const step = (text: string, body: string) => {
     begin('Next', { page: { ...page, text } })

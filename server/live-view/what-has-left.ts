@@ -67,6 +67,9 @@ export type Told = Pick<
 
 const mostSent = 30
 
+/** Whoever stands before a site has waited no longer, or it has broken down on the way: it may have taken it all the same. */
+const leavesOpen = (status: number) => status === 408 || status >= 500
+
 /** Of an answer, by its type. */
 export const data = /[/+]json/
 /** How sites say no in an answer that looks like a yes. */
@@ -80,12 +83,14 @@ export function openDepartures(): Departures {
   return {
     send(waiting, content, told, isStep = false) {
       const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
+      let responseCode = 200
       const out: Out = {
         isDeed: told.weight === 'deed',
         hear(status, text = '') {
           if (one.status !== null) return
           const isTaken = status < 400 && !refusal.test(text.slice(0, 5000))
-          Object.assign(one, { status, isTaken, says: sentencesIn(text) })
+          responseCode = status || responseCode
+          Object.assign(one, { status: leavesOpen(status) ? 0 : status, isTaken, says: sentencesIn(text) })
         },
         fail() {
           one.status ??= 0
@@ -93,7 +98,7 @@ export function openDepartures(): Departures {
           for (const copy of one.copies.splice(0)) copy.drop()
         },
         answer(given) {
-          const answer = { ...given, responseCode: one.status || 200 }
+          const answer = { ...given, responseCode }
           Object.assign(one, { answer, answeredAt: Date.now() })
           for (const copy of one.copies.splice(0)) copy.answerWith?.(answer)
         },

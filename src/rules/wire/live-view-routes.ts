@@ -345,7 +345,7 @@ export interface SentSending {
   isShown?: true
   /** What the user was asked. Empty where nobody was. */
   question: string
-  /** What the site has answered. Null while it hasn't, and 0 where no answer comes, as over a socket. */
+  /** What the site has answered. Null while it hasn't, and 0 where none comes, as over a socket, or one that leaves open whether it was done. */
   status: number | null
   /** It was not refused. */
   isTaken: boolean
