@@ -476,3 +476,22 @@ test('who doesn’t want that stays unknown there, and hears later how to change
   expect([asked, books.filter((one) => one.endsWith(' Ann'))]).toEqual([[], []])
   expect(reply).toContain(`I wasn’t signed in at ${host}, since you didn’t want that.`)
 })
+
+test('a no to what merely coming does that day is none to the site', async () => {
+  const host = 'tariff.example'
+  let news = '<p>Whoever signs in here renews their card by a year.</p>'
+  await addSite(host, (who) => (who === 'nobody' ? form + news : '<p>You have 3 GB left.</p>'))
+  const ask = (answer: string) =>
+    say(
+      host,
+      'How many GB do I have left?',
+      { check: { type: 'text', pattern: 'GB left' } },
+      (page) => (page.includes('3 GB') ? tell('You have 3 GB left.') : { action: 'stuck', why: 'It wants a sign-in.' }),
+      () => answer,
+    )
+  expect((await ask('deny')).asked).toEqual([
+    `Shall I go in as you at ${host}? I remember a yes for that site.\n- Whoever signs in here renews their card by a year.`,
+  ])
+  news = ''
+  expect((await ask('allow')).reply).toContain('You have 3 GB left.')
+})

@@ -243,9 +243,12 @@ async function hearUser(job: Job, url: string, hosts: readonly string[], isAnoth
       return false
     }
     const asksForSite = open.length > 0 && !isAnothers
-    const may = await askToGoIn(job, host, lines, asksForSite ? 'account.ask' : 'account.binds')
+    const ofSite = lines.length > 0 ? 'account.askWith' : 'account.ask'
+    const may = await askToGoIn(job, host, lines, asksForSite ? ofSite : 'account.binds')
     if (may === null || run.stopped) return false
-    if (asksForSite) for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
+    // A no may be meant for what stands there today.
+    if (asksForSite && (may || lines.length === 0))
+      for (const one of open) setRule(accountKey(one), may ? 'always' : 'never')
     if (!may) return false
     noteBound(job, lines)
     open = []
@@ -287,7 +290,7 @@ function askToGoIn(
   { message, task, run, answers }: Job,
   host: string,
   lines: readonly string[],
-  how: 'account.ask' | 'account.binds' = 'account.binds',
+  how: 'account.ask' | 'account.askWith' | 'account.binds' = 'account.binds',
 ): Promise<boolean | null> {
   const question = [browserSays(task.instruction)(how, { host }), ...lines.map(literal)].join('\n- ')
   return mayDo(message, run, answers, { question, name: question })
