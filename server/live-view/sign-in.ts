@@ -97,37 +97,56 @@ function framesOf({ page, login }: Own): Frame[] {
   return page.frames().filter((frame) => isPageOf(login.host, frame.url()))
 }
 
-/** The first that can be seen. Where a password is to be chosen, and typed twice, nobody signs in. */
+/**
+ * The one that signs in: the form for new members often stands beside it, and looks the same. Where a password is to be chosen, and typed twice,
+ * nobody signs in.
+ */
 async function passwordField(own: Own, milliseconds: number): Promise<Field | null> {
-  return firstSeen(own, 'input[type=password]:not([autocomplete=new-password])', milliseconds, (field) => {
+  const usual = 'input[type=password]:not([autocomplete=new-password])'
+  const fields = await seenFields(own, usual, milliseconds, (field) => {
     const others = (field as HTMLInputElement).form?.querySelectorAll('input[type=password]') ?? []
     return Array.from(others).filter((other) => other.checkVisibility()).length < 2
   })
+  if (fields.length < 2) return fields[0] ?? null
+  // The page may just be leaving.
+  const placeOf = (field: Field) =>
+    sendingOf(field).then(
+      ({ place }) => place,
+      () => sendsLogin.length,
+    )
+  const places = await Promise.all(fields.map(placeOf))
+  return fields[places.indexOf(Math.min(...places))]!
 }
 
 async function nameField(own: Own): Promise<Field | null> {
   const usual =
     '[autocomplete~=username], input[type=email], input[name*=user i], input[name*=login i], input[name*=email i], input[id*=user i], input[id*=login i], input[id*=email i]'
-  return firstSeen(own, `:is(${usual}):not([type=hidden], [type=search], button)`, 0)
+  return firstSeen(own, `:is(${usual}):not([type=hidden], [type=search], button)`)
 }
 
-async function firstSeen(
+const firstSeen = async (own: Own, selector: string): Promise<Field | null> =>
+  (await seenFields(own, selector, 0))[0] ?? null
+
+/** Those of the first frame that has any. */
+async function seenFields(
   own: Own,
   selector: string,
   milliseconds: number,
   isMeant: (field: Element) => boolean = () => true,
-): Promise<Field | null> {
+): Promise<Field[]> {
   for (let waited = 0; waited <= milliseconds; waited += 100) {
     if (waited > 0) await rest(100)
     for (const frame of framesOf(own)) {
+      const seen: Field[] = []
       for (const field of await frame.$$(selector).catch(() => [])) {
         const isSeen =
           (await field.isVisible().catch(() => false)) && (await field.evaluate(isMeant).catch(() => false))
-        if (isSeen) return field as Field
+        if (isSeen) seen.push(field as Field)
       }
+      if (seen.length > 0) return seen
     }
   }
-  return null
+  return []
 }
 
 /** The last field before the password that takes a name. */
@@ -156,27 +175,45 @@ async function fill({ login }: Own, field: Field, text: string): Promise<void> {
   if (!isFilled) throw new Refusal('NO_FORM', "the sign-in of this page can't be filled in")
 }
 
-const signInWords =
-  /^(?:log ?in|log ?on|sign ?in|submit|continue|next|enter|go|ok|anmelden|einloggen|login|weiter|iniciar sesi[oó]n|acceder|entrar|ingresar|continuar|siguiente|connexion|se connecter|continuer|suivant|accedi|avanti|continua|inloggen|aanmelden|zaloguj(?: się)?|giriş(?: yap)?|войти|вход|далее|登录|登入|登錄|下一步|ログイン|次へ|로그인|다음)$/i
+/** What sends a name and a password is called a sign-in, or else merely the next step. */
+const sendsLogin = [
+  /^(?:(?:log ?-?in|log ?-?on|sign ?-?in)(?: (?:now|here|securely|to .+))?|anmelden|einloggen|iniciar sesi[oó]n|acceder|entrar|ingresar|connexion|se connecter|accedi|inloggen|aanmelden|zaloguj(?: się)?|giriş(?: yap)?|войти|вход|登录|登入|登錄|ログイン|로그인)$/i,
+  /^(?:submit|continue|next|enter|go|ok|weiter|continuar|siguiente|continuer|suivant|avanti|continua|далее|下一步|次へ|다음)$/i,
+].map(({ source }) => source)
 
-/** Enter sends a form that can be sent; elsewhere somebody has to press the button. */
-async function send(field: Field): Promise<void> {
-  const words = { source: signInWords.source, flags: signInWords.flags }
-  const found = await field.evaluateHandle((input, { source, flags }) => {
+/**
+ * Enter sends a form that can be sent in one way. Where there are several, such as one to join, or none, somebody has to press the button. The
+ * place tells how surely it signs in, and is the last where nobody can tell.
+ */
+async function sendingOf(field: Field): Promise<{ button: Field | null; place: number }> {
+  const found = await field.evaluateHandle((input, names) => {
     const { form } = input as HTMLInputElement
-    if (form?.querySelector('button:not([type=button], [type=reset]), input[type=submit], input[type=image]'))
-      return null
-    const around = form ?? (input.getRootNode() as Document | ShadowRoot)
-    const buttons = Array.from(around.querySelectorAll<HTMLElement>('button, [role=button], input[type=button], a'))
-    const label = (button: HTMLElement) => ((button as HTMLInputElement).value || button.textContent || '').trim()
+    const kinds = 'button, [role=button], input:is([type=submit], [type=image], [type=button]), a'
+    const isOwn = (button: HTMLElement) => !form || (button as HTMLButtonElement).form === form || form.contains(button)
+    const all = Array.from((input.getRootNode() as Document | ShadowRoot).querySelectorAll<HTMLElement>(kinds)).filter(
+      isOwn,
+    )
+    const senders = form ? all.filter((button) => /^(?:submit|image)$/.test((button as HTMLButtonElement).type)) : []
+    const label = (button: HTMLElement) =>
+      (button.textContent?.trim() || (button as HTMLInputElement).value || button.ariaLabel || '')
+        .replace(/\s+/g, ' ')
+        .replace(/^[^\p{L}]+|[^\p{L}]+$/gu, '')
     const isAfter = (button: HTMLElement) =>
       Boolean(input.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING)
-    const fitting = buttons.filter(
-      (button) => button.checkVisibility() && new RegExp(source, flags).test(label(button)),
-    )
-    return fitting.find(isAfter) ?? fitting[0] ?? null
-  }, words)
-  const button = found.asElement() as Field | null
+    const fitting = (senders.length > 0 ? senders : all).flatMap((button) => {
+      const place = names.findIndex((name) => new RegExp(name, 'i').test(label(button)))
+      return place >= 0 && button.checkVisibility() ? { button, place } : []
+    })
+    if (senders.length > 0) fitting.sort((one, other) => one.place - other.place)
+    const best = fitting.find(({ button }) => isAfter(button)) ?? fitting[0]
+    return { button: senders.length === 1 ? null : best?.button, place: best?.place ?? names.length }
+  }, sendsLogin)
+  const button = (await found.getProperty('button')).asElement() as Field | null
+  return { button, place: Number(await (await found.getProperty('place')).jsonValue()) }
+}
+
+async function send(field: Field): Promise<void> {
+  const { button } = await sendingOf(field)
   // A newsletter may lie over it.
   const pressAnyway = () => button?.evaluate((one) => one.click()).catch(() => undefined)
   if (button) await button.click({ timeout: times.step, noWaitAfter: true }).catch(pressAnyway)
@@ -188,13 +225,13 @@ const codeWords =
 
 /** The page wants what only the user has got, by mail or on the phone. */
 async function asksForCode(own: Own): Promise<boolean> {
-  if (await firstSeen(own, 'input[autocomplete=one-time-code]', 0)) return true
+  if (await firstSeen(own, 'input[autocomplete=one-time-code]')) return true
   const { text } = (await takeSnapshot(own.page)).snapshot
   if (!codeWords.test(text)) return false
   const field =
     'input:is([inputmode=numeric], [type=tel], [type=number], [name*=code i], [name*=otp i], [id*=code i], [id*=otp i])'
   const isShort = text.length < 800
-  return isShort || (await firstSeen(own, field, 0)) !== null
+  return isShort || (await firstSeen(own, field)) !== null
 }
 
 /** A form can name another site, or be led on to one with all that it holds. Such a request never leaves the browser. */

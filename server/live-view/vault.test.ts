@@ -218,3 +218,20 @@ test('a site that asks for the name first, and one without a form, are signed in
     snapshot: { headings: ['Hallo ann@a.example'] },
   })
 })
+
+const sends = (action: string, buttons: string) => form(action).replace('<button>Log in</button>', buttons)
+test.each([
+  ['beside a form for new members', sends('/join', '<button>Join, 12 € a year</button>') + form('/in')],
+  ['beside one that merely says “Continue”', sends('/join', '<button>Continue</button>') + form('/in')],
+  [
+    'where its own form can also join',
+    sends('/in', '<button formaction="/join" value="in">Join</button> <button value="2">Sign in »</button>'),
+  ],
+])('%s it signs in, and joins nothing', async (_, page) => {
+  app.world.page('http://beside.example/', page)
+  app.world.page('http://beside.example/in', '<h1>Welcome, Ann</h1>')
+  app.world.page('http://beside.example/join', '<h1>You are a new member</h1>')
+  await tell('/vault/add', { host: 'beside.example', username: 'ann', password })
+  const sessionId = await visit('http://beside.example/')
+  expect(await login(sessionId, 'beside.example')).toMatchObject({ snapshot: { headings: ['Welcome, Ann'] } })
+})
