@@ -74,7 +74,10 @@ test.each(ways)(
     const { sessionId } = await app.open(`http://${harbour}/`, how)
     expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
     visits = []
-    expect(await press(sessionId, label)).toMatchObject({ url: there, profile: 'shared:nobody' })
+    await press(sessionId, label)
+    // A script may take a moment on a busy machine.
+    const now = async () => (await app.act(sessionId, 'ping')).state
+    await expect.poll(now).toMatchObject({ url: there, profile: 'shared:nobody' })
     expect((await read(sessionId)).headings).toEqual(['nobody'])
     // An empty window that its page leads on itself may be quicker than whoever holds it.
     const isLeft = (one: string) => label === 'empty window' && one.includes('/seen')
