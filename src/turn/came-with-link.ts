@@ -11,6 +11,7 @@ import { ordersDeed } from '#turn/of-own-words'
 import { isGesture, isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { runGesture } from '#turn/slash'
+import { commandIn } from '#understand/typed-command'
 import { saysThanks, wantsWords } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import { changesByWords } from '#wishes/read'
@@ -18,6 +19,7 @@ import { changesByWords } from '#wishes/read'
 /** "Check out this recipe" is what people share, and orders nothing. */
 const isForSharing = /^\W*(?:check\s.{0,9}\bout|watch)\b/i
 const ordersAnything = (text: string, chat: Chat): boolean =>
+  commandIn({ text, files: [], chat }) !== null ||
   clausesOf(text).some((clause) => !isForSharing.test(clause) && (ordersDeed(clause) || changesByWords(clause, chat)))
 
 /** "Translate into German:" only begins what the user goes on with. */

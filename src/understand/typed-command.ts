@@ -13,7 +13,7 @@ import { skillKey } from '#tools/skill-names'
 import type { Situation } from '#understand/prompt'
 import { saysNo, saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
-import { is, type Piece, said, says } from '#wishes/said'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
 
 type Wish = Pick<Understanding, 'intent' | 'terminal'>
 
@@ -64,9 +64,38 @@ export function commandIn({ text, files, chat }: Pick<Situation, 'text' | 'files
 function writtenCommand(text: string, files: Situation['files'], chat: Chat): string | null {
   const own = intentTextOf(text).trim()
   const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
-  const ordered = (isOrder ? detectRunIntent(text, own, files)?.cmd : null) ?? sentScript({ text, files })
+  const ordered = (isOrder ? orderedRun(text, files) : null) ?? sentScript({ text, files })
   return ordered ?? quotedCommand(text) ?? plainCommand(text, chat)
 }
+
+/**
+ * Code that comes with a message runs where its words want nothing else: “Check this script before I run it” wants it read, and “Run a virus scan on it”
+ * has no need of it. A command that stands in the words themselves is ordered by them.
+ */
+export function orderedRun(text: string, files: Situation['files']): string | null {
+  const own = intentTextOf(text)
+  const found = detectRunIntent(text, own, files)?.cmd ?? null
+  const isSaid = found !== null && (detectRunIntent(own, own)?.cmd === found || own.includes(found))
+  return isSaid || wantsOnlyRun(own) ? found : null
+}
+const wantsOnlyRun = (own: string) =>
+  says(own, 'run') && said(own).pieces.every((piece) => is(piece, ...ofRunning) || /^\p{P}+$/u.test(piece.text))
+const ofRunning: readonly Mark[] = [
+  'run',
+  'it',
+  'these',
+  'please',
+  'end',
+  'article',
+  'code',
+  'stored',
+  'program',
+  'when',
+  'again',
+  'toMe',
+  'sought',
+  'off',
+]
 
 const script = /\.(?:py|js|sh)$/i
 const longestScriptOrder = 80
@@ -76,7 +105,7 @@ export function sentScript({ text, files }: Pick<Situation, 'text' | 'files'>): 
   const own = intentTextOf(text).trim()
   if (own.length > longestScriptOrder || /[?？]$/.test(own) || isDoubtful(own) || says(own, 'failed')) return null
   const scripts = files.filter(({ name }) => script.test(name))
-  return says(own, 'run') && scripts.length === 1 ? (detectRunIntent('', 'run', files)?.cmd ?? null) : null
+  return wantsOnlyRun(own) && scripts.length === 1 ? (detectRunIntent('', 'run', files)?.cmd ?? null) : null
 }
 
 /** "Why does it not run?" orders nothing. */
@@ -169,9 +198,12 @@ function plainCommand(text: string, chat: Chat): string | null {
   if (english.includes(program)) {
     // "Find example.com" wants a page.
     const isPlace = !['find', 'go'].includes(program) || /^(?:[-.~/]|\w+\/)/.test(given[0] ?? '')
+    // “Sleep 7h” tells of a night, and “top 5” wants a list.
+    const isCount = given.every((one) => number.test(one))
     const isMeant =
       given.length > 0 &&
       isPlace &&
+      (!isCount || isInShell(command, chat)) &&
       given.every((one) => argument.test(one) || number.test(one) || usual[program]?.test(one))
     return isMeant || (joined.test(command) && (number.test(given[0] ?? '') || argument.test(given[0] ?? '')))
       ? command

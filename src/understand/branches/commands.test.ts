@@ -277,6 +277,7 @@ test.each<[message: string, command: string | null]>([
     .split(/[|\n]/)
     .map((text): [string, null] => [text.trim(), null]),
   ['sleep 8 hours a night', null],
+  ...['sleep 7h', 'top 5', 'more 3', 'kill 3'].map((text): [string, null] => [text, null]),
   ['head to example.com', null],
   ['sort my photos', null],
   ['git is hard', null],
@@ -350,6 +351,12 @@ test.each([
   ['运行这个脚本出错了', false],
   ['Ich führe das aus und sehe einen Fehler', false],
   ['Was macht das, wenn ich es ausführe?', false],
+  ['Check this script before I run it', false],
+  ['Run a virus scan on this file, please', false],
+  ['Run me through this script', false],
+  ['Ben meint, ich soll das ausführen', false],
+  ['Explique-moi ce script avant que je l’exécute', false],
+  ['Add a dry run to this script', false],
 ])('%s: with a script, an order to run it is %s', (text, isOrder) => {
   nowDoes('commands')
   const files = [{ name: 'count.py', text: 'print(1)' }]

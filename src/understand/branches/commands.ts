@@ -26,7 +26,7 @@ import { isLive, sessionGet84 } from '#tools/commands/record'
 import { refusedIn } from '#tools/commands/what-never-runs'
 import { type ToolsSays, toolsSays } from '#tools/says'
 import { skillKey } from '#tools/skill-names'
-import { commandAsked, commandIn } from '#understand/typed-command'
+import { commandAsked, commandIn, orderedRun } from '#understand/typed-command'
 import { isQuestion, saysNo, saysThanksAlone } from '#wishes/answers'
 import { is, said, says } from '#wishes/said'
 
@@ -96,7 +96,7 @@ function isTyped({ text, files, chat }: Asked, command: string): boolean {
   const [, fence] = /```[\w-]*[ \t]*\r?\n(.*?)```/s.exec(text) ?? []
   const [, ordered] = /^(?:please\s+(?:actually\s+)?)?(?:run|execute)\s+(.*)$/is.exec(whole) ?? []
   return (
-    detectRunIntent(text, own, files)?.cmd === command ||
+    orderedRun(text, files) === command ||
     inlineCommand23(text, own) === command ||
     fence?.trim() === command ||
     commandIn({ text, files, chat }) === command ||
