@@ -117,11 +117,13 @@ function stepped({ every, weekdays, date }: Said, count: number, next: Day, time
   return from && every ? { time, days, ...(count > 1 && { step: { count, of: every, from: dayText(from) } }) } : null
 }
 
-/** "18:00" where nothing but an hour was said: the one that is closest to the former time. */
+/** "18:00" where nothing but an hour was said: that of "7 in the evening", or else the one that is closest to the former time. */
 export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string): string | null {
-  const { clock, ...more } = said
+  const { clock, part, ...more } = said
   if (!clock || Object.keys(more).length > 0) return null
-  return clockText(hourCloseTo(clock, former, zone))
+  const hour = part === undefined ? hourCloseTo(clock, former, zone) : hourOf(said)!
+  // "One at night" is on the day after.
+  return hour.h >= 24 ? null : clockText(hour)
 }
 
 /** "At six" is in the morning where it was at seven before. */

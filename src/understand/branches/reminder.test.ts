@@ -196,6 +196,19 @@ test('how often something comes is changed, and its day and hour stay', async ()
   expect(await say('pause it')).toMatch(/^Paused/)
 })
 
+test.each([
+  ['Remind me every day at 18:00 to water the plants', 'Move the plants reminder to 7 in the morning', '11 7:00'],
+  ['Remind me every Sunday at 18:00 to call mum', 'Move the mum reminder to 7 in the evening', '14 19:00'],
+  ['Erinnere mich jeden Tag um 18 Uhr ans Gießen', 'Verschieb die Erinnerung ans Gießen auf 7 Uhr morgens', '11 7:00'],
+  ['Recuérdame cada día a las 18:00 regar', 'Mueve el recordatorio de regar a las 7 de la mañana', '11 7:00'],
+  ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to 7 in the evening', '12 19:00'],
+  ['Remind me on Friday at 9 to call Ann', 'Move the Ann reminder to 7 this evening', '10 19:00'],
+])('“%s”, and then “%s”', async (order, change, time) => {
+  await say(order)
+  await say(change)
+  expect(times().map((one) => one.split(': ')[1])).toEqual([time])
+})
+
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')

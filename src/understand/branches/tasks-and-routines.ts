@@ -544,7 +544,8 @@ function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string
   if (step) return ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } })
   // What comes once can't be put on two days.
   if (!spoken || (isOfDays && old?.kind !== 'weekly')) return unclear
-  const time = timeOnOldDay(spoken, former, zone)
+  const isToday = spoken.said.part !== undefined && thisEvening.test(when)
+  const time = isToday ? null : timeOnOldDay(spoken, former, zone)
   try {
     if (!time) {
       const args = ruleArgumentsOf(spoken, now, zone)
@@ -568,6 +569,10 @@ function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string
     return unclear
   }
 }
+
+/** "Seven tonight" is another day than "seven in the evening". */
+const thisEvening =
+  /(?<!\p{L})(?:this|ton(?:ight|ite)|2nite|heute|esta|cet?(?:te)?|questa|sta(?:sera|notte|mattina)|hoje)(?!\p{L})|今/iu
 
 const staysSo = (series: StoredRule, said: string) => scheduleSays(said)('staysSo', { when: whenOf(series, said) })
 
