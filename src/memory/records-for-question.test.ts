@@ -48,6 +48,26 @@ test('whoever asks for their goals gets an answer from how far they have come', 
   expect(others).toEqual([])
 })
 
+test.each([
+  ['How is my reading goal going?', true],
+  ['Tell me how my reading goal is going', true],
+  ['Wie steht es um mein Leseziel?', true],
+  ['¿Cómo va mi meta de lectura?', true],
+  ['Où en est mon objectif de lecture ?', true],
+  ['Come va il mio obiettivo di lettura?', true],
+  ['Como vai a minha meta de leitura?', true],
+  ['我的阅读目标怎么样了?', true],
+  ['Did my son score a goal?', false],
+  ['Welches Reiseziel passt zu mir?', false],
+  ['I read 20 pages, add that to my reading goal', false],
+])('“%s” asks for the goal, whatever that is called: %s', (question, isAsked) => {
+  expect(keptFor(question)).toEqual([])
+  const goal = createGoal104(state.goals104, { title: 'Sapiens, Ulysses, Dune' }, 1)
+  if (typeof goal === 'string') throw new Error(goal)
+  logEntry104(goal, 'The third is done', 2)
+  expect(keptFor(question).join().includes('The third is done')).toBe(isAsked)
+})
+
 test('of a long note only the place that matters is told', () => {
   const [line] = keptFor('What was our hotel called again?')
   expect(line).toContain('Seeblick')

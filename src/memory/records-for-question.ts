@@ -18,7 +18,8 @@ import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#ru
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
 import { once } from '#rules/worked-out-once'
-import { isFiller, says } from '#wishes/said'
+import { isQuestion } from '#wishes/answers'
+import { is, isFiller, type Piece, said, says } from '#wishes/said'
 
 interface Kept {
   kind: string
@@ -175,6 +176,20 @@ const aims = new RegExp(
   }|我的目标|私の目標`,
   'i',
 )
+
+/** "How is my reading goal going?", "Wie steht es um mein Leseziel?": none of its words needs to stand in "Read 12 books". */
+function asksForGoal(question: string): boolean {
+  if (!isQuestion(question) && !says(question, 'show', 'tell')) return false
+  const { pieces } = said(question)
+  const isGoal = (piece: Piece) => is(piece, 'goal') || compoundGoal.test(piece.text)
+  return pieces.some((piece, at) => {
+    const near = is(piece, 'own') ? pieces.slice(at + 1, at + 1 + mostBetween) : []
+    const goal = near.findIndex(isGoal)
+    return goal >= 0 && !near.slice(0, goal).some((one) => is(one, 'little', 'end'))
+  })
+}
+const compoundGoal = /\p{L}(?<!reise|urlaubs|ausflugs|wander)ziele?$/iu
+const mostBetween = 4
 const mostGoals = 12
 const mostNotes = 3
 
@@ -203,6 +218,12 @@ export function keptFor(question: string): string[] {
   const isOfDays = agenda.test(question) || (says(question, 'agenda') && says(question, 'time', 'when'))
   const all = isOfDays ? openTasks() : aims.test(question) ? goalsInShort() : null
   if (all) return all.filter((line) => !holdsSecret(line))
+  const found = recordsFor(question)
+  if (state.goals104.list.length === 0 || !asksForGoal(question)) return found
+  return [...goalsInShort().filter((line) => !holdsSecret(line)), ...found.filter((line) => !line.startsWith('Goal "'))]
+}
+
+function recordsFor(question: string): string[] {
   const words = tellingWords(question)
   // The vet, the dog and the gym are short, and stand in many a text by chance: only a title is known by them.
   const short = wordsOf103(question).filter((word) => word.length === 3 && !isFiller(word) && !little.has(word))
