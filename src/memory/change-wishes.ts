@@ -192,8 +192,8 @@ export const changeWishes: Wish[] = [
       // Only notes are copied, and no goal says anything else now.
       return isThere ? null : unmetRecord(what, 'copy', (title) => ({ ...found, what: title }))
     },
-    order({ text, ...found }: Found, clause) {
-      const grown = text ? noteToGrow(clause) : undefined
+    order({ text, ...found }: Found, clause, chat) {
+      const grown = text ? noteToGrow(clause, chat) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const place = text ? (lineAbout(found.what ?? '') ?? lineNear(clause)) : null
       if (place) return corrected(place, text!, clause)

@@ -163,13 +163,17 @@ function exceptedIn(what: string): string | null {
   return isAll && pieces[at + 1] ? what.slice(pieces[at + 1]!.start) : null
 }
 
+/** What a model writes for all that stands on a list. "Todo" alone would be English. */
+export const isAllOfIt = (what: string): boolean =>
+  saysOnly(what, 'all') || /^(?:tod[oa]|toute|tutta)$/i.test(what.trim())
+
 /** What is to be taken off a list and doesn't stand there by that name: "milk" may be the "Milch". */
 export function unmetOnList(found: Found, clause: string): Unmet | null {
   const { list = '', way = '', what = '' } = found
   const other = unmetList(found, clause)
   if (other) return other
   const note = way === 'remove' && what ? noteNamed(list, true) : undefined
-  if (!note || saysOnly(what, 'all') || exceptedIn(what) !== null) return null
+  if (!note || isAllOfIt(what) || exceptedIn(what) !== null) return null
   const lines = linesOf(note)
   const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
   const names = things.filter((thing) => lineCalled(lines, thing, clause) === null)
@@ -229,8 +233,7 @@ function lineCalled(lines: ReturnType<typeof linesOf>, thing: string, clause: st
 /** What is left of a list without these things. Null where there is none. */
 function without(note: Note | undefined, what: string, things: readonly string[], clause: string): Order | null {
   if (!note) return null
-  // "Todo" alone would be English.
-  const isAll = saysOnly(what, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
+  const isAll = isAllOfIt(what) || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
   const lines = linesOf(note)
   const kept = exceptedIn(what)
   const named = (kept === null ? things : thingsIn(kept, clause)).flatMap(

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { progressIn } from '#memory/change-wishes'
 import { createGoal104 } from '#memory/goals'
@@ -57,12 +58,34 @@ test.each([
   ['Add to the note about Anna that her birthday is in May', 'Anna likes tulips'],
   ['Write in the Anna note that she moved', 'Anna likes tulips'],
   ['Add tulips to the Anna note', 'Anna likes tulips'],
+  ['Ergänze in der Notiz zu Anna: Rosen auch', 'Anna likes tulips'],
+  ['Ergänze die Notiz zu Anna: Rosen auch', 'Anna likes tulips'],
+  ['Schreib zur Boilernotiz: Tom anrufen', 'Der Boiler wird von Huber gewartet'],
+  ['Add to that note that she moved', undefined],
   ['Change the Anna note: she likes roses', undefined],
   ['Note that Anna likes roses', undefined],
   ['Make a note about Anna', undefined],
   ['Add a note: Anna moved', undefined],
   ['Save a note about Anna: she moved', undefined],
 ])('“%s” adds to %s', (clause, title) => expect(noteToGrow(clause)?.title).toBe(title))
+
+test.each([
+  ['Add to that note that she moved', 'Anna likes tulips'],
+  ['Schreib in die Notiz noch dazu, dass sie umgezogen ist', 'Anna likes tulips'],
+  ['Ergänze in der Notiz: sie ist umgezogen', 'Anna likes tulips'],
+  ['Añade a esa nota que se ha mudado', 'Anna likes tulips'],
+  ['Ajoute à cette note qu’elle a déménagé', 'Anna likes tulips'],
+  ['Aggiungi a quella nota che ha traslocato', 'Anna likes tulips'],
+  ['Adiciona a essa nota que ela se mudou', 'Anna likes tulips'],
+  ['Add to my notes that she moved', undefined],
+  ['Add a note that she moved', undefined],
+])('right after an answer out of a note, “%s” adds to %s', (clause, title) => {
+  const messages = ['What does Anna like?', 'Tulips.', clause].map((content, at) => ({
+    ...{ role: at === 1 ? ('assistant' as const) : ('user' as const) },
+    ...{ content, ts: at },
+  }))
+  expect(noteToGrow(clause, { ...newChat(), messages })?.title).toBe(title)
+})
 
 const order = (way: string, what: string, clause = what) =>
   wishes.find(({ name }) => name === 'records')!.order!({ way, what }, clause)

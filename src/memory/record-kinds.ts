@@ -1,12 +1,14 @@
+import { isAnswer, isOfApp } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findMeant, findNearOrAny, isPlainlyMeant } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
-import { tellingWords } from '#memory/records-for-question'
+import { keptFor, tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { recordOf } from '#rules/record'
 import { begunLarge, cut, oneLine } from '#rules/text'
-import { is, type Mark, said, says } from '#wishes/said'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 import type { Found, Order, Unmet } from '#wishes/wish'
 
@@ -262,26 +264,53 @@ export function orderOf(name: string, way: string, text?: string): Order {
   return { intent: 'chat', whichRecord: { name, way, text } }
 }
 
-const leads = /[:：]|(?:,\s*)?(?<!\p{L})(?:that|dass|que|qu'|che)(?!\p{L})/iu
+const leads = /[:：]|(?:,\s*)?(?<!\p{L})(?:(?:that|dass|que|che)(?!\p{L})|qu['’])/iu
 
 /**
  * "Add to the boiler note: call Tom", "Schreib in die Notiz über Anna, dass sie Tulpen mag": the note that a text joins, where it would
  * else become a note of its own, or take the place of what stands there.
  */
-export function noteToGrow(clause: string): Hit | undefined {
+export function noteToGrow(clause: string, chat?: Chat): Hit | undefined {
   const { pieces } = said(clause)
   // "In the plumber note that …" notes nothing down.
   const at = pieces.findIndex(
     (piece, place) => is(piece, 'notes') || (place > 1 && /^not(?:e|a|iz)\s/i.test(piece.text)),
   )
-  if (at < 0 || !pieces.slice(0, at).some((piece) => is(piece, 'put', 'keep', 'compose'))) return undefined
-  if (pieces.some((piece) => is(piece, 'mend', 'repair') && !is(piece, 'put'))) return undefined
+  const adds = (piece: Piece) => is(piece, 'put') || supplements.test(piece.text)
+  if (at < 0 || !pieces.slice(0, at).some((piece) => adds(piece) || is(piece, 'keep', 'compose'))) return undefined
+  if (pieces.some((piece) => is(piece, 'mend', 'repair') && !adds(piece))) return undefined
   const { start, text } = pieces[at]!
   const end = start + text.split(/\s/, 1)[0]!.length
   const lead = clause.slice(end).search(leads)
   const names = pieces.slice(0, at).flatMap((piece) => {
     const name = clause.slice(piece.end, lead < 0 ? clause.length : end + lead)
-    return is(piece, 'onto', 'within') ? [recordsCalled(name, 'add')] : []
+    if (!is(piece, 'onto', 'within') && !/^(?:zu[rm]?|ergänze?)$/i.test(piece.text)) return []
+    return [thatNote.test(name.trim()) ? notesAtHand(chat) : recordsCalled(name, 'add')]
   })
   return names.find(({ length }) => length === 1)?.[0]
+}
+const supplements = /^ergänze?n?$/i
+
+/** "Add to that note that …", and neither "to my notes" nor "to the boiler note" */
+const thatNote =
+  /^(?:(?:that|this|the|the same) note|(?:die|der|diese[rn]?) notiz|(?:esa|esta|la|alla|quella|questa|essa|à|cette) not[ae]|[这那][个条]?笔记)(?: (?:too|also|auch|noch|dazu|hinzu|noch dazu|también|aussi|anche|também))*$/iu
+
+/** The note that was kept or shown right before, or that the last question spoke of. */
+function notesAtHand(chat?: Chat): Hit[] {
+  const { messages = [], conv20 } = chat ?? {}
+  const before = messages.slice(
+    0,
+    messages.findLastIndex(({ role }) => role === 'user'),
+  )
+  const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note))
+  const hits = recordsWith('', 'add').there.filter(({ id }) => notes.some((note) => note.id === id))
+  const { note105 } = conv20?.lastUnderstanding20 ?? {}
+  if (isOfApp(before.findLast(isAnswer) ?? {}) && note105) {
+    const { note, action } = note105
+    const named = hits.filter(({ id, title }) => note === id || note === title)
+    const latest = hits.toSorted((one, other) => other.changed - one.changed).slice(0, 1)
+    return named.length > 0 || action !== 'create' ? named : latest
+  }
+  const told = keptFor(before.findLast(({ role }) => role === 'user')?.content ?? '')
+  return hits.filter(({ title }) => told.some((line) => line.startsWith(`Note "${title}"`)))
 }

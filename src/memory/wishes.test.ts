@@ -127,6 +127,8 @@ test('a list grows, is read and gets shorter without a model', () => {
   for (const text of ['Delete the shopping list', 'Lösche die Liste', 'clear my shopping list']) {
     expect(wish(text)).toEqual({ action: 'trash', note: 'n' })
   }
+  // Whoever empties a list goes on with it.
+  for (const text of ['Empty the shopping list', 'Empty my list', 'Vacía la lista']) expect(wish(text)).toBeUndefined()
   expect(wish('Delete the list of birds')).toBeUndefined()
   expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   // Words alone empty no list, and a model may.
@@ -134,6 +136,8 @@ test('a list grows, is read and gets shorter without a model', () => {
     ['everything', 'Take everything off the list'],
     ['alles', 'Streich alles von der Liste'],
     ['todo', 'Quita todo de la lista'],
+    ['todo', 'Vacía la lista de la compra'],
+    ['toda', 'Vacía toda la lista'],
   ] as const) {
     const order = wishes.find(({ name }) => name === 'list')!.order!({ way: 'remove', what }, clause)
     expect(order.note105).toEqual({ action: 'update', note: 'n', text: '' })

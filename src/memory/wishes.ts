@@ -13,6 +13,7 @@ import { changeAtHand } from '#memory/list-at-hand'
 import {
   eachTask,
   findsThings,
+  isAllOfIt,
   isNameOfList,
   isOfTalk,
   isPlainList,
@@ -364,9 +365,9 @@ export const wishes: Wish[] = [
     quotes: ({ way = '' }) => (/^(?:remove|delete|rename)/.test(way) ? [] : ['what']),
     isHarmless: () => true,
     offer: ({ way, what = '' }) =>
-      way === 'remove' && saysOnly(what, 'all') ? 'Clear the list' : (offers[way ?? ''] ?? 'Put it on the list'),
+      way === 'remove' && isAllOfIt(what) ? 'Clear the list' : (offers[way ?? ''] ?? 'Put it on the list'),
     ends: ({ way = '', what = '' }) =>
-      /^(?:remove|delete)/.test(way) && saysOnly(what, 'all') ? { by: ['wipe', 'take all'], of: 'list' } : undefined,
+      /^(?:remove|delete)/.test(way) && isAllOfIt(what) ? { by: ['wipe', 'take all'], of: 'list' } : undefined,
     // "Delete it" puts nothing on a list that a mail wants there.
     verbs: ({ way = '' }) => [/^(?:remove|delete)/.test(way) ? 'take' : way === 'rename' ? 'rename' : 'put'],
     signs: ['list', 'task', 'list put', 'list take', 'list show', 'list rename'],
@@ -448,15 +449,15 @@ export const wishes: Wish[] = [
     sure: ['keep what', 'put onto name : what'],
     heads: ['= keep notes newly these it', '= notes store put make newly some turn these it'],
     isSure: (found, clause) => (found.head ? !mayBeMore(found) : isPlainNote(found, clause)),
-    order({ what = '', keep, name, head, title, ...given }, clause) {
-      if (head && !courseSaid(clause) && !noteToGrow(clause))
+    order({ what = '', keep, name, head, title, ...given }, clause, chat) {
+      if (head && !courseSaid(clause) && !noteToGrow(clause, chat))
         return {
           intent: 'note_action',
           note105: { action: 'create', text: begunLarge(what), ...(title && { note: title }) },
         }
       const course = given.course ?? (name ? courseOf(name)?.name : courseSaid(clause))
       const { text, note } = noteIn(course && !name ? behindCourse(what) : what, keep && !course ? clause : '')
-      const grown = course ? undefined : noteToGrow(clause)
+      const grown = course ? undefined : noteToGrow(clause, chat)
       if (grown) return grown.kind.order(grown.id, 'add', text)
       return {
         intent: 'note_action',
