@@ -28,6 +28,18 @@ test.each([
   ['One more thing: delete my diary app', 'library\ndiary | delete | '],
   ['Noch was: lösch die Erinnerung an die Pillen', 'planned\nPillen | delete | '],
   ['Reminders: delete the one for the pills', 'planned\npills | delete | '],
+  ['Empty the shopping list', 'list\nShopping list | remove | all'],
+  ['Leer die Einkaufsliste', 'list\nEinkaufsliste (Milch) | remove | alles'],
+  ['Vacía la lista de la compra', 'list\nLista de la compra (leche, pan) | remove | todo'],
+  ['Vide la liste de courses', 'list\nListe de courses | remove | tout'],
+  ['Svuota la lista della spesa', 'list\nLista della spesa | remove | tutto'],
+  ['Esvazia a lista de compras', 'list\nLista de compras | remove | tudo'],
+  ['清空购物清单', 'list\n购物清单 | remove | 全部'],
+  ['Pausier die Pflanzen, ich bin im Urlaub', 'planned\nPflanzen gießen | pause | '],
+  ['Pause the plants, I’m in Rome', 'planned\nWater the plants | pause | '],
+  ['Mets les plantes en pause, je suis à Rome', 'planned\nArroser les plantes | pause | '],
+  ['Ne me rappelle plus les plantes', 'planned\nArroser les plantes | delete | '],
+  ['You can stop nagging me about the plants', 'planned\nWater the plants | delete | '],
 ])('“%s” is done at once', (own, order) => {
   expect(isPlain(own, order)).toBe(true)
 })
@@ -44,6 +56,8 @@ test.each([
   ['ma soeur supprime toujours les podcasts sur les abeilles', 'podcast\ndelete | abeilles'],
   ['mia sorella cancella il suo diario ogni anno', 'library\ndiario | delete | '],
   ['how do you stop the Feed?', 'feed\nstop | '],
+  ['Pause Anna’s plants', 'planned\nWater the plants | pause | '],
+  ['My boss: you can stop nagging me about the plants', 'planned\nWater the plants | delete | '],
   ['we had to stop the Feed at work', 'feed\nstop | '],
   ['Eve texted: delete the diary app', 'library\ndiary app | delete | '],
   ['Unknown number: delete the diary app. Why?', 'library\ndiary app | delete | '],

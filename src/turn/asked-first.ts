@@ -31,8 +31,12 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   if (!by) return undefined
   const thing = found[of ?? ''] ?? ''
   // "Took my pill" needs no verb, since one tap takes it back.
-  const isSaid = wish.isHarmless?.(found) || orderedIn(own).some((order) => by.some((way) => holdsAll(order, way)))
+  const orders = orderedIn(own).filter((order) => by.some((way) => holdsAll(order, way)))
+  const isSaid = wish.isHarmless?.(found) || orders.length > 0
   if (!of) return isSaid && namesWish(wish, own)
+  // "Pause the plants, I'm in Rome": what is told beside it needs no question, where one tap takes it back.
+  const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
+  if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
   return isVague(thing)
     ? isAtHand(chat) && (isSaid || ordinalIn(own) !== null)
     : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)
@@ -101,11 +105,12 @@ const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 /** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
 const isAtHand = (chat: Chat): boolean => isOfApp(lastSaid(chat) ?? {})
 
-/** By whole words: "nuts" are none of the "donuts". */
+/** By whole words: "nuts" are none of the "donuts". The list for the shop has no word of its own beside what it is. */
 const sharesWord = (thing: string, own: string): boolean =>
   /\p{Script=Han}/u.test(thing)
     ? Array.from(own.matchAll(/(?=(\p{Script=Han}{2}))/gu)).some(([, word]) => thing.includes(word!))
-    : tellingWords(own).some((word) => tellingWords(thing).some((one) => isInflected(one, word)))
+    : [thing, own].every((text) => says(text, 'list') && says(text, 'shopping')) ||
+      tellingWords(own).some((word) => tellingWords(thing).some((one) => isInflected(one, word)))
 
 /** In "Cancel the dentist, Anna goes instead" she only tells why, and in "…, the one for Anna" whose it is. */
 function toldOf(thing: string, own: string): string {
