@@ -134,6 +134,22 @@ test('of a few buttons beside one another the one that is set says so, as its cl
   await app.ask('/close', { sessionId })
 })
 
+test('of two buttons the one that is filled or has the thicker border is set, and none of those that send or lie above a page', async () => {
+  const two = (one: string, other: string, how = 'type=button') =>
+    `<p><button ${how} style="background: white; border: 1px solid">${one}</button><button ${how} style="border: 1px solid; ${other}">B</button></p>`
+  app.world.page(
+    'http://pairs.example/',
+    `${two('Filled', 'background: #222')}${two('Thicker', 'background: white; border-width: 2px')}${two('Alike', 'background: white')}
+     <form>${two('Sends', 'background: #222', '')}</form><header>${two('Above', 'background: #222')}</header>`,
+  )
+  const { sessionId } = await app.open('http://pairs.example/')
+  const { elements } = await pageOf(sessionId)
+  expect(elements.map(({ text, looks = '' }) => `${text} ${looks}`.trim())).toEqual([
+    ...['Filled left', 'B set', 'Thicker left', 'B set', 'Alike', 'B', 'Sends', 'B', 'Above', 'B'],
+  ])
+  await app.ask('/close', { sessionId })
+})
+
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
   app.world.page(
     'http://signs.example/',

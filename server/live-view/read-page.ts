@@ -27,6 +27,8 @@ export interface LookedElement {
   disabled: boolean
   /** Which one of the page it is sent with. */
   form: string
+  /** Of two things to choose from, "set" or "left": by its looks, as nothing else tells it. */
+  looks: string
 }
 
 export interface Order {
@@ -254,12 +256,38 @@ export function look(order: Order): Look | Element | null {
   /** Of a few buttons beside one another the one that is set: many a shop shows that by its style alone. */
   const choiceOf = (element: Element) => {
     if (element.matches('a[href],option')) return ''
-    let own = element
-    while (own.parentElement?.children.length === 1) own = own.parentElement
-    const all = Array.from(own.parentElement?.children ?? []).filter((one) => one.localName === own.localName)
+    const { own, all } = besideOf(element)
     const set =
       all.length > 1 && all.length <= 12 ? all.filter((one) => isSet(one) || isSet(one.firstElementChild)) : []
     return set.length !== 1 ? '' : set[0] === own ? 'checked' : 'unchecked'
+  }
+  const besideOf = (element: Element) => {
+    let own = element
+    while (own.parentElement?.children.length === 1) own = own.parentElement
+    const all = Array.from(own.parentElement?.children ?? []).filter((one) => one.localName === own.localName)
+    return { own, all }
+  }
+  const colourOf = (element: Element | null): string => {
+    const colour = element ? getComputedStyle(element).backgroundColor : 'rgb(255, 255, 255)'
+    return /, 0\)$/.test(colour) ? colourOf(element!.parentElement) : colour
+  }
+  /** Of two, that is the one that is filled while the other has the colour behind both, or has the thicker border. What sends a form, or lies over the page, is no choice. */
+  const looksOf = (element: Element) => {
+    if (!element.matches('button,[role=button]') || choiceOf(element)) return ''
+    const { own, all } = besideOf(element)
+    const [one, other, ...more] = all.map(
+      (each) => (each.matches('button') ? each : each.querySelector('button,[role=button]')) ?? each,
+    )
+    const isAction = (each: Element) => each.matches('form [type=submit], form button:not([type])')
+    if (!one || !other || more.length > 0 || isAction(one) || isAction(other)) return ''
+    for (let box = own.parentElement; box; box = box.parentElement)
+      if (box.matches('body > header,nav,footer,dialog,[role=dialog]') || getComputedStyle(box).position === 'fixed')
+        return ''
+    const behind = colourOf(own.parentElement)
+    const isFilled = (each: Element) => Number(colourOf(each) !== behind)
+    const border = (each: Element) => Number.parseFloat(getComputedStyle(each).borderBottomWidth)
+    const by = isFilled(one) - isFilled(other) || border(one) - border(other)
+    return by === 0 ? '' : by > 0 === (own === all[0]) ? 'set' : 'left'
   }
   const contentOf = (element: Element) => {
     const field = element as HTMLInputElement
@@ -299,6 +327,7 @@ export function look(order: Order): Look | Element | null {
       h: Math.round(box.height),
       disabled: element.matches(':disabled,[aria-disabled=true]'),
       form: formOf(element),
+      looks: looksOf(element),
     }
   })
   const text = lines.join('\n')

@@ -184,6 +184,7 @@ function readElement(value: unknown): LookedElement {
     h: number('h'),
     disabled: given.disabled === true,
     form: text('form'),
+    looks: text('looks'),
   }
 }
 

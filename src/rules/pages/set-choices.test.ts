@@ -20,3 +20,21 @@ test.each<[line: string, choices: ReturnType<typeof set>[], told: string]>([
 ])('of “%s” the user reads which one is set', (line, choices, told) => {
   expect(withSetChoices([line], choices, 'Buy')).toEqual([told])
 })
+
+const pair = (one: string, other: string) => [
+  { text: one, looks: 'left' },
+  { text: other, looks: 'set' },
+]
+
+test.each([
+  ['Once Monthly 5 €', pair('Once', 'Monthly'), 'Once ☑ Monthly 5 €'],
+  ['12 tins, every month', pair('1 tin 20 €', '12 tins, every month 17 € each'), '☑ 12 tins, every month'],
+  ['Share Follow', pair('Share', 'Follow'), 'Share Follow'],
+  ['Reject Accept', pair('Reject', 'Accept'), 'Reject Accept'],
+])('“%s” beside two buttons, of which only the looks tell which one is set', (line, two, told) => {
+  const buy = { text: 'Buy' }
+  expect(withSetChoices([line], [...two, buy], 'Buy')).toEqual([told])
+  // It comes only after what is pressed, or is that itself.
+  expect(withSetChoices([line], [buy, ...two], 'Buy')).toEqual([line])
+  expect(withSetChoices([line], two, two[1]!.text)).toEqual([line])
+})

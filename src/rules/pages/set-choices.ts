@@ -1,26 +1,43 @@
 import type { Control } from '#rules/pages/costs'
+import { has } from '#rules/pages/deed-facts'
+import { says, wordsIn } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
 import { oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
+
+type Choice = Pick<Control, 'text' | 'value'> & Pick<PageElement, 'looks'>
 
 /** Where a line names several things to choose from, it says which of them is set: "1 tin 20 € ☑ 12 tins 228 €". A page often shows that by its looks alone. */
-export function withSetChoices(
-  lines: readonly string[],
-  elements: readonly Pick<Control, 'text' | 'value'>[] = [],
-  label = '',
-): string[] {
-  const isChoice = ({ text, value = '' }: (typeof elements)[number]) => text !== '' && /^(?:un)?checked$/.test(value)
-  const choices = elements.filter(isChoice)
+export function withSetChoices(lines: readonly string[], elements: readonly Choice[] = [], label = ''): string[] {
+  const isChoice = ({ text, value = '' }: Choice) => text !== '' && /^(?:un)?checked$/.test(value)
+  const told = elements.filter(isChoice)
   // What is pressed now takes the place of what was set.
-  if (choices.some(({ text }) => text === label)) return [...lines]
+  if (told.some(({ text }) => text === label)) return [...lines]
+  const choices = [...told, ...byLooks(elements, label)]
   const names = choices.map(({ text }) => oneLine(text))
   const set = choices.flatMap(({ text, value }) => (value === 'checked' ? [oneLine(text)] : []))
   const placeIn = (line: string, name: string) =>
     new RegExp(`(?<![\\p{L}\\p{N}]|[☑☐○] ?)${escapePattern(name)}(?![\\p{L}\\p{N}])`, 'u').exec(line)?.index ?? -1
+  // A large button has several lines.
+  const isStartOf = (line: string, name: string) => line.length > 2 && name.startsWith(`${line} `)
   const mark = (line: string, name: string) => {
+    if (isStartOf(line, name) && names.filter((other) => isStartOf(line, other)).length === 1) return `☑ ${line}`
     const place = placeIn(line, name)
     const isMeant =
       (place === 0 && name.length > 2) || names.some((other) => other !== name && placeIn(line, other) >= 0)
     return place >= 0 && isMeant ? `${line.slice(0, place)}☑ ${line.slice(place)}` : line
   }
-  return lines.map((line) => set.reduce(mark, line))
+  return [...new Set(lines.map((line) => set.reduce(mark, line)))]
+}
+
+/** Whoever chooses does so before they press what takes it. Of “Share” and “Follow” one is filled as well, but both are deeds. */
+function byLooks(elements: readonly Choice[], label: string): Choice[] {
+  const end = elements.findLastIndex(({ text }) => text === label)
+  const pairs = elements.slice(0, Math.max(0, end)).filter(({ text, looks }) => text && looks)
+  const isDeed = ({ text }: Choice) => has(wordsIn(text), says.deeds, says.atOnce, says.cart, says.signIn, says.consent)
+  return pairs.flatMap((one, place) => {
+    const other = pairs[place % 2 ? place - 1 : place + 1]
+    if (!other || (isDeed(one) && isDeed(other))) return []
+    return [{ text: one.text, value: one.looks === 'set' ? 'checked' : 'unchecked' }]
+  })
 }

@@ -403,6 +403,8 @@ export interface PageElement {
   value?: string
   /** The same for all controls of one form. */
   form?: string
+  /** Of two buttons beside one another the one that is "set", and the one that is "left", as only their looks tell. It may as well be the main one of two. */
+  looks?: string
   /** The middle of its box in the viewport, and the size. */
   x: number
   y: number
