@@ -184,6 +184,17 @@ test('of closed parts the links of a menu aren’t told, nor what no control ope
   expect(await drawnIn(page)).toBe('[Menu]')
 })
 
+test.each([
+  ['under the mouse', '<style>.tip span { display: none }</style><b class=tip>ⓘ <span>{}</span></b>'],
+  ['behind a plain word', '<u style="cursor: pointer">Conditions</u><div style="display: none"><p>{}</p></div>'],
+  ['without colour', '<u>ⓘ</u><i style="opacity: 0">{}</i>'],
+])('a sentence with a sum is read %s, too', async (_, markup) => {
+  const sentence = 'Then the contract goes on at <b>39</b> € a month.'
+  await page.setContent(`${markup.replace('{}', sentence)}<p hidden>Red lamp 39 €</p>`)
+  const told = (await drawnIn(page))?.split('\n').filter((line) => line.includes('€'))
+  expect(told).toEqual(['{hidden?} Then the contract goes on at 39 € a month.'])
+})
+
 const touch = 'Touching it is free'
 test.each([
   ['a style before it', `<style>p::before { content: "✗ " }</style><p>${touch}</p>`],

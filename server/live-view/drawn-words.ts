@@ -111,7 +111,7 @@ export function wordsBeside(): string {
 
 /**
  * Runs in the page, too: what stands in closed parts of it, behind “Conditions ⌄”, line by line. A part that no control opens may be there for
- * scripts alone, and a menu says nothing by its links.
+ * scripts alone, and a menu says nothing by its links. Only a sentence with a sum is told whatever opens it, be it a mouse on an ⓘ.
  */
 export function wordsBehind(): string {
   let left = 5000
@@ -140,9 +140,17 @@ export function wordsBehind(): string {
       return /^(?:inline|contents)/.test(display) ? textIn(inner) : `\n${textIn(inner)}\n`
     }).join('')
   }
-  return Array.from(new Set([...closed, ...all('details:not([open])')]), textIn)
-    .join('\n')
-    .split('\n')
+  const isShown = (part: Element | null) =>
+    part?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) === true
+  const undrawn = Array.from(document.querySelectorAll('body *'))
+    .slice(0, 5000)
+    .filter((one) => !isShown(one) && isShown(one.parentElement) && !one.matches('script, style, noscript, template'))
+  const isSentence = /(?<!\p{L})(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{4}/u
+  const hasSum = /\p{Sc} ?\d|\d ?(?:\p{Sc}|(?:EUR|USD|GBP|CHF|kr|zł|Kč|Ft|lei)(?!\p{L}))/u
+  const lines = (parts: Iterable<Element>) => Array.from(parts, textIn).join('\n').split('\n')
+  const opening = lines(new Set([...closed, ...all('details:not([open])')]))
+  const costing = lines(undrawn).filter((line) => isSentence.test(line) && hasSum.test(line))
+  return [...new Set([...opening, ...costing.slice(0, 20)])]
     .filter((line) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(line))
     .map((line) => line.trim())
     .join('\n')
