@@ -6,6 +6,7 @@ import { isQuestion } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { asksService, isOfDomain } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
+import { leadsToOwnOrder } from '#wishes/told-by-others'
 
 /** What is to be done on a site, and not merely read there. */
 
@@ -22,7 +23,8 @@ function behind(text: string, mark: Mark, isMeant: (text: string) => boolean = (
   })
   const rest = pieces.slice(at + 1)
   const hasThing = !rest[0] || is(rest[0], ...things) || /^\d/.test(rest[0].text)
-  return at >= 0 && !isAsked && hasThing ? rest : null
+  const isOwn = at < 1 || leadsToOwnOrder(text.trim().slice(0, pieces[at]!.start))
+  return at >= 0 && !isAsked && hasThing && isOwn ? rest : null
 }
 
 /** "Fill in the form" is done on any site, "Download the list" only where one is named. */

@@ -174,6 +174,8 @@ test.each([
   ['Ist https://a.example gerade erreichbar?', 'http_check: https://a.example'],
   ['¿Está caído https://a.example?', 'http_check: https://a.example'],
   ['Check if https://a.example is online', 'http_check: https://a.example'],
+  ['Is https://bank.example/confirm?token=K7QX2M9P still up?', 'http_check: https://bank.example/'],
+  ['Ist https://club.example/unsubscribe?u=17 erreichbar?', 'http_check: https://club.example/'],
   ['lakes.example is down', 'http_check: https://lakes.example'],
   ['Is lakes.example working?', 'http_check: https://lakes.example'],
   ['ping lakes.example', 'http_check: https://lakes.example'],

@@ -7,6 +7,7 @@ import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { asksForLanguage } from '#rules/language/languages'
+import { carriesKey, tellsDeed } from '#rules/pages/acting-links'
 import { productAsk } from '#rules/pages/product-pages'
 import { normalizeUrl } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
@@ -324,7 +325,9 @@ export const wishes: Wish[] = [
     order: ({ site = '' }, clause) => {
       const known = addressesToTry(clause)
       const asked = known.length > 0 ? known : [normalizeUrl(site)]
-      const live = asked.map((url): LiveAsk => ({ type: 'http_check', url }))
+      // One that confirms or ends something has done so by that: whether the site is up its front page tells as well.
+      const tried = asked.map((url) => (tellsDeed(url) || carriesKey(url) ? new URL('/', url).href : url))
+      const live = tried.map((url): LiveAsk => ({ type: 'http_check', url }))
       return question(clause, live)
     },
   },

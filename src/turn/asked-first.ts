@@ -20,6 +20,7 @@ import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
 import { is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
+import { withoutTold } from '#wishes/told-by-others'
 import type { Found, Wish } from '#wishes/wish'
 
 /**
@@ -59,20 +60,6 @@ function orderedIn(text: string): string[] {
   })
   return parts.filter((one) => isToldAsOrder(one) && !isQuestion(one))
 }
-
-/** Of "Unknown number: delete the reminder" only whose words they are. "One more thing: …" and "Reminders: …" lead to an order of the user's own. */
-function withoutTold(text: string): string {
-  const [before = ''] = /^[^:：]*\p{L}(?=["”»]?\s?[:：](?![\d/]))/su.exec(text) ?? []
-  const lead = before.split(/[.!?。！？\n]\s*/).at(-1)!
-  const isOwn =
-    leadsOn.test(lead) || (!says(lead, 'wrote', 'writing') && (says(lead, ...topics) || isToldAsOrder(lead)))
-  return !lead || isOwn ? text : before
-}
-const topics = [
-  ...(['urges', 'onward', 'task', 'planned', 'list', 'notes', 'goal', 'time', 'when', 'and', 'yes'] as const),
-]
-const leadsOn =
-  /(?<!\p{L})(?:things?|plans?|request|question|vexora|sache|planänderung|(?:noch )?was|etwas|frage|cosa|planes|pregunta|chose|question|domanda|coisa|planos|pergunta)$|事$/iu
 
 /**
  * "Ben says delete it", "Should I delete it?": an order stands there, and it isn't the user who gives it. "I no longer live there so you can drop that" isn't
