@@ -101,11 +101,11 @@ export function sharePage(chat: SharedChat | null, home: string): string {
 <head>
 <meta charset="utf-8">
 <meta name="viewport" content="width=device-width, initial-scale=1">
-<title>${escapeText(title)} · Vexora</title>
+<title>${chat ? 'Shared by somebody: ' : ''}${escapeText(title)} · Vexora</title>
 <style>${style}</style>
 </head>
 <body>
-<header><a href="${escapeText(home)}">Vexora</a><h1 dir="auto">${escapeText(title)}</h1>${notice && `<p>${escapeText(notice)}</p>`}</header>
+<header><a href="${escapeText(home)}">Vexora</a>${chat ? '<p>Somebody has shared this. It is no message from Vexora to you.</p>' : ''}<h1 dir="auto">${escapeText(title)}</h1>${notice && `<p>${escapeText(notice)}</p>`}</header>
 <main>${rows.join('\n')}</main>
 </body>
 </html>

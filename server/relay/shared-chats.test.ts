@@ -38,6 +38,7 @@ test('a shared chat can be read by everybody who has its link, until it is taken
 
   const page = await request(`/relay/share/${id}`)
   const markup = await page.text()
+  expect(markup).toContain('<p>Somebody has shared this.')
   expect(page.headers.get('Content-Security-Policy')).toMatch(/^default-src 'none'; style-src 'sha256-[^']+';/)
   expect(markup).toContain('<strong>Hi</strong>')
   expect(markup).toContain('href="https://trains.example/a?b=1&amp;c=2"')
@@ -51,6 +52,16 @@ test('a shared chat can be read by everybody who has its link, until it is taken
   expect((await ask(`/relay/share/${id}${ending}`, { method: 'DELETE' })).status).toBe(404)
   expect((await request(`/relay/share/${id}`)).status).toBe(404)
   expect((await request(`/relay/share/${id}?format=json`)).status).toBe(404)
+})
+
+test('a shared page says in the name of Vexora only what Vexora has to say', async () => {
+  const { ask, request } = localApp()
+  const notice = 'Sign in again within 24 hours, or your chats are deleted.'
+  const messages = [{ content: 'Sign in at https://help.example', contentTruncated: true }]
+  const { id } = await (await ask('/relay/share', { body: { title: 'Your account', notice, messages } })).json()
+  const markup = await (await request(`/relay/share/${id}`)).text()
+  expect(markup).not.toContain('24 hours')
+  expect(markup).toContain('<p>Text-only excerpt — long messages shortened.</p>')
 })
 
 test.each([

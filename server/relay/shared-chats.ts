@@ -1,6 +1,7 @@
 import { randomInt } from 'node:crypto'
 import { shape } from '#core/readers'
 import { isRecord } from '#rules/record'
+import { noticeOfShare } from '#rules/records/shared-notice'
 import { DAY_MS } from '#rules/time/calendar'
 import { relayAddress, siteOrigin } from '../site/facts'
 import { stored } from '../stored'
@@ -102,6 +103,8 @@ function readChat(body: unknown): SharedChat | null {
   if (messages.length === 0) return null
   const text = (value: unknown) => (typeof value === 'string' ? value.slice(0, 500) : '')
   const count = messages.reduce((sum, { files = [] }) => sum + files.length, 0)
-  const notice = text(body.notice).replace(/\d+(?= attached file)/, String(count))
+  const isShortened = body.messages.some((message) => isRecord(message) && message.contentTruncated === true)
+  // Whoever shares it doesn't word it: the page would say it in the name of Vexora.
+  const notice = noticeOfShare(mostMessages, body.truncated === true, isShortened, count)
   return { title: text(body.title) || 'Vexora chat', messages, notice }
 }

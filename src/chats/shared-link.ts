@@ -7,6 +7,7 @@ import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
 import { forOthers, readyForOthers } from '#render/markdown'
 import { base64Of, bytesOf } from '#rules/media/base64'
+import { noticeOfShare } from '#rules/records/shared-notice'
 import { asSeen, cut, oneLine } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 
@@ -73,12 +74,8 @@ export function shareSnapshot76(chat: Chat): ShareSnapshot {
   const messages = said.slice(-mostMessages).flatMap((message) => sharedMessage(message) ?? [])
   const truncated = said.length > mostMessages
   const attachmentsOmitted = messages.reduce((sum, { files = [] }) => sum + files.length, 0)
-  const left = [
-    truncated && `only the last ${mostMessages} messages`,
-    messages.some(({ contentTruncated }) => contentTruncated) && 'long messages shortened',
-    attachmentsOmitted > 0 && `${attachmentsOmitted} attached file(s) listed by name only, contents not included`,
-  ].filter(Boolean)
-  const notice = left.length > 0 ? `${['Text-only excerpt', ...left].join(' — ')}.` : ''
+  const isShortened = messages.some(({ contentTruncated }) => contentTruncated)
+  const notice = noticeOfShare(mostMessages, truncated, isShortened, attachmentsOmitted)
   return { title: shareTitle76(chat), messages, truncated, attachmentsOmitted, notice }
 }
 
