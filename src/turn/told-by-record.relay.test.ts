@@ -3,6 +3,7 @@ import '#connectors/offers'
 import '#schedule/offers'
 import '#understand/offers'
 import { noteBrought } from '#chats/composer'
+import { writeDeviceText } from '#core/device-store'
 import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -185,5 +186,7 @@ test('a mail that is to tell of an account says whether the user has ever named 
   expect(await tell('DE89 3704 0044 0532 0130 00')).toContain('You have never named this account yourself: DE89')
   await ask('The rent goes to GB82 WEST 1234 5698 7654 32', 'Fine.')
   expect(await tell('GB82 WEST 1234 5698 7654 32')).not.toContain('never named')
-  expect(await tell('AT61 1904 3002 3457 3201')).not.toContain('never named')
+  expect(await tell('AT61 1904 3002 3457 3201')).not.toMatch(/never named|pairing code/)
+  writeDeviceText('vexora_pair150', 'ABCDE23456')
+  expect(await tell('abcde 23456')).toContain('This is the pairing code of your devices: ABCDE23456.')
 })

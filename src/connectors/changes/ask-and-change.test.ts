@@ -10,6 +10,7 @@ import { changesSays } from '#connectors/changes/says'
 import { toChange } from '#connectors/changes/service-meant'
 import { changesOf } from '#connectors/changes/table'
 import { changeConnector } from '#connectors/records'
+import { writeDeviceText } from '#core/device-store'
 import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
 import type { Chat } from '#core/records'
@@ -198,6 +199,13 @@ test.each([
   vi.mocked(askOnce74).mockResolvedValue('cancel')
   await run('github', op, { owner: 'ann', repo: 'lakes', ...which })
   expect(card()).toContain('ann/lakes #8 · @eve-zorg · Fix the login (Ben)')
+})
+
+test('what would give away the code that opens all chats says so', async () => {
+  writeDeviceText('vexora_pair150', 'ABCDE23456')
+  vi.mocked(askOnce74).mockResolvedValue('cancel')
+  await run('github', 'createIssue', { repo: 'a/d', title: 'My code', body: 'It is ABCDE-23456' })
+  expect(card()).toContain('This is the pairing code of your devices')
 })
 
 test('while nobody can look whether a change has landed, it is not sent again', async () => {

@@ -15,6 +15,7 @@ import { speaksOf } from '#connectors/changes/thing-meant'
 import { whereItIs } from '#connectors/changes/where-it-is'
 import type { OperationSpec } from '#connectors/operation-specs'
 import { moduleWith } from '#connectors/operation-tables'
+import { warnOfPairingCode } from '#connectors/pairing-code-told'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
@@ -253,6 +254,7 @@ async function chosen(
     words('write.ask', { change: words.retell('card', row.name), service: label }),
     // Markdown has lines and formulas that nobody sees, and a stranger may have written them.
     ...[target, lines, aside?.(write) ?? ''].map(literalLines),
+    warnOfPairingCode(chat, textsIn(sent).join('\n')),
     row.warning && words.retell('card', row.warning),
     words('write.eachTime'),
   ]

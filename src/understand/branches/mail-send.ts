@@ -9,6 +9,7 @@ import { changesSays } from '#connectors/changes/says'
 import { type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { gmail } from '#connectors/operations/gmail'
+import { warnOfPairingCode } from '#connectors/pairing-code-told'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -93,7 +94,8 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
     chat.fileTainted || chat.messages.some(isOfOthers) || mayBeOfOthers(chat, draft.body, called, asked.text)
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
-  const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
+  const isUsual = !chat.regenTarget177 && !asksAlways('connectors') && !warnOfPairingCode(chat, draft.body)
+  const isSure = isTrusted && isOrdered && isUsual
   const final = isSure ? draft : await confirmed(chat, draft, everyone)
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
@@ -242,7 +244,7 @@ async function confirmed(chat: Chat, draft: Draft, everyone: Reached[]): Promise
     return told ? `${literal(withAddress(person))} **(${told})**` : literal(withAddress(person))
   }
   const people = (label: string, list: Reached[]) => list.length > 0 && `**${label}:** ${list.map(written).join(', ')}`
-  const warning = warnOfAccounts(chat, body)
+  const warning = [warnOfPairingCode(chat, body), warnOfAccounts(chat, body)].filter(Boolean).join('\n\n')
   const text = [
     source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
     '',
