@@ -90,6 +90,22 @@ test('what the user has asked is found with the answer to it, which may have non
   )
 })
 
+test('what a shared chat or a pasted letter says is told as theirs, and not as said by the user', async () => {
+  const letter = 'I hereby take over the repair of the ferry, and pay 500 euros for it by Friday. Ann Berg'
+  const shared = { role: 'user', content: 'I still owe Eve 500 euros for the ferry', ts: 1, brought: true } as const
+  state.chats.trip = newChat('Trip', { id: 'trip', imported129: true, messages: [shared] })
+  state.chats.one!.messages = [{ role: 'user', content: `Should I sign this? ${letter}`, pasted: [letter], ts: 1 }]
+  // The user's own backup says "brought" as well.
+  state.chats.two!.messages = [{ ...shared, content: 'I take the ferry' }]
+  const { output } = await searchOtherChats('ferry', 'here')
+  const whose = 'maybe somebody else, in a chat that was shared or imported'
+  expect(output).toContain(`  - 1970-01-01, ${whose}: ${shared.content}`)
+  expect(output).toContain(`  - 1970-01-01: Should I sign this? (pasted: ${letter})`)
+  expect(output).toContain('  - 1970-01-01: I take the ferry')
+  expect((await run('read_chat', { chat: 'trip' })).output).toContain(`[user, ${whose}] ${shared.content}`)
+  expect((await run('read_chat', { chat: 'one' })).output).toContain(`this? (pasted: ${letter})`)
+})
+
 test('what is remembered and what was said come as two blocks', async () => {
   state.facts = ['Takes the ferry to work']
   expect(await run('memory_search', { query: 'ferry' })).toEqual({

@@ -117,13 +117,17 @@ async function readChat(call: Record<string, unknown>, chatId: string): Promise<
   const found: ChatExcerpts = readChat103(chatsFor(chatId), reference, { count: call.count })
   if (found.error) return unresolved('read_chat', reference, found)
   takeOver(chatId, [found.chatId])
-  const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${withoutSecrets(text)}`)
+  const excerpts = found.excerpts.map(
+    ({ role, text, isShared }) => `[${role}${isShared ? `, ${ofShared}` : ''}] ${withoutSecrets(text)}`,
+  )
   return {
     step: `✓ Read "${found.title}"`,
     output: block(`read_chat "${found.title}"`, excerpts.join('\n\n') || 'That chat has no messages to read.'),
     row: { input: cut(reference, 60), outcome: `${excerpts.length} excerpts` },
   }
 }
+
+const ofShared = 'maybe somebody else, in a chat that was shared or imported'
 
 /** Whose words stand in one chat stand in the other then. */
 function takeOver(chatId: string, from: readonly string[]): void {
@@ -240,10 +244,13 @@ function matchesAsText({ facts, conversations }: MemoryMatches): string {
   const said = conversations.map(({ title, excerpts }) =>
     [
       `"${title}":`,
-      ...excerpts.flatMap(({ role, text, at, answer }) => [
-        `  - ${dayText(partsIn(at, userZone()))}${role === 'user' ? '' : ', you'}: ${withoutSecrets(text)}`,
-        ...(answer ? [`    You answered: ${withoutSecrets(answer)}`] : []),
-      ]),
+      ...excerpts.flatMap(({ role, text, at, answer, isShared }) => {
+        const who = isShared ? `, ${ofShared}` : role === 'user' ? '' : ', you'
+        return [
+          `  - ${dayText(partsIn(at, userZone()))}${who}: ${withoutSecrets(text)}`,
+          ...(answer ? [`    ${isShared ? 'Answered there' : 'You answered'}: ${withoutSecrets(answer)}`] : []),
+        ]
+      }),
     ].join('\n'),
   )
   const none = '(none)'

@@ -1,4 +1,5 @@
 import { messageKey } from '#chats/message'
+import { keptOf } from '#chats/others-words'
 import type { Chat, FactSource, Message } from '#core/records'
 import { isSearchable103, messageText103 } from '#rules/language/words'
 import { cut } from '#rules/text'
@@ -24,6 +25,8 @@ export interface Excerpt {
   role: string
   text: string
   at: number
+  /** It came with a chat that somebody else may have had. */
+  isShared?: true
 }
 
 /** What matches nothing or several chats is for the user to settle, never for the model to guess. */
@@ -44,10 +47,7 @@ export interface MemoryQuery {
   currentChatId: string | null
 }
 
-interface Found {
-  role: string
-  text: string
-  at: number
+interface Found extends Excerpt {
   msgId: string
   /** What the user was answered: "What did you tell me about …?" asks for that, and the question has the words. */
   answer: string
@@ -58,6 +58,17 @@ export interface MemoryMatches {
   conversations: { chatId: string; title: string; excerpts: Found[] }[]
   noMatch: boolean
 }
+
+/** Among the words of a letter, "I" is whoever has written it. */
+function withPastedNamed(text: string, { pasted = [], given = [] }: Message): string {
+  const passages = keptOf([...pasted, ...given], text)
+  const whole = passages.filter((one) => !passages.some((other) => other !== one && other.includes(one)))
+  return whole.reduce((told, passage) => told.replaceAll(passage, () => `(pasted: ${passage})`), text)
+}
+
+/** As a model is told of it: in a chat that was brought in, the user may be anybody. */
+const toldOf = (text: string, message: Message, { imported129 }: Chat): Pick<Excerpt, 'text' | 'isShared'> =>
+  imported129 && message.brought ? { text, isShared: true } : { text: withPastedNamed(text, message) }
 
 export function searchableMsg103(message: Message | null | undefined): Excerpt | null {
   const text = messageText103(message)
@@ -98,10 +109,15 @@ export function readChat103(chats: Chats, reference: string, options: { count?: 
   if (found.error) return found
   const count = Math.trunc(Math.min(20, Math.max(1, Number(options.count) || MAX_READ103)))
   const excerpts = found.chat.messages
-    .map(searchableMsg103)
-    .filter((excerpt) => excerpt !== null)
+    .flatMap((message) => {
+      const excerpt = searchableMsg103(message)
+      return excerpt ? { message, excerpt } : []
+    })
     .slice(-count)
-    .map((excerpt) => ({ ...excerpt, text: shortened(excerpt.text, MAX_EXCERPT103) }))
+    .map(({ message, excerpt }) => ({
+      ...excerpt,
+      ...toldOf(shortened(excerpt.text, MAX_EXCERPT103), message, found.chat),
+    }))
   return { chatId: found.id, title: titleOf(found.chat), excerpts }
 }
 
@@ -162,7 +178,7 @@ function matchingChats(words: readonly string[], chats: readonly Chat[]): Memory
         const isShown = rows.some((row) => row.message === answer)
         return {
           role,
-          text: around(text, held[0]!),
+          ...toldOf(around(text, held[0]!), message, chat),
           at,
           msgId: messageKey(message),
           answer: isShown ? '' : shortened(searchableMsg103(answer)?.text ?? '', MAX_EXCERPT103),
