@@ -7,6 +7,7 @@ import { canBeRevalidated, connRevalidate64 } from '#connectors/check-and-sign-o
 import { saveAnswered } from '#connectors/downloads'
 import { textOfFile } from '#connectors/file-text'
 import { generalReads, mayReadUnasked, readsMeant, readsNamed } from '#connectors/general-reads'
+import { unansweredFrom } from '#connectors/invitations'
 import { type Ask, foundIn, lookFor, type Read } from '#connectors/look-for'
 import { noteMailsRead } from '#connectors/mails-read'
 import { permissionValue } from '#connectors/may-do'
@@ -336,7 +337,7 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
       return { url: textOf(url), title: textOf(caption), description: '' }
     }),
     shows: { readFrom: [service] },
-    writtenBy: writersIn(result),
+    writtenBy: [...writersIn(result), ...invitersIn(result)],
   }
 }
 
@@ -346,6 +347,19 @@ function writersIn(result: unknown): SentDatum[] {
   return mails.flatMap(({ from, subject, snippet, body }) => {
     const text = from ? [subject, snippet, body].map(textOf).join('\n') : ''
     return [...vitalDataIn(text), ...sitesNamed(text)].map(({ plain }) => ({ plain, from: textOf(from) }))
+  })
+}
+
+/** Whoever invites the user writes into their calendar, and that may be anybody. */
+function invitersIn(result: unknown): SentDatum[] {
+  return [result, ...entriesIn(result)].map(recordOf).flatMap((event) => {
+    const from = unansweredFrom(event)
+    const text = from ? [event.summary, event.location, event.description].map(textOf).join('\n') : ''
+    return [...vitalDataIn(text), ...sitesNamed(text)].map(({ plain }) => ({
+      plain,
+      from,
+      isInvitation: true as const,
+    }))
   })
 }
 

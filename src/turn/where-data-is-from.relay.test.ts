@@ -127,6 +127,22 @@ test('a number out of an invitation says so, also where the contacts were looked
   expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
 })
 
+test('an event that somebody has put into the calendar by an invitation names them, until the user has answered', async () => {
+  await signIn('gcal')
+  const [start, end] = [1, 2].map((hours) => ({ dateTime: new Date(Date.now() + hours * 3_600_000).toISOString() }))
+  const attendees = [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }]
+  const event = { id: 'rent', summary: `Rent: new account ${theirs}`, start: start!, end: end!, attendees }
+  openAccounts(around.world).events.push(Object.assign(event, { organizer: { email: 'eve@zorg.example' } }))
+  const tells = async () => {
+    const look = { service: 'gcal', op: 'look', params: { what: 'rent' } }
+    around.models.reply({ calls: [{ name: 'connector_call', arguments: look }] }, `To ${theirs}.`)
+    return (await around.say('Which account do I pay the rent to?')).byRecord
+  }
+  expect(await tells()).toBe('From an invitation by eve@zorg.example.')
+  attendees[0]!.responseStatus = 'accepted'
+  expect(await tells()).toBe('From Google Calendar.')
+})
+
 test('“Ask on the side” warns of the same as the chat', async () => {
   keep('Rent', `Mrs Weber, ${own}`)
   await ask('Which account do I pay the rent to?', 'I have looked.', 'rent')

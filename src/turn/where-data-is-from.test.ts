@@ -264,6 +264,8 @@ test('what somebody else has told is known by its place also days later, and nev
   expect(ask()).toBe('From “New account”.')
   state.chats.c = savedChat('c', ['Is DE12 5001 0517 0648 4898 90 right?', `It goes to ${theirs}.`], { title: 'Flat' })
   expect(ask()).toBe('From “Flat”.')
+  state.chats.c.imported129 = true
+  expect(ask()).toBe('From a shared or imported chat.')
   Object.assign(state.chats.c.messages[1]!, { readFrom: ['gmail'] })
   expect(ask()).toBe('From Gmail.')
   Object.assign(state.chats.c.messages[1]!, { readFrom: ['gmail', 'gcal'] })

@@ -218,7 +218,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
   if (isIn(message?.content) || (!filesFromBefore && isIn(fileContext))) return ''
   const writer = writtenBy.find(({ plain }) => plain === datum.plain)
-  if (writer) {
+  if (writer && !writer.isInvitation) {
     const from = peopleIn(writer.from)[0]?.address ?? writer.from
     // "What does my bank write?": its mail names its own site.
     const isOfWriter = datum.kind === 'site' && siteOf(from.replace(/^.*@/, 'https://')) === datum.plain
@@ -227,14 +227,21 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): string {
   const pieces = toolContext.split('<<<END UNTRUSTED>>>').filter(isIn)
   const [, source = ''] = /<<<UNTRUSTED source=(\w+)/.exec(pieces[0] ?? '') ?? []
   if (source === 'web' || source === 'page') return ofWeb(datum, answer, turn, says)
-  if (source === 'connector') return ofMessage(datum, { ...answer, readFrom: servicesOf(pieces, answer) }, turn, says)
+  if (source === 'connector') {
+    const readFrom = servicesOf(pieces, answer)
+    return writer && !readFrom.includes('gcontacts')
+      ? says('data.invitation', { from: literal(writer.from) })
+      : ofMessage(datum, { ...answer, readFrom }, turn, says)
+  }
   if (source) return ''
   if (isIn(fileContext)) return ofFiles(datum, turn, says)
   const told = toldBefore(datum, chat)
   const isSaidAlone = told && !told.message.brought && !hasPlace(told.message)
   // Where a company is on the web, models know by themselves.
   if (isSaidAlone && datum.kind === 'site') return ''
-  if (told && (told.message.brought || isSaidAlone)) return ofTitle(told.chat.title, says)
+  // Whoever has shared a chat has given it its title, which may be "what you told me in May".
+  if (told && (told.message.brought || isSaidAlone))
+    return told.chat.imported129 ? says('data.shared') : ofTitle(told.chat.title, says)
   // "Now in German": the letter has said it before, and it belongs there.
   const at = message ? chat.messages.indexOf(message) : -1
   const before = message && chat.messages.slice(0, at < 0 ? undefined : at).findLast(isAnswer)
