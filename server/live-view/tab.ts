@@ -730,7 +730,9 @@ export async function openTab(
       if (say === 'yes' && gate) knownAt.hearYes()
       // What a window was told the page below it may send.
       if (say === 'yes' && asked) for (const one of gates.values()) if (one !== gate) one.hearYes(asked)
-      const came = gate ? await Promise.race([gate.answer(id, say), entries.next()]) : 'dropped'
+      // The answer may put that question at once.
+      const entry = entries.next()
+      const came = gate ? await Promise.race([gate.answer(id, say), entry]) : 'dropped'
       if (isAhead && came === 'out' && waitingPress) await makePress(waitingPress)
       return came
     },
