@@ -59,6 +59,7 @@ const ofOneBrowser = [
     'unclear',
     'filled',
     'found14',
+    'foundAt',
     'answer',
     'doubtful',
     'completedUrls170',

@@ -1,5 +1,6 @@
 import { lvTaskSave5 } from '#browser/task/task-record'
 import type { Message } from '#core/records'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
 
 const mostLines = 40
@@ -15,6 +16,9 @@ export function lvLine5(message: Message, text: string): void {
   const lines = task.lines ?? []
   if (line !== lines.at(-1)) task.lines = [...lines, line].slice(-mostLines)
   const found = /^Found: (.+)/s.exec(line)?.[1]?.trim()
-  if (found && !task.found14?.includes(found)) task.found14 = [...(task.found14 ?? []), found]
+  if (found && !task.found14?.includes(found)) {
+    task.found14 = [...(task.found14 ?? []), found]
+    task.foundAt = { ...task.foundAt, [found]: lvHost102(task.finalSnapUrl21 ?? '') }
+  }
   lvTaskSave5(message)
 }

@@ -30,6 +30,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Only 39.90 euros \\[now](x)”',
   ],
   [
+    'what another shop has said is told as its own',
+    'order the tea where it is cheaper',
+    {
+      ...{ status: 'completed', goals: deed, found14: ['12 €'], foundAt: { '12 €': 'tea.example' }, ...page },
+      sent: [sentTo('shop.example', { shows: ['Thank you, Ann'] })],
+    },
+    'Sent to shop.example. It says: “Thank you, Ann”\n\ntea.example says: “12 €”',
+  ],
+  [
     'where some of an answer was left out, the page’s own words stand beside the rest',
     'can I cancel for free?',
     {

@@ -23,6 +23,7 @@ import { sumIn } from '#rules/money'
 import { agreedPrice, dearerIn } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
+import { isKnownWith } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
 
 /**
@@ -42,7 +43,7 @@ function outcomeOf(task: BrowserTask): string {
   const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || one.hasDone)
   const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
   const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
-  const shown = saidBy(lvHost102(task.finalSnapUrl21 ?? '') || (task.host ?? ''), lines, task, words)
+  const shown = foundIn(lines, task, words)
   // What is left of an answer may be half of such a line.
   const answer = lines.some((line) => line.includes(said)) ? '' : said
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
@@ -170,6 +171,19 @@ function doneAlready(
 /** What a page shows in a frame of another site, that one says. */
 const sayerOf = (line: string, host: string, { framed = [] }: BrowserTask) =>
   framed.findLast(({ text }) => `\n${text}`.includes(`\n${line}`))?.host ?? host
+
+/** Each site has said its own: the price of one shop is no word of the next. */
+function foundIn(lines: readonly string[], task: BrowserTask, words: BrowserSays): string {
+  const { finalSnapUrl21: url = '', host = '', foundAt = {} } = task
+  const siteOf = (line: string) => {
+    const site = foundAt[line]
+    return site && !isKnownWith(site, url) ? site : lvHost102(url) || host
+  }
+  return Array.from(new Set(lines.map(siteOf)), (site) => {
+    const own = lines.filter((line) => siteOf(line) === site)
+    return saidBy(site, own, task, words)
+  }).join(' ')
+}
 
 /** Behind “Sent to …”, which has named a site already, “It says” is enough. */
 function saidBy(host: string, lines: readonly string[], task: BrowserTask, words: BrowserSays, named = ''): string {
