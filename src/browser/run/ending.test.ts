@@ -364,6 +364,26 @@ test.each<[string, typeof reader, RegExp]>([
   expect(replyOf(job.task)).toContain('Nothing was sent to shop.example.')
 })
 
+test.each<[string, typeof reader]>([
+  ['completed', yes((claim) => claim.startsWith('This was ordered for a certain case'))],
+  ['partly', none],
+])('it is %s, too, where a link had to be followed to see that', async (status, reads) => {
+  reader = reads
+  const job = jobFor('Add a suitcase to my flight if it costs 40 € at most', order)
+  lvRememberSnap21(job.task, pageOf('Your flight'), job.run)
+  job.run.performed.push({ kind: 'click', text: 'Add luggage', tag: 'a' })
+  const look = { id: 1, label: 'Add luggage', to: 'shop.example', weight: 'look', question: '', says: '' } as const
+  noteSending(job.task, job.run, { ...look, status: 200, isTaken: true })
+  const page = pageOf('Luggage\nSuitcase up to 23 kg\n45 €')
+  lvRememberSnap21(job.task, page, job.run)
+  job.run.restedAfter = 1
+  await hearEnd(job, page, { action: 'done', answer: 'It costs 45 €.', proofs: [{ goal: 1, quote: '45 €' }] })
+  giveVerdict(job.message)
+  expect(job.task.status).toBe(status)
+  expect(replyOf(job.task)).toContain('45 €')
+  expect(replyOf(job.task).includes('whether it went through')).toBe(status === 'partly')
+})
+
 test.each<[string, string, typeof reader]>([
   ['partly', 'We write to you once we know.', none],
   ['completed', 'Your table is kept for you.', none],

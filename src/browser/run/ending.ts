@@ -175,7 +175,11 @@ export function keepToPages(job: Job): void {
 /** An order of which nothing was seen to leave. A mere link may have done it, and then the next page of the site says so. */
 async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep, quotes: readonly string[]): Promise<string> {
   const { task, run } = job
-  if (sentBy(task).length > 0 || task.doneBefore || run.refusedAfter !== undefined) return ''
+  if (task.doneBefore || run.refusedAfter !== undefined || !hasOnlyLooked(task)) return ''
+  if (sentBy(task).length > 0) {
+    task.isConfirmed = await isUncalledFor(job, quotes)
+    return ''
+  }
   if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [], [])
   const told = toldOf(task).findLast(hasLedOn)
   task.isConfirmed = told?.hasDone === true || (await isUncalledFor(job, quotes))
@@ -223,6 +227,9 @@ const isAsWanted = (job: Job, lines: readonly string[]): Promise<boolean> =>
     lines,
     `This went through, and is neither refused nor still to be confirmed by the user: what they have ordered with “${wishIn(job.task)}”`,
   )
+
+/** It has done nothing at a site, but may have followed a link to the line that it hangs on. */
+const hasOnlyLooked = (task: BrowserTask) => sentBy(task).every(({ weight }) => weight === 'look')
 
 /** “If there is a place left, book it”: its planner shows the line by which nothing is to be done. */
 const isUncalledFor = async (job: Job, lines: readonly string[]): Promise<boolean> =>
@@ -353,7 +360,9 @@ function verdictOf(task: BrowserTask): Verdict {
   const hasAnswer = Boolean(answer) || found14.length > 0 || Boolean(task.downloads76?.length)
   const isOpened = !lvTaskNeedsResult10(instruction) && navVerified20?.ok
   const isUnsent = sentBy(task).length === 0
-  const isMet = isDeed ? isConfirmed && (isUnsent || (isTaken(task) && !isTurnedDown(task))) : hasAnswer || isOpened
+  const isMet = isDeed
+    ? isConfirmed && (hasOnlyLooked(task) || (isTaken(task) && !isTurnedDown(task)))
+    : hasAnswer || isOpened
   const doubt = left && `Not done yet: ${left.desc}.`
   const isIdle = isDeed && isUnsent && !toldOf(task).some(({ hasDone }) => hasDone)
   if (isSaidDone && isMet && !doubt)
