@@ -48,6 +48,7 @@ async function addSite(host: `${string}.example`, page: (who: string) => string)
 
 /** It knows which lines tell, and that a press on “Sauna” or “Confirm” does something. */
 function read(prompt: string): string {
+  if (prompt.startsWith('A user asks')) return prompt.includes('It arrives') ? 'yes' : 'no'
   if (prompt.startsWith('In a web page')) return /“(?:Sauna|Confirm 20 €)” was /.test(prompt) ? 'yes no' : 'no yes'
   const lines = [...prompt.matchAll(/^(\d+): (.*)$/gm)]
   const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join/.test(line!) ? number! : []))
@@ -451,13 +452,15 @@ test('a site where they sign in at another one of the same task is reached, once
 })
 
 test('what was read as nobody says so where the site knows them: their parcel goes elsewhere', async () => {
-  const page = '<a href="/in">Sign in</a><h1>Lamp</h1><p>It arrives tomorrow.</p>'
+  const page = '<a href="/in">Sign in</a><h1>Lamp</h1><p>It arrives tomorrow.</p><p>The shop opens at ten.</p>'
   const [known, strange] = ['lantern.example', 'candle.example'] as const
   await addSite(known, () => page)
   app.world.says(strange, () => ({ text: page, headers: html }))
   const ask = (host: string) => say(host, 'When would the lamp arrive?', {}, () => tell('It arrives tomorrow.'))
   expect((await ask(known)).reply).toMatch(/^It arrives tomorrow\.\n\nI read this without your account/)
   expect((await ask(strange)).reply).not.toContain('your account')
+  const hours = await say(known, 'When does the shop open?', {}, () => tell('The shop opens at ten.'))
+  expect(hours.reply).toMatch(/^The shop opens at ten\.(?!.*your account)/s)
 })
 
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {
