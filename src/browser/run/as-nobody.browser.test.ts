@@ -451,6 +451,24 @@ test('a site where they sign in at another one of the same task is reached, once
   expect(reply).toContain('until May')
 })
 
+test('a link that leads back to a site that knows the user is asked about with its whole address, and the task goes on', async () => {
+  const [shop, parcels] = ['vases.example', 'parcels.example'] as const
+  const back = `${shop}/returns?order=7741&start=1`
+  await addSite(shop, (who) =>
+    who === 'nobody' ? form : `<a href="http://${parcels}/">Track</a><p>You can return it until May.</p>`,
+  )
+  app.world.says(parcels, () => ({ text: `<a href="http://${back}">Send it back</a>`, headers: html }))
+  let isBack = false
+  const { asked, reply } = await say(shop, 'Until when can I send the vase back?', {}, (page) => {
+    if (isBack) return tell('You can return it until May.')
+    isBack = page.includes('Send it back')
+    if (isBack) return { action: 'click', element: 'Send it back' }
+    return page.includes('Track') ? { action: 'click', element: 'Track' } : wantsSignIn
+  })
+  expect(asked).toEqual([shop, back].map((address) => expect.stringContaining(`Shall I go in as you at ${address}?`)))
+  expect(reply).toContain('until May')
+})
+
 test('what was read as nobody says so where the site knows them: their parcel goes elsewhere', async () => {
   const page = '<a href="/in">Sign in</a><h1>Lamp</h1><p>It arrives tomorrow.</p><p>The shop opens at ten.</p>'
   const [known, strange] = ['lantern.example', 'candle.example'] as const
