@@ -1,4 +1,3 @@
-import { withBeside } from '#chats/answer-text'
 import { closePicker173, openPicker173 } from '#chats/emoji-picker'
 import { BAR_EMOJI173, react } from '#chats/reactions'
 import { plainText105, replyTo } from '#chats/reply-to-message'
@@ -31,15 +30,13 @@ const pressOf =
     row.querySelector<HTMLElement>(button)?.click()
   }
 
-const toHandOn = (message: Message): string => withBeside(forOthers(plainText105(message)), message)
-
 const entries: Record<string, Entry> = {
   reply: { label: 'Reply', icon: 'reply', act: (message, chat) => replyTo(chat, message) },
   copy: {
     label: 'Copy',
     icon: 'copy',
     act: async (message) => {
-      const copied = await copyText(toHandOn(message))
+      const copied = await copyText(forOthers(plainText105(message)))
       showVoteToast176(copied ? 'Copied' : 'Failed to copy to clipboard')
     },
   },
@@ -49,7 +46,7 @@ const entries: Record<string, Entry> = {
     label: 'Share',
     icon: 'share',
     act: async (message) => {
-      if ((await handOn({ text: toHandOn(message) })) === 'copied') showVoteToast176('Copied to share')
+      if ((await handOn({ text: plainText105(message) })) === 'copied') showVoteToast176('Copied to share')
     },
   },
   delete: {

@@ -1,4 +1,3 @@
-import { withBeside } from '#chats/answer-text'
 import { closeSidebar, createChat } from '#chats/chat'
 import { writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
@@ -62,7 +61,7 @@ export function selectAction105(action: string): void {
   const chat = openChat()
   const messages = chat?.messages.filter(isSelected) ?? []
   const text = messages
-    .map((message) => withBeside(forOthers(plainText105(message)), message))
+    .map((message) => forOthers(plainText105(message)))
     .filter(Boolean)
     .join('\n\n')
   clearSelection105()

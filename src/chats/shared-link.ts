@@ -1,4 +1,3 @@
-import { withBeside } from '#chats/answer-text'
 import { isRecord, text } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -80,8 +79,7 @@ export function shareSnapshot76(chat: Chat): ShareSnapshot {
   return { title: shareTitle76(chat), messages, truncated, attachmentsOmitted, notice }
 }
 
-function sharedMessage(message: Message): SharedMessage | null {
-  const { role, content: written, files = [], fileManifest20 = [] } = message
+function sharedMessage({ role, content: written, files = [], fileManifest20 = [] }: Message): SharedMessage | null {
   const content = forOthers(written)
   if (!content.trim()) return null
   // What was sent stands in both lists, what was refused in the second alone.
@@ -90,8 +88,7 @@ function sharedMessage(message: Message): SharedMessage | null {
   const listed = [...files, ...others].flatMap((file) => (file?.name ? sharedFile(file) : []))
   return {
     role: role === 'assistant' ? 'assistant' : 'user',
-    // "To AT99 …" would pass for true where the line below it is missing that says who has written so.
-    content: withBeside(cut(content, longestMessage), message),
+    content: cut(content, longestMessage),
     ...(content.length > longestMessage && { contentTruncated: true }),
     ...(listed.length > 0 && { files: listed }),
   }
