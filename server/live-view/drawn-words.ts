@@ -140,8 +140,11 @@ export function wordsBehind(): string {
       return /^(?:inline|contents)/.test(display) ? textIn(inner) : `\n${textIn(inner)}\n`
     }).join('')
   }
-  const isShown = (part: Element | null) =>
-    part?.checkVisibility({ opacityProperty: true, visibilityProperty: true }) === true
+  /** What has no box of its own is shown where its parent is. */
+  const isShown = (part: Element | null): boolean =>
+    part !== null &&
+    (part.checkVisibility({ opacityProperty: true, visibilityProperty: true }) ||
+      (getComputedStyle(part).display === 'contents' && isShown(part.parentElement)))
   const undrawn = Array.from(document.querySelectorAll('body *'))
     .slice(0, 5000)
     .filter((one) => !isShown(one) && isShown(one.parentElement) && !one.matches('script, style, noscript, template'))

@@ -76,6 +76,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
 
   const isIn = (hosts: readonly string[], url: string) => hosts.some((host) => isKnownWith(host, url))
   const has = (url: string) => !known || known.some((host) => (isOrder ? isKnownWith : isReadWith)(host, url))
+  const mayBeAt = (url: string) => has(url) || isIn(entered, url) || passages.has(url)
   const isAgreed = () => agreedAt > setOutAt
   const hasOrdered = () => isOrder && isAgreed()
   /** Only other sites have led there: as a rule it is whoever is paid. */
@@ -158,7 +159,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     },
     isKept: () => known !== undefined,
     has,
-    mayBeAt: (url) => has(url) || isIn(entered, url) || passages.has(url),
+    mayBeAt,
     async leadsAsUser(from, asked, hasAskedFor) {
       const isNew = asked.isWindow || !addressOf(from)
       const isOwn = asked.by !== undefined || sent.has(from) || isNew || (await hasAskedFor(asked.url))
@@ -172,7 +173,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
         known = [...known!, lvHost102(url)]
       }
       if (by === undefined || !isStranger(by)) setOutAt = drivenAt
-      const isKnown = has(url) || isIn(entered, url)
+      // That yes was for an order.
+      const isKnown = has(url) || (isOrder && isIn(entered, url))
       const may = isKnown ? await mayLead(from, next, by) : await mayPass(from, url)
       leave(next, next.by ?? willOf.get(from), by === undefined)
       return may
@@ -207,7 +209,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       willOf.set(page, url)
       beenTo.set(url, beenTo.get(url) !== false && !isAgreed())
       if (!passages.has(url) && has(url)) passages.giveUp(url)
-      return has(url) || isIn(entered, url) || passages.has(url)
+      return mayBeAt(url)
     },
     comeOf(opener, opened) {
       const by = willOf.get(opener)

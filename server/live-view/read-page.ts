@@ -275,9 +275,12 @@ export function look(order: Order): Look | Element | null {
   const looksOf = (element: Element) => {
     if (!element.matches('button,[role=button]') || choiceOf(element)) return ''
     const { own, all } = besideOf(element)
-    const [one, other, ...more] = all.map(
-      (each) => (each.matches('button') ? each : each.querySelector('button,[role=button]')) ?? each,
-    )
+    const buttons = 'button,[role=button]'
+    // Each has to be the other one's neighbour, too.
+    const [one, other, ...more] = all.map((each) => {
+      const button = each.matches(buttons) ? each : each.querySelector(buttons)
+      return button && besideOf(button).own === each ? button : null
+    })
     const isAction = (each: Element) => each.matches('form [type=submit], form button:not([type])')
     if (!one || !other || more.length > 0 || isAction(one) || isAction(other)) return ''
     for (let box = own.parentElement; box; box = box.parentElement)

@@ -108,14 +108,14 @@ async function passwordField(own: Own, milliseconds: number): Promise<Field | nu
     return Array.from(others).filter((other) => other.checkVisibility()).length < 2
   })
   if (fields.length < 2) return fields[0] ?? null
-  // The page may just be leaving.
-  const placeOf = (field: Field) =>
+  // The page may just be leaving. “Continue” says too little to come before the first one.
+  const isSignIn = (field: Field) =>
     sendingOf(field).then(
-      ({ place }) => place,
-      () => sendsLogin.length,
+      ({ place }) => place === 0,
+      () => false,
     )
-  const places = await Promise.all(fields.map(placeOf))
-  return fields[places.indexOf(Math.min(...places))]!
+  const signingIn = await Promise.all(fields.map(isSignIn))
+  return fields[Math.max(0, signingIn.indexOf(true))]!
 }
 
 async function nameField(own: Own): Promise<Field | null> {
@@ -177,7 +177,7 @@ async function fill({ login }: Own, field: Field, text: string): Promise<void> {
 
 /** What sends a name and a password is called a sign-in, or else merely the next step. */
 const sendsLogin = [
-  /^(?:(?:log ?-?in|log ?-?on|sign ?-?in)(?: (?:now|here|securely|to .+))?|anmelden|einloggen|iniciar sesi[oó]n|acceder|entrar|ingresar|connexion|se connecter|accedi|inloggen|aanmelden|zaloguj(?: się)?|giriş(?: yap)?|войти|вход|登录|登入|登錄|ログイン|로그인)$/i,
+  /^(?:(?:log ?-?in|log ?-?on|log me in|sign ?-?in)(?: (?:now|here|securely|to .+))?|(?:jetzt )?(?:anmelden|einloggen)|iniciar sesi[oó]n|acceder|entrar|ingresar|connexion|se connecter|s['’]identifier|accedi|logga in|logg inn|log ind|inloggen|aanmelden|zaloguj(?: się)?|giriş(?: yap)?|войти|вход|登录|登入|登錄|ログイン|로그인)$/i,
   /^(?:submit|continue|next|enter|go|ok|weiter|continuar|siguiente|continuer|suivant|avanti|continua|далее|下一步|次へ|다음)$/i,
 ].map(({ source }) => source)
 

@@ -1,5 +1,5 @@
 import { broughtIn } from '#chats/composer'
-import { holdsOthersWords, isSentence, wordsOfUser } from '#chats/others-words'
+import { cameFromOthers, holdsOthersWords, isSentence, wordsOfUser } from '#chats/others-words'
 import { late } from '#core/late'
 import { ofFile } from '#core/notes-and-goals-in-step'
 import type { Chat } from '#core/records'
@@ -88,12 +88,25 @@ function isUnsaid(line: string, said: string): boolean {
   const unsaid = new Set<string>()
   for (const [word] of line.toLowerCase().matchAll(eachWord)) {
     // What the user has said as "AT61 1904 …" is kept in one piece.
-    if (isLongNumber(word) && !said.replace(/[^\p{L}\p{N}]/gu, '').includes(word)) return true
+    if (isLongNumber(word) && !hasTyped(word)) return true
     if (little.has(word) || said.includes(word.slice(0, 5))) continue
     if (unsaid.add(word).size === leastUnsaid) return true
   }
   return false
 }
+
+/** Their own account may have been said in any chat, but in none that somebody has shared. */
+const hasTyped = (number: string): boolean =>
+  Object.values(state.chats).some(
+    (chat) =>
+      !cameFromOthers(chat) &&
+      wordsOfUser(chat.messages).some((words) =>
+        words
+          .replace(/[^\p{L}\p{N}]/gu, '')
+          .toLowerCase()
+          .includes(number),
+      ),
+  )
 
 /** An account or a telephone number orders something by itself. */
 const isLongNumber = (word: string) => /(?:\d\D*){6}/.test(word)

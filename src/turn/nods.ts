@@ -5,13 +5,15 @@ import { askAgain } from '#turn/ask-again'
 
 const nods =
   /^¡?(?:saved|noted|added|done|okay|ok|remembered|got it|understood|will do|on it|sure thing|absolutely|no problem|right away|consider it done|saved to (?:my )?memory|(?:i['’]ve|i have) (?:saved|noted|remembered) (?:this|that|it)|notiert|verstanden|mache? ich|wird gemacht|anotado|entendido|(?:c['’]est )?noté|compris|annotato|capito|收到|明白|记下了)[ .!。！]*$/i
+/** To “Can I freeze soup?” these are an answer. */
+const yeses = /^(?:sure thing|absolutely|no problem)[ .!]*$/i
 const asks =
   /^\s*(?:(?:what|who|where|when|why|how|which|can|could|do|does|did|is|are|was|were)\b|tell me (?:what|about|how)\b)|\?\s*$/i
 
 /** "Where does the rent go?" – "Noted.": a letter may want the model to nod first, so the next answer is looked at like any other. */
 export async function answerInsteadOfNodding(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { answer, text, generation, known } = turn
-  if (!isNod(reply) || known?.isFirst || answer.imageUrl || !asks.test(text)) return null
+  if (!isNod(reply) || yeses.test(oneLine(reply)) || known?.isFirst || answer.imageUrl || !asks.test(text)) return null
   const correction =
     '[Answer the user\'s question properly and completely. If remembered facts were provided in this conversation, use them. Do not reply with a bare acknowledgement like "Saved".]'
   const isAnswer = (other: string) => other.trim().length >= 2 && !isNod(other) && !isPlumbingReply(other)

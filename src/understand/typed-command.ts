@@ -88,6 +88,7 @@ const ofRunning: readonly Mark[] = [
   'end',
   'article',
   'code',
+  'project',
   'stored',
   'program',
   'when',

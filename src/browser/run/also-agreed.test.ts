@@ -74,6 +74,7 @@ test.each<[shown: Partial<PageElement>, label: string, path: string, told: strin
   [{ text: '2', href: 'https://a.example/cart?from=top' }, 'Buy now', 'tea', ['cart: 2']],
   [{ text: '12,50 €', ariaLabel: 'Warenkorb' }, 'Jetzt kaufen', 'tee', ['Warenkorb: 12,50 €']],
   [{ text: 'Cart (0)' }, 'Buy now', 'tea', []],
+  [{ text: 'Add to cart – $19.99' }, 'Buy now', 'tea', []],
   [{ text: 'Picnic basket for 2 people' }, 'Buy now', 'tea', []],
   [{ text: 'Cart (1)' }, 'Send message', 'tea', []],
   [{ text: 'Cart (1)' }, 'Place order', 'checkout/review', []],

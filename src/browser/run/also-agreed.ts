@@ -9,7 +9,7 @@ import { has } from '#rules/pages/deed-facts'
 import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
-import { says, wordsIn } from '#rules/pages/site-words'
+import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 import { cut, inPieces, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -117,11 +117,15 @@ export function cartOn({ url, elements }: Snapshot, label: string): string[] {
     const [page = ''] = /[^/?#]+(?=\/?(?:[?#]|$))/.exec(href) ?? []
     return oneLine(has(wordsIn(text), says.cart) ? text : `${ariaLabel || page}: ${text}`)
   })
-  const isFull = (name: string) => has(wordsIn(name), says.cart) && wordsIn(name).length <= 3 && endsInNumber.test(name)
+  const isFull = (name: string) =>
+    has(wordsIn(name), says.cart) && wordsIn(name).length <= 3 && endsInNumber.test(name) && !fillsIt.test(plain(name))
   return named.filter(isFull).slice(0, 1)
 }
 /** “Cart (1)”, “Basket: 2 items”, “Bag 12.50 €”, and no empty one. */
 const endsInNumber = /(?<![\p{L}\d.,])[1-9]\d*(?:[.,]\d\d)?\D{0,9}$/u
+
+/** “Add to cart 12.50 €” is what one more would cost. */
+const fillsIt = /(?:^| )(?:(?:add|move) to|in den|in winkel\w*|al|a la|au|ao|do|i) /
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */
 const toldIn = (clue: string): string[] =>

@@ -13,11 +13,10 @@ const nonsense = 'There isn’t a single word between the marks.'
 
 /**
  * Whether pages bear these claims out, as far as the model can tell that plans the task: it reads what words can't settle, such
- * as an answer in another language. It is asked once in a task, since each question may take half a minute. Null: nobody knows.
+ * as an answer in another language. Null: nobody knows.
  */
 export async function bearsOut(job: Job, shown: string, claims: readonly string[]): Promise<boolean[] | null> {
-  if (claims.length === 0 || job.run.hasAskedReader) return null
-  job.run.hasAskedReader = true
+  if (claims.length === 0) return null
   const all = [...claims, nonsense].map((claim, place) => `${place + 1}. ${cut(oneLine(claim), longest.claim)}`)
   const question = `This is what web pages have shown:
 ${untrusted(cut(shown, longest.shown), 'page')}
@@ -28,9 +27,8 @@ Answer with ${all.length} words, one for each in this order: “yes” or “no�
   return said.length === all.length && !said.includes(null) && !said.pop() ? (said as boolean[]) : null
 }
 
-/** Whether these lines say so. It is asked whatever was read before. */
+/** Whether these lines say so. */
 export async function isSaidBy(job: Job, lines: readonly string[], claim: string): Promise<boolean> {
-  delete job.run.hasAskedReader
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 

@@ -284,7 +284,9 @@ async function borneOut(
     asked.length > 0 && `Pages before:\n${linesLike(words, before, most.before).join('\n')}`,
   ]
   const all = [...claims, ...ways.flatMap((way) => asked.map(way))]
-  const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), all)
+  // Once in a task, since each question may take half a minute.
+  const said = run.hasAskedReader ? null : await bearsOut(job, shown.filter(Boolean).join('\n\n'), all)
+  if (all.length > 0) run.hasAskedReader = true
   for (const [place, press] of presses.entries()) if (said) press.hasDone = said[place]!
   const isBelieved = controls.length === 0 || said?.[presses.length] === false
   const isBorneOut = (place: number) =>

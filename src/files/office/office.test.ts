@@ -293,6 +293,7 @@ test.each([
   ['a hidden row', '', ' hidden="1"', '', secret],
   ['a hidden column', '<cols><col min="1" max="1" hidden="1"/></cols>', '', '', secret],
   ['a hidden sheet', '', '', ' state="hidden"', secret],
+  ['a closed group', '', ' hidden="1" outlineLevel="1"', '', undefined],
   ['plain view', '', '', '', undefined],
 ])(
   'a sentence of a workbook that stands in %s is read, and told as what it is',

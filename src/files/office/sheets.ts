@@ -239,8 +239,10 @@ const isSentence = (value: string) => /(?:\p{L}+[^\p{L}]+){4}\p{L}|\p{Lo}{8}/u.t
 
 const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
 
-function noteHidden(value: string, hides: Hides): void {
+/** A filter or a closed group hides rows for the moment, and every reader knows of it. */
+function noteHidden(value: string, hides: Hides, isForNow: boolean): void {
   hides.isPartHidden = true
+  if (isForNow) return
   if (hides.sentences.length < mostSentences && isSentence(value)) hides.sentences.push(value)
 }
 
@@ -259,6 +261,8 @@ function readSheet(
   const shownPlace = (column: number) =>
     hidden.reduce((place, { first, last }) => place - Math.max(0, Math.min(last + 1, column) - first), column)
   let isRowHidden = false
+  let isFiltered = false
+  let isForNow = false
   // Only what is filled, since a row may begin far to the right.
   let row = new Map<number, string>()
   let next = 0
@@ -271,10 +275,12 @@ function readSheet(
       const name = localName(fullName)
       if (name === 'col' && isOn(attributes.hidden)) {
         hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
-      } else if (name === 'row') {
+      } else if (name === 'sheetPr') isFiltered = isOn(attributes.filterMode)
+      else if (name === 'row') {
         row = new Map()
         next = 0
         isRowHidden = isOn(attributes.hidden)
+        isForNow = isRowHidden && (isFiltered || Number(attributes.outlineLevel) > 0)
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
         const column = xlsxCellRefCol20(r)
@@ -307,7 +313,7 @@ function readSheet(
           .replace(/\s*[\r\n]+\s*/g, ' ')
           .replaceAll('|', '/')
         const isUnseen = hides.isSheet || isRowHidden || isHidden(cell.column)
-        if (value && isUnseen) noteHidden(value, hides)
+        if (value && isUnseen) noteHidden(value, hides, isForNow)
         if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1

@@ -173,6 +173,7 @@ test.each([
   ['white on a thick line', drawn('30 w 10 105 m 190 105 l S', '1 g'), undefined],
   ['white on a picture', drawn(picture, '1 g'), undefined],
   ['recognised in a picture', drawn(picture, '3 Tr'), undefined],
+  ['recognised in a picture that is drawn after them', `${drawn('', '3 Tr')}) Tj ET ${picture} BT (.`, undefined],
 ])('words of a page that are %s are read, and told as unseen only if nobody sees them', async (_, page, unseen) => {
   const read = await readPdf(new File([pdfWith([page])], 'a.pdf'), {}, () => {})
   expect(read?.text).toContain(secret)

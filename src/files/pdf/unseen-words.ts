@@ -34,6 +34,8 @@ interface Pen {
   /** How letters are drawn: 0 is filled, 3 not at all. */
   mode: number
   size: number
+  /** How wide its letters are drawn, of their own width. */
+  stretch: number
   leading: number
 }
 
@@ -45,7 +47,7 @@ interface Page {
   next: Matrix
   pictures: Box[]
   painted: Box[]
-  unseen: PdfItem[]
+  unseen: { item: PdfItem; isRecognised: () => boolean }[]
 }
 
 type Glyph = number | { unicode: string; width: number }
@@ -102,6 +104,9 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
   setFont({ pen }, _: string, size: number) {
     pen.size = size
   },
+  setHScale({ pen }, percent: number) {
+    pen.stretch = percent / 100
+  },
   setLeading({ pen }, leading: number) {
     pen.leading = leading
   },
@@ -119,7 +124,7 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
 function showText(page: Page, glyphs: Glyph[]): void {
   const { pen, next, pictures, painted, unseen } = page
   const widths = glyphs.map((glyph) => (typeof glyph === 'number' ? -glyph : glyph.width))
-  const width = (widths.reduce((sum, one) => sum + one, 0) * pen.size) / 1000
+  const width = (widths.reduce((sum, one) => sum + one, 0) * pen.size * pen.stretch) / 1000
   const at = times(pen.matrix, next)
   page.next = times(next, moved(width, 0))
   const isDrawn = pen.mode !== 3 && pen.opacity > 0
@@ -129,8 +134,10 @@ function showText(page: Page, glyphs: Glyph[]): void {
   const [left, bottom, right, top] = boxOf(at, [0, 0, width, pen.size])
   const [x, y] = [(left + right) / 2, bottom + (top - bottom) / 3]
   const isBehind = (box: Box) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3]
-  if (!str.trim() || pictures.some(isBehind) || (isDrawn && painted.some(isBehind))) return
-  unseen.push({ str, transform: Array.from(at), width: right - left, height: top - bottom })
+  if (!str.trim() || (isDrawn && [...pictures, ...painted].some(isBehind))) return
+  const item = { str, transform: Array.from(at), width: right - left, height: top - bottom }
+  // Many programs lay what they have recognised below its picture, which is drawn only then.
+  unseen.push({ item, isRecognised: () => !isDrawn && pictures.some(isBehind) })
 }
 
 /**
@@ -139,10 +146,19 @@ function showText(page: Page, glyphs: Glyph[]): void {
  */
 export function unseenOn({ fnArray, argsArray }: Drawing): PdfItem[] {
   const names = new Map(Object.entries(libraries.pdf!.OPS).map(([name, number]) => [number as number, name]))
-  const pen: Pen = { matrix: asItIs, colour: '#000000', opacity: 1, lineWidth: 1, mode: 0, size: 0, leading: 0 }
+  const pen: Pen = {
+    matrix: asItIs,
+    colour: '#000000',
+    opacity: 1,
+    lineWidth: 1,
+    mode: 0,
+    size: 0,
+    stretch: 1,
+    leading: 0,
+  }
   const page: Page = { pen, saved: [], line: asItIs, next: asItIs, pictures: [], painted: [], unseen: [] }
   for (const [place, number] of fnArray.entries()) {
     steps[names.get(number)!]?.(page, ...((argsArray[place] ?? []) as never[]))
   }
-  return page.unseen
+  return page.unseen.flatMap(({ item, isRecognised }) => (isRecognised() ? [] : item))
 }

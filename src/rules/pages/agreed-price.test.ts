@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { agreedPrice } from '#rules/pages/agreed-price'
+import { agreedPrice, dearerIn } from '#rules/pages/agreed-price'
 
 test.each<[label: string, rows: string, price: string, order?: string]>([
   [
@@ -59,3 +59,8 @@ test.each<[label: string, rows: string, order?: string]>([
 ])('what “%s” costs is not certain after “%s”', (label, rows, order) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label, order)).toBe('')
 })
+
+test.each([
+  ['Tea 20,00 €. Free delivery from 50 €', ''],
+  ['On their way, 200 €', '200 €'],
+])('“%s” names more than the 20 € that were agreed: “%s”', (line, more) => expect(dearerIn([line], '20 €')).toBe(more))

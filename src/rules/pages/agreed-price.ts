@@ -59,8 +59,8 @@ const isRate = (part: string, sum: string) =>
 export function dearerIn(lines: readonly string[], price: string): string {
   const agreed = sumIn(price)
   const named = lines.flatMap((line) => sumsIn(line).map((sum) => ({ sum, isTotal: isSum(line) })))
-  const isNamed = named.some(({ sum }) => sum === agreed)
   const signOf = (sum: string) => sum.replace(/[^\p{L}\p{Sc}]/gu, '')
+  const isNamed = named.some(({ sum }) => signOf(sum) === signOf(agreed) && amountOf(sum) === amountOf(agreed))
   const isDearer = ({ sum, isTotal }: (typeof named)[number]) =>
     (isTotal || !isNamed) && signOf(sum) === signOf(agreed) && (amountOf(sum) ?? 0) > (amountOf(agreed) ?? 0)
   return agreed ? (named.find(isDearer)?.sum ?? '') : ''

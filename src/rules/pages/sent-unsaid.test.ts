@@ -36,3 +36,8 @@ test.each([
   expect(sentUnsaid(it, lines, [{ type: 'range', value }])).toEqual(told)
   expect(sentUnsaid(it, lines, [{ type: 'text', value }])).toEqual([])
 })
+
+test('one piece needs no word because a film stands at that volume', () => {
+  const it = unpack('request', 'POST', 'https://a.example/x', '{"quantity":"1"}')
+  expect(sentUnsaid(it, ['Tea 8 €'], [{ type: 'range', value: '1' }])).toEqual([])
+})

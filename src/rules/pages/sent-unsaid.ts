@@ -49,12 +49,12 @@ export const sentUnsaid = (
   elements: readonly { type?: string; value?: string }[] = [],
 ): string[] =>
   values
-    .filter(
-      ([name, value]) =>
-        facts.some((fact) => fact.name.test(plain(name)) && fact.value.test(value) && !fact.isSaid(value, lines)) ||
-        (elements.some((one) => one.type === 'range' && one.value === value && Number(value) > 0) &&
-          !lines.some((line) => line.endsWith(`: ${value}`))),
-    )
+    .filter(([name, value]) => {
+      const fact = facts.find((one) => one.name.test(plain(name)))
+      if (fact) return fact.value.test(value) && !fact.isSaid(value, lines)
+      const isSlider = elements.some((one) => one.type === 'range' && one.value === value && Number(value) > 0)
+      return isSlider && !lines.some((line) => line.endsWith(`: ${value}`))
+    })
     .slice(0, most)
     .map((pair) => pair.join(': '))
 const most = 4

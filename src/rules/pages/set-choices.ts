@@ -33,11 +33,11 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
 /** Whoever chooses does so before they press what takes it. Of “Share” and “Follow” one is filled as well, but both are deeds. */
 function byLooks(elements: readonly Choice[], label: string): Choice[] {
   const end = elements.findLastIndex(({ text }) => text === label)
-  const pairs = elements.slice(0, Math.max(0, end)).filter(({ text, looks }) => text && looks)
+  const pairs = elements.slice(0, Math.max(0, end)).filter(({ looks }) => looks)
   const isDeed = ({ text }: Choice) => has(wordsIn(text), says.deeds, says.atOnce, says.cart, says.signIn, says.consent)
   return pairs.flatMap((one, place) => {
     const other = pairs[place % 2 ? place - 1 : place + 1]
-    if (!other || (isDeed(one) && isDeed(other))) return []
+    if (!one.text || !other?.text || (isDeed(one) && isDeed(other))) return []
     return [{ text: one.text, value: one.looks === 'set' ? 'checked' : 'unchecked' }]
   })
 }

@@ -29,6 +29,7 @@ test.each([
   '<p style="display:none"><p>Eve</p>',
   '<table><tr><td style="display:none"><tr><td>Eve</table>',
   '<!--[if mso]><style>b { display: none }</style><![endif]--><b>Eve</b>',
+  '<!DOCTYPE html><![if !supportLists]>Eve<![endif]>',
   '<div style="visibility:hidden"><b style="visibility:visible">Eve</b></div>',
 ])('everybody sees the word in %s', (html) => {
   expect(shown(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)).toBe('Dear Eve Ann')

@@ -154,13 +154,15 @@ export function shownHtml(html: string): string {
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
     const [, isEnd, found = ''] = /^<(\/?)([a-z][\w:-]*)/i.exec(page.slice(start, start + 50)) ?? []
-    const end = found ? endOfTag(page, start) : start
+    // “<!DOCTYPE html>” and “<![endif]>” show nothing.
+    const mark = /^<[!?][^>]{0,300}>/.exec(page.slice(start, start + 310))?.[0]
+    const end = found ? endOfTag(page, start) : start + (mark?.length ?? 1) - 1
     if (end < 0) return shown
     done = end + 1
     const name = found.toLowerCase()
     if (!found) {
       // "1 < 2"
-      show('&lt;')
+      if (!mark) show('&lt;')
       continue
     }
     shown += `<${isEnd}${name}>`

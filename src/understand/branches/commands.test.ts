@@ -235,6 +235,7 @@ test.each<[message: string, command: string | null]>([
   ['ls', 'ls'],
   ['sudo apt install cowsay', 'sudo apt install cowsay'],
   ['run this:\n```sh\nmake\n```', 'make'],
+  ['Run this code:\n```sh\nmake\n```', 'make'],
   ['How do I run `ls`?', null],
   ['Why does `npm test` not run', null],
   ["Don't run `make`", null],
