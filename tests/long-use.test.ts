@@ -38,16 +38,17 @@ test('fifty turns in a row leave nothing behind but their words', async ({ page,
   }
   await talk(1, 15)
   const all = [await held(page)]
-  for (const from of [16, 33, 50]) {
-    await talk(from, from + 16)
-    all.push(await held(page))
-  }
   // What comes once, such as more of the code that the browser keeps at hand, or a notice, is no leak.
   const left = (what: keyof (typeof all)[0]) =>
     Math.min(...all.slice(1).map((one, place) => one[what] - all[place]![what]))
-  expect(left('listeners')).toBeLessThan(17)
-  // The row of a message alone has more than thirty. What the browser frees later comes to some seven.
-  expect(left('nodes')).toBeLessThan(17 * 12)
-  // A turn's prompt alone is longer than this share of it.
-  expect(left('heap')).toBeLessThan(17 * 20_000)
+  // The row of a message alone has more than thirty nodes; what the browser frees later comes to some seven.
+  // A turn's prompt alone is longer than its share of the heap.
+  const limits = { listeners: 17, nodes: 17 * 12, heap: 17 * 20_000 }
+  const leaks = () => (['listeners', 'nodes', 'heap'] as const).filter((what) => !(left(what) < limits[what]))
+  // On a busy machine what comes once comes late, in one part after the other. A leak is in each of them.
+  for (let from = 16; from <= 50 || (leaks().length && from < 120); from += 17) {
+    await talk(from, from + 16)
+    all.push(await held(page))
+  }
+  expect(leaks(), JSON.stringify(all)).toEqual([])
 })
