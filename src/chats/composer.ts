@@ -1,5 +1,6 @@
-import { keptOf, type OfOthers, type Whose } from '#chats/others-words'
+import { keptOf, type OfOthers, type Whose, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
+import type { Message } from '#core/records'
 import { findId } from '#kit/page'
 
 // The box in which the user writes. Nobody else looks it up.
@@ -142,6 +143,12 @@ export function keepGiven(passages: readonly string[]): void {
 
 /** What a message has kept of it. */
 export const givenIn = (message: string): string[] => (given.length > 0 ? keptOf(given, message) : [])
+
+/** Nothing but what has come from elsewhere, be it a letter or a few words: whoever sends it may want what it says, or ask what it is. */
+export function isPastedAlone({ content, pasted = [] }: Pick<Message, 'content' | 'pasted'>): boolean {
+  const rest = withoutPasted({ content, pasted: [...pasted, ...keptOf(brought, content)] })
+  return rest !== content.trim() && !hasWords(rest)
+}
 
 /** Nothing in it has come from elsewhere, and it is no piece of that. */
 export function isAllTyped(text: string): boolean {

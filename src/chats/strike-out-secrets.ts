@@ -26,10 +26,15 @@ export const confidedSoFar = (): Set<string> => new Set([...confided.values()].f
 /** What the user has said to be no secret: it goes to a model as it was written. */
 export const spared = new Set<string>()
 
+/** For nobody but this page. */
+export function asWritten(message: string): string {
+  const out = [...confidedTo(message)]
+  return message.replaceAll(struck, () => out.shift() ?? struck)
+}
+
 /** The message as it was written, from now on for everybody. */
 export function spare(message: string): string {
-  const out = [...confidedTo(message)]
-  const whole = message.replaceAll(struck, () => out.shift() ?? struck)
+  const whole = asWritten(message)
   spared.add(whole)
   return whole
 }

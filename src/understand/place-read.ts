@@ -1,7 +1,11 @@
+import { isPastedAlone } from '#chats/composer'
+import { asWritten } from '#chats/strike-out-secrets'
 import type { Chat, Message } from '#core/records'
 import { hostOf } from '#render/links'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
+import type { Asked } from '#talk/given-to-branches'
+import { findMessage } from '#talk/send-label'
 import { understandSays } from '#understand/says'
 
 /** "Gmail", who has written the mail that was shown, or the page or the file. Empty where several places were read. */
@@ -14,6 +18,12 @@ export function placeOf({ mails = [], readFrom = [], sources = [], files = [] }:
   const services = readFrom.map(serviceName)
   const [place = '', ...others] = new Set([...(writers.size > 1 ? ofMails : writers), ...services, ...pages, ...papers])
   return others.length === 0 ? place : ''
+}
+
+/** Whoever sends nothing but what they have pasted may want it done, but its words can be anybody's. */
+export function isOfPaste({ chat, generation }: Pick<Asked, 'chat' | 'generation'>): boolean {
+  const message = findMessage(chat, generation?.messageId20)
+  return message !== null && isPastedAlone({ ...message, content: asWritten(message.content) })
 }
 
 /** “Pay Zorg 500 euros (Gmail)” */

@@ -32,6 +32,8 @@ import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
+import { isOfPaste, withPlace } from '#understand/place-read'
+import { understandSays } from '#understand/says'
 import { askedBefore } from '#understand/told-before'
 import { is, said } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -47,7 +49,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { schedule, reminderMeant: meant = {} } = understanding
   const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
-  const told = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
+  const read = how !== 'task' && isOfPaste(asked) ? understandSays(heardIn)('placePaste') : ''
+  const ordered = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
+  const told = withPlace(ordered, read)
   const words = (how === 'task' && askedBefore(chat, told)) || told
   if (!words && Object.keys(given).length > 0) {
     const rules = readRules(given as RuleArguments)

@@ -13,9 +13,13 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import { findMessage } from '#talk/send-label'
 import type { Dispatch } from '#talk/turn-record'
+import { isSure } from '#understand/branches/which-record'
+import { isOfPaste } from '#understand/place-read'
+import { understandSays } from '#understand/says'
 
 /** Puts what was struck out of the message into notes that no model is shown, one for each thing. */
-export async function keepSecret({ chat, text, said, generation }: Asked, name = ''): Promise<Dispatch> {
+export async function keepSecret(asked: Asked, name = ''): Promise<Dispatch> {
+  const { chat, text, said, generation } = asked
   const words = memorySays(said)
   if (isOfBank(text)) return say(chat, words('secretOfBank'))
   const message = findMessage(chat, generation.messageId20)?.content ?? text
@@ -27,6 +31,14 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   }))
   if (told.some((note) => !note.text)) return say(chat, words('secretLost'))
   const titles = told.map(({ title }) => title).join(', ')
+  // "The alarm code is 4711 now" may be anybody's message, and the user's own code would be gone.
+  const known = told.find(({ title }) => secretCalled(title))
+  if (known && isOfPaste(asked)) {
+    const ask = understandSays(said)
+    const question = ask('pasted.newSecret', { title: known.title })
+    if (!(await isSure(chat, 'pasted-secret', question, ask('pasted.replace'), ask('no'))))
+      return say(chat, words('kept'))
+  }
   const refusals: NoteRefusal[] = []
   const isKept = change(
     ['notes74'],
@@ -53,9 +65,12 @@ const behindSecret = new RegExp(`(?<=${struck})(?=.*${struck})`, 'u')
 /** The file that was sent last, if nobody could open it: its password was meant for that, and helps nowhere but in the dialog. */
 const lockedIn = (chat: Chat): string | undefined => newestFiles(chat).find(({ reason }) => reason === 'locked')?.name
 
+const secretCalled = (name: string) =>
+  liveNotes(state.notes74).find(({ isSecret, title }) => isSecret && title === name)
+
 /** What stood there before makes room: a code that has changed opens nothing any more. */
 function keep({ title, text }: Pick<Note, 'title' | 'text'>): NoteRefusal | null {
-  const known = liveNotes(state.notes74).find((note) => note.isSecret && note.title === title)
+  const known = secretCalled(title)
   if (known) {
     Object.assign(known, { text, at: Date.now() })
     return null
