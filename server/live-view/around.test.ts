@@ -166,6 +166,22 @@ test.each<[what: string, markup: string, says: string]>([
     '<ul><li><a href=#1>Red lamp</a> 39 € <button id=it>Buy</button></li><li><a href=#2>Blue lamp</a> 29 € <button>Buy</button></li></ul>',
     'Red lamp 39 €',
   ],
+  [
+    'the plan above it, in a table',
+    '<table><tr><th><th>Basic<th>Plus<tr><td>A month<td>5 €<td>15 €<tr><td><td><button>Choose</button><td><button id=it>Choose</button></table>',
+    'Plus · A month 15 €',
+  ],
+  [
+    'the plan above it, though the buttons are written the other way round',
+    `<h1>Plans</h1>${['<p>Basic</p><p>Business</p>', '<p>5 €</p><p>15 €</p>'].map((two) => `<div style="display: grid; grid-template-columns: 200px 200px">${two}</div>`).join('')}
+     <div style="display: flex; flex-direction: row-reverse; width: 400px"><p style="width: 200px"><button id=it>Choose</button></p><p style="width: 200px"><button>Choose</button></p></div>`,
+    'Plans · Business · 15 €',
+  ],
+  [
+    'the one title above two of its name, though it lies over the first',
+    '<div style="display: flex"><h3>Luna lamp</h3></div><p><b>Free</b> returns within a month, whatever you <i>choose</i></p><p><button>Choose</button> <button id=it style="margin-left: 200px">Choose</button></p>',
+    'Luna lamp · Free returns within a month, whatever you choose',
+  ],
 ])('a control stands beside %s', async (_, markup, says) => {
   await page.setContent(style + markup)
   expect(await page.locator('#it').evaluate(around)).toBe(says)

@@ -59,6 +59,28 @@ export function around(control: Element): string {
     return { chosen: found.flatMap((one) => one.chosen), others: found.flatMap((one) => one.others) }
   }
 
+  const ofOthers = new Set<Element>()
+  /** Of plans side by side, each with “Choose” below it, what stands above the others isn't told. */
+  const leaveOthersIn = (box: Element) => {
+    const own = control.getBoundingClientRect()
+    const beside = Array.from(box.querySelectorAll(control.tagName))
+      .filter((one) => label && one !== control && textOf(one) === label)
+      .map((one) => one.getBoundingClientRect())
+      .filter(({ top, bottom }) => top < own.bottom && bottom > own.top)
+    if (beside.length === 0) return
+    const isAbove = (one: Element, { left, right }: DOMRect) => {
+      const place = one.getBoundingClientRect()
+      const middle = (left + right) / 2
+      return place.bottom <= own.top + 1 && place.left < middle && middle < place.right
+    }
+    for (const row of [box, ...Array.from(box.querySelectorAll('*')).slice(0, 1000)]) {
+      // Words in one line belong together, wherever they lie.
+      const cells = Array.from(row.children).filter((one) => getComputedStyle(one).display !== 'inline')
+      if (!cells.some((one) => isAbove(one, own))) continue
+      for (const one of cells) if (!isAbove(one, own) && beside.some((other) => isAbove(one, other))) ofOthers.add(one)
+    }
+  }
+
   /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
   const write = (element: Element, without: string): string => {
     const { display, visibility, textDecorationLine } = getComputedStyle(element)
@@ -72,7 +94,7 @@ export function around(control: Element): string {
       if (node.nodeType === 3) return visibility === 'visible' ? (node as Text).data.replace(/\s+/g, ' ') : ''
       const inner = node as Element
       if (inner === control) return here
-      if (node.nodeType !== 1 || others.includes(inner)) return ' '
+      if (node.nodeType !== 1 || others.includes(inner) || ofOthers.has(inner)) return ' '
       if (inner.matches(frame) && !inner.contains(control)) return ' '
       if (chosen.includes(inner) && !inner.contains(control)) return write(inner, nothing)
       return inner.matches(without) ? ' ' : write(inner, without)
@@ -155,6 +177,7 @@ export function around(control: Element): string {
   // Between − and + stands only how many there are.
   while (box && isSmall(box) && !/\p{L}/u.test(besides(box))) box = box.parentElement
   if (!box || !isSmall(box)) return ''
+  leaveOthersIn(box)
   // Where only links stand beside it, the cell before may say what all of them are for.
   let row: Element | null = box
   while (row && isInRow(row) && !besides(row, `a, ${controls}`)) row = row.parentElement
