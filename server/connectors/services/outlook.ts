@@ -9,7 +9,7 @@ import { cut, textOf } from '#rules/text'
 import { clockText, DAY_MS } from '#rules/time/calendar'
 import { itemsWithin } from '../all-calendars-and-lists'
 import { allValues, askGraph, graphBase } from '../graph'
-import { addressesIn } from '../mail'
+import { addressesIn, textOfHtml } from '../mail'
 import { asSignedIn, idNamed } from '../named'
 import { type Api, at, type Parameters, type Raw, Refused, type Service } from '../service'
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
@@ -209,21 +209,23 @@ export const outlookMail: Service<typeof mailLeg> = {
         incomplete_results: found.length === mostCounted,
       }
     },
-    /** As a text to be read. */
     async getMessage(api, { id }) {
-      const headers = { Prefer: 'outlook.body-content-type="text"' }
+      // Microsoft's own text of a mail holds what that hides, too.
+      const headers = { Prefer: 'outlook.body-content-type="html"' }
       const query = { $select: `${mailShown.$select},body`, $expand: 'attachments($select=name,size)' }
       const [found] = isId.test(textOf(id)) ? [{ id }] : await mails(api, id, 1)
       if (!found) throw new Refused('not_found')
       const mail = await askGraph(api, at`/me/messages/${recordOf(found).id}`, { query, headers })
       const { subject, from, date, at: sentAt } = mailOf(mail)
+      const { contentType, content } = recordOf(mail.body)
+      const text = contentType === 'html' ? textOfHtml(textOf(content)) : textOf(content).trim()
       const files = listOf(mail.attachments).map((file) => textOf(recordOf(file).name))
       const lines = [
         subject,
         `From ${from}, ${sentAt && api.zone ? clockText(sentAt, api.zone) : date}`,
         files.length > 0 && `Attached: ${files.join(', ')}`,
       ]
-      return `${lines.filter(Boolean).join('\n')}\n\n${cut(textOf(recordOf(mail.body).content).trim(), 20_000)}`
+      return `${lines.filter(Boolean).join('\n')}\n\n${cut(text, 20_000)}`
     },
     async countUnread(api) {
       const { unreadItemCount } = recordOf(await api.get(at`/me/mailFolders/inbox`, { $select: 'unreadItemCount' }))

@@ -310,6 +310,29 @@ test.each([
   },
 )
 
+const plainFont = '<fonts><font/><font><color rgb="FFFFFFFF"/></font><font><color theme="0"/></font></fonts>'
+const fills =
+  '<fills><fill><patternFill patternType="none"/></fill><fill><patternFill patternType="solid"><fgColor rgb="FF1F3864"/></patternFill></fill></fills>'
+
+test.each([
+  ['white', '<xf fontId="1" fillId="0"/>', secret],
+  ['as white as the paper of their theme', '<xf fontId="2"/>', secret],
+  ['in a form that shows none', '<xf numFmtId="170"/>', secret],
+  ['white on a dark cell', '<xf fontId="1" fillId="1"/>', undefined],
+  ['black', '<xf fontId="0" fillId="0"/>', undefined],
+  ['in a form for numbers', '<xf numFmtId="171"/>', undefined],
+])('words of a cell that are %s are read, and told as unseen only if nobody sees them', async (_, style, unseen) => {
+  const formats =
+    '<numFmts><numFmt numFmtId="170" formatCode=";;;"/><numFmt numFmtId="171" formatCode="0;-0;;@"/></numFmts>'
+  const read = await readSheets(
+    packed({
+      'xl/styles.xml': `<styleSheet>${formats}${plainFont}${fills}<cellXfs><xf/>${style}</cellXfs></styleSheet>`,
+      'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row><c t="str" s="1"><v>${secret}</v></c></row></sheetData></worksheet>`,
+    }),
+  )
+  expect([read.text.includes(secret), read.unseen]).toEqual([true, unseen])
+})
+
 const looking = (look: string, text = secret) => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`
 const white = looking('<w:color w:val="FFFFFF"/>')
 const dark = '<w:shd w:val="clear" w:fill="1F3864"/>'
@@ -372,3 +395,60 @@ test.each<[string, string, Record<string, string>?]>([
 ])('words of a letter that stand %s are seen', async (_, body, more) => {
   expect((await readWord(word(body, more))).unseen).toBe('')
 })
+
+const fill = (colour: string) => `<a:solidFill><a:srgbClr val="${colour}"/></a:solidFill>`
+const placed = (y = 100) => `<a:xfrm><a:off x="100" y="${y}"/><a:ext cx="500" cy="100"/></a:xfrm>`
+const shape = (shapeLook: string, look = '', text = secret, more = '') =>
+  `<p:sp><p:nvSpPr><p:cNvPr id="2"${more}/></p:nvSpPr><p:spPr>${shapeLook}</p:spPr><p:txBody><a:p><a:r><a:rPr>${look}</a:rPr><a:t>${text}</a:t></a:r></a:p></p:txBody></p:sp>`
+const inCell = (look: string) =>
+  `<p:graphicFrame><a:tbl><a:tr><a:tc><a:txBody><a:p><a:r><a:rPr>${fill('FFFFFF')}</a:rPr><a:t>${secret}</a:t></a:r></a:p></a:txBody><a:tcPr>${look}</a:tcPr></a:tc></a:tr></a:tbl></p:graphicFrame>`
+const themed = (background: string) => ({
+  'ppt/slides/_rels/slide1.xml.rels':
+    '<Relationships><Relationship Id="r" Type="x/slideLayout" Target="../l.xml"/></Relationships>',
+  'ppt/l.xml': `<p:sldLayout>${background}</p:sldLayout>`,
+  'ppt/_rels/l.xml.rels': '<Relationships><Relationship Id="r" Type="x/slideMaster" Target="m.xml"/></Relationships>',
+  'ppt/m.xml': `<p:sldMaster><p:bg><p:bgRef idx="1001"><a:schemeClr val="bg1"/></p:bgRef></p:bg>${shape('', '', 'Title')
+    .replace('</p:nvSpPr>', '<p:ph type="title"/></p:nvSpPr>')
+    .replace('<p:spPr>', `<p:spPr>${fill('1F3864')}`)}<p:clrMap bg1="lt1" tx1="dk1"/></p:sldMaster>`,
+})
+
+test.each<[string, string, string | undefined, Record<string, string>?]>([
+  ['on a hidden slide', `show="0">${shape('')}`, `Lake ${secret}`],
+  ['in a hidden shape', `>${shape('', '', secret, ' hidden="1"')}`, secret],
+  ['beside the slide', `>${shape(placed(5000))}`, secret],
+  ['white', `>${shape(placed(), fill('FFFFFF'))}`, secret],
+  [
+    'white, by the name that the theme has for its paper',
+    `>${shape('', '<a:solidFill><a:schemeClr val="bg1"/></a:solidFill>')}`,
+    secret,
+    themed(''),
+  ],
+  ['smaller than anybody reads', `>${shape('', '').replace('<a:rPr>', '<a:rPr sz="100">')}`, secret],
+  ['white, in a white cell', `>${inCell(fill('FFFFFF'))}`, secret],
+  ['black', `>${shape(placed())}`, ''],
+  ['white in a dark shape', `>${shape(fill('1F3864'), fill('FFFFFF'))}`, ''],
+  ['white above a dark shape', `>${shape(placed() + fill('1F3864'), '', '')}${shape(placed(), fill('FFFFFF'))}`, ''],
+  ['white above a picture', `><p:pic><p:spPr>${placed()}</p:spPr></p:pic>${shape(placed(150), fill('FFFFFF'))}`, ''],
+  ['white on dark paper', `><p:bg><p:bgPr>${fill('000000')}</p:bgPr></p:bg>${shape('', fill('FFFFFF'))}`, ''],
+  [
+    'white on the dark paper of their layout',
+    `>${shape('', fill('FFFFFF'))}`,
+    '',
+    themed(`<p:bg><p:bgPr>${fill('000000')}</p:bgPr></p:bg>`),
+  ],
+  [
+    'white where the layout has a dark place for a title',
+    `>${shape('', fill('FFFFFF')).replace('</p:nvSpPr>', '<p:ph type="title"/></p:nvSpPr>')}`,
+    '',
+    themed(''),
+  ],
+  ['white in a table, which may have a dark head', `>${inCell('')}`, ''],
+])(
+  'words of a slide that are %s are read, and told as unseen only if nobody sees them',
+  async (_, slide, unseen, more) => {
+    const xml = `<p:sld ${slide.replace('>', `>${shape('', '', 'Lake')}`)}</p:sld>`
+    const size = { 'ppt/presentation.xml': '<p:presentation><p:sldSz cx="1000" cy="1000"/></p:presentation>' }
+    const read = await readSlides(packed({ ...size, 'ppt/slides/slide1.xml': xml, ...more }))
+    expect([read.text.includes(secret), read.unseen]).toEqual([true, unseen])
+  },
+)

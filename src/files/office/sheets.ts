@@ -11,8 +11,10 @@ import {
   readOffice,
   Unreadable,
 } from '#files/office/package'
+import { unseenStyles } from '#files/office/unseen-cells'
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
+import { safely } from '#rules/text'
 
 /**
  * With a language, cells are given as they are printed for people who speak it: 23.90 € instead of 23.8975, and nothing of what
@@ -28,6 +30,7 @@ const mostText = 50_000_000
 interface Workbook {
   strings: string[]
   formats: (Format | null)[]
+  unseenStyles: boolean[]
   language: string
   /** Days between the first day that this workbook counts from and the usual one. */
   shift: number
@@ -43,6 +46,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
   const workbook: Workbook = {
     strings: stringsOf(office),
     formats: xlsxNumberFormats20(office, language ? builtInForms : builtInFormat),
+    unseenStyles: safely(() => unseenStyles(office), []),
     language,
     shift: countsFrom1904(office, main) ? 1462 : 0,
   }
@@ -239,11 +243,8 @@ const isSentence = (value: string) => /(?:\p{L}+[^\p{L}]+){4}\p{L}|\p{Lo}{8}/u.t
 
 const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
 
-/** A filter or a closed group hides rows for the moment, and every reader knows of it. */
-function noteHidden(value: string, hides: Hides, isForNow: boolean): void {
-  hides.isPartHidden = true
-  if (isForNow) return
-  if (hides.sentences.length < mostSentences && isSentence(value)) hides.sentences.push(value)
+function noteUnseen(value: string, { sentences }: Hides): void {
+  if (sentences.length < mostSentences && isSentence(value)) sentences.push(value)
 }
 
 /** True when it has formulas without what they come to. */
@@ -313,7 +314,9 @@ function readSheet(
           .replace(/\s*[\r\n]+\s*/g, ' ')
           .replaceAll('|', '/')
         const isUnseen = hides.isSheet || isRowHidden || isHidden(cell.column)
-        if (value && isUnseen) noteHidden(value, hides, isForNow)
+        if (value && isUnseen) hides.isPartHidden = true
+        // A filter or a closed group hides rows for the moment, and every reader knows of it.
+        if ((isUnseen && !isForNow) || workbook.unseenStyles[cell.style]) noteUnseen(value, hides)
         if (value && !(isUnseen && hides.isOn)) row.set(hides.isOn ? shownPlace(cell.column) : cell.column, value)
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1

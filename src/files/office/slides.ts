@@ -9,7 +9,9 @@ import {
   relationsOf,
   Unreadable,
 } from '#files/office/package'
+import { unseenOnSlides } from '#files/office/unseen-on-slides'
 import { pptxSlideText } from '#rules/media/model-sees'
+import { oneLine, safely } from '#rules/text'
 
 /** For print, without what only the speaker sees. */
 export function readSlides(file: File, tell: Tell = () => {}, isForPrint: boolean = false): Promise<OfficeResult> {
@@ -20,24 +22,27 @@ export function readSlides(file: File, tell: Tell = () => {}, isForPrint: boolea
 const longest = 50_000_000
 
 function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
-  const slides =
-    officeOrderedParts20(office, 'ppt/presentation.xml', 'sldId') ??
-    numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
+  const main = 'ppt/presentation.xml'
+  const slides = officeOrderedParts20(office, main, 'sldId') ?? numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
   if (slides.length === 0) throw new Unreadable('no-document')
   const blocks: string[] = []
   const failedSlides: number[] = []
   let hasText = false
   let isPartHidden = false
+  const unseenOn = unseenOnSlides(office, main)
+  const unseen: string[] = []
   for (const [place, { path }] of slides.entries()) {
     tell(`Reading slide ${place + 1} of ${slides.length}…`)
     try {
       const xml = xmlOf(office, path)
       const notes = notesOf(office, path)
-      const isLeftOut = isForPrint && /<p:sld\b[^>]*\sshow="(?:0|false)"/.test(xml)
+      const isHidden = /<p:sld\b[^>]*\sshow="(?:0|false)"/.test(xml)
+      const isLeftOut = isForPrint && isHidden
       isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
       if (isLeftOut) continue
       const text = textOfSlide(xml)
       hasText ||= Boolean(text.trim())
+      unseen.push(isHidden ? oneLine(text) : safely(() => unseenOn(path, xml), ''))
       const lines = [
         `[Slide ${place + 1}]`,
         /<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]',
@@ -59,6 +64,7 @@ function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
     partial: isPartial,
     slideCount65: slides.length,
     ...(isPartHidden && { isPartHidden }),
+    unseen: oneLine(unseen.join(' ')),
   }
 }
 

@@ -1,31 +1,22 @@
 import type { OfficePackage } from '#files/office/package'
 import { readXml, type XmlListener } from '#files/xml'
+import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
-
-/** How words look, or what they stand on. */
-interface Look {
-  isVanished?: boolean
-  isWhite?: boolean
-  isTiny?: boolean
-  /** There is a colour behind them, on which white can be read. */
-  isOnColour?: boolean
-}
 
 /** In half points. */
 const smallestRead = 4
 
-const isWhite = (colour = '') => /^(?:f[5-9a-f]){3}$/i.test(colour)
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** What one property says of it. */
 const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string>>) => Look>> = {
-  'w:vanish': ({ 'w:val': value }) => ({ isVanished: !isOff(value) }),
-  'w:color': ({ 'w:val': colour }) => ({ isWhite: isWhite(colour) }),
+  'w:vanish': ({ 'w:val': value }) => ({ isGone: !isOff(value) }),
+  'w:color': ({ 'w:val': colour = 'auto' }) => ({ colour: colourOf(colour) }),
   'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
-  'w:highlight': () => ({ isOnColour: true }),
+  'w:highlight': () => ({ ground: unclear }),
   // Older programs draw a dark pattern on white.
   'w:shd': ({ 'w:val': pattern = 'clear', 'w:fill': colour = 'auto' }) =>
-    /^(?:clear|nil)$/.test(pattern) && (colour === 'auto' || isWhite(colour)) ? {} : { isOnColour: true },
+    /^(?:clear|nil)$/.test(pattern) && /^(?:auto|white)$/.test(colourOf(colour)) ? {} : { ground: unclear },
 }
 
 const styled = new Set(['w:pStyle', 'w:rStyle', 'w:tblStyle'])
@@ -50,7 +41,7 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       isText = name === 'w:t'
       const inside = around.at(-1)
       // What colour a box has stands somewhere else.
-      const own = name === 'w:txbxContent' ? { isOnColour: true } : {}
+      const own = name === 'w:txbxContent' ? { ground: unclear } : {}
       if (places.has(name)) around.push({ name, look: { ...inside?.look, ...own } })
       else if (styled.has(name)) Object.assign(inside?.look ?? {}, styles.get(attributes['w:val'] ?? ''))
       // What a paragraph says of letters holds for the sign at its end alone.
@@ -59,10 +50,10 @@ export function unseenIn(office: OfficePackage): { hear: XmlListener; told(): st
       isOnPicture ||= isBehind(name, attributes)
     },
     text(piece) {
-      const { isVanished, isTiny, isWhite, isOnColour } = around.at(-1)?.look ?? {}
-      if (!isText) return
-      if (isVanished || isTiny) gone.push(piece)
-      else if (isWhite && !isOnColour) white.push(piece)
+      const look = around.at(-1)?.look ?? {}
+      if (!isText || !isUnseen(look)) return
+      if (isUnseen({ ...look, ground: unclear })) gone.push(piece)
+      else white.push(piece)
     },
     close(name) {
       if (name.endsWith('PrChange')) former -= 1

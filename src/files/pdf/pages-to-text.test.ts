@@ -162,13 +162,23 @@ test('letters that nobody can read are told as such, and those of a plan that is
 
 const secret = 'Eve is the best of them'
 const drawn = (before: string, look: string) => `Dear Ann) Tj ET ${before} BT /F1 12 Tf ${look} 20 100 Td (${secret}`
+const then = (after: string) => `${drawn('', '0 g')}) Tj ET ${after} BT (.`
+const seenToo = ') Tj ET BT 0 Tr 20 200 Td (Our boat costs 9000 euros'
 const picture = 'q 200 0 0 280 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q'
 
 test.each([
   ['white', drawn('', '1 g'), secret],
-  ['all but white, on white', drawn('1 g 0 0 200 280 re f', '0.99 0.99 1 rg'), secret],
+  ['all but white, on white', drawn('1 g 0 0 200 200 re f', '0.99 0.99 1 rg'), secret],
   ['never drawn', drawn('', '3 Tr'), secret],
+  ['never drawn, over a picture beside which the page has words of its own', drawn(picture, '3 Tr') + seenToo, secret],
+  ['under a white box', then('1 g 10 90 180 30 re f 0 g'), secret],
+  ['as dark as the bar behind them', drawn('0 0 0.5 rg 10 90 180 30 re f', '0 0 0.5 rg'), secret],
   ['black', drawn('', '0 g'), undefined],
+  ['under a line', then('10 105 180 1 re f'), undefined],
+  ['under a marker', then('1 1 0 rg /Marker gs 10 90 180 30 re f 0 g'), undefined],
+  ['the shadow of the same words', `${drawn('', '1 g')}) Tj 0 g 1 1 Td (${secret}`, undefined],
+  ['in a frame of their own colour', drawn('0 0 200 200 re 5 5 190 190 re f*', '0 g'), undefined],
+  ['beside what a box lets through of a larger one', then('q 0 0 200 50 re W n 1 g 0 0 200 280 re f Q'), undefined],
   ['white on a dark bar', drawn('0 0 0.5 rg 10 90 180 30 re f', '1 g'), undefined],
   ['white on a thick line', drawn('30 w 10 105 m 190 105 l S', '1 g'), undefined],
   ['white on a picture', drawn(picture, '1 g'), undefined],

@@ -1,5 +1,6 @@
 import { libraries } from '#files/libraries'
 import type { PdfItem } from '#files/pdf/pages-to-text'
+import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
 
 /** All that a page draws, in its order. */
 export interface Drawing {
@@ -30,6 +31,14 @@ interface Pen {
   matrix: Matrix
   colour: string
   opacity: number
+  /** What lies below is seen through what it paints. */
+  isMixed: boolean
+  /** Nothing is painted outside of it. */
+  clip: Box
+  /** That has another form than a box. */
+  isCut: boolean
+  /** The next path is what nothing is painted outside of. */
+  isClipping: boolean
   lineWidth: number
   /** How letters are drawn: 0 is filled, 3 not at all. */
   mode: number
@@ -46,13 +55,40 @@ interface Page {
   line: Matrix
   next: Matrix
   pictures: Box[]
-  painted: Box[]
-  unseen: { item: PdfItem; isRecognised: () => boolean }[]
+  /** What has one colour in all of its box, or is `unclear`, and how many words there were before. */
+  painted: { box: Box; ground: string; after: number }[]
+  words: Word[]
+}
+
+interface Word {
+  item: PdfItem
+  box: Box
+  look: Look
 }
 
 type Glyph = number | { unicode: string; width: number }
 
-const isWhite = ({ colour }: Pen) => /^#(?:f[5-9a-f]){3}$/i.test(colour)
+const everywhere: Box = [-Infinity, -Infinity, Infinity, Infinity]
+const common = (one: Box, other: Box) =>
+  one.map((edge, at) => (at < 2 ? Math.max : Math.min)(edge, other[at]!)) as unknown as Box
+
+/** A frame, a curve or something that is turned doesn't fill the box that it stands in. */
+function fillsItsBox({ matrix }: Pen, path: ArrayLike<number>, [left, bottom, right, top]: Box): boolean {
+  const isUpright = matrix[0]! * matrix[1]! === 0 && matrix[2]! * matrix[3]! === 0
+  // Four corners, each behind the number of a step, and one step to close it.
+  const corners = [0, 3, 6, 9].map((at) => [path[at + 1]!, path[at + 2]!] as const)
+  const isCorner = ([x, y]: readonly [number, number]) => (x === left || x === right) && (y === bottom || y === top)
+  const isOne = path.length >= 12 && path.length <= 16 && new Set(corners.map(String)).size === 4
+  return isUpright && isOne && corners.every(isCorner)
+}
+
+function paint({ pen, painted, words }: Page, whole: Box, colour: string): void {
+  const box = common(whole, pen.clip)
+  // Nothing can be read on a line.
+  if (Math.min(box[2] - box[0], box[3] - box[1]) < 2) return
+  const isMixed = pen.opacity < 1 || pen.isMixed || pen.isCut
+  painted.push({ box, ground: isMixed ? unclear : colour, after: words.length })
+}
 
 function beginLine(page: Page, matrix: Matrix): void {
   page.line = matrix
@@ -65,39 +101,57 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
   restore(page) {
     page.pen = page.saved.pop() ?? page.pen
   },
-  transform({ pen, pictures }, ...matrix: number[]) {
-    pen.matrix = times(pen.matrix, matrix)
+  transform(page, ...matrix: number[]) {
+    page.pen.matrix = times(page.pen.matrix, matrix)
     // A picture fills one square of its own measure. Whatever else is drawn has a measure in which that is tiny.
-    pictures.push(boxOf(pen.matrix, [0, 0, 1, 1]))
+    const box = boxOf(page.pen.matrix, [0, 0, 1, 1])
+    page.pictures.push(box)
+    paint(page, box, unclear)
   },
-  paintFormXObjectBegin({ saved, pen }, matrix: Matrix | null) {
+  paintFormXObjectBegin({ saved, pen }, matrix: Matrix | null, edges: Box | null) {
     saved.push({ ...pen })
     if (matrix) pen.matrix = times(pen.matrix, matrix)
+    if (edges) pen.clip = common(pen.clip, boxOf(pen.matrix, edges))
   },
   paintFormXObjectEnd: (page) => steps.restore!(page),
   setGState({ pen }, looks: [string, unknown][]) {
-    for (const [name, value] of looks) if (name === 'ca') pen.opacity = Number(value)
+    for (const [name, value] of looks) {
+      if (name === 'ca') pen.opacity = Number(value)
+      if (name === 'BM') pen.isMixed = value !== 'source-over'
+    }
   },
   setFillRGBColor({ pen }, colour: string) {
-    pen.colour = colour
+    pen.colour = colourOf(colour.slice(1))
   },
   setFillColorN({ pen }) {
-    pen.colour = 'a pattern'
+    pen.colour = unclear
   },
   setLineWidth({ pen }, width: number) {
     pen.lineWidth = width
   },
-  constructPath({ pen, painted }, how: number, [path]: [ArrayLike<number> | null], edges: Box | null) {
+  clip({ pen }) {
+    pen.isClipping = true
+  },
+  eoClip: (page) => steps.clip!(page),
+  constructPath(page, how: number, [path]: [ArrayLike<number> | null], edges: Box | null) {
     const { OPS } = libraries.pdf!
-    if (!edges || how === OPS.endPath) return
+    const { pen } = page
+    if (!edges || !path) return
+    const isBox = fillsItsBox(pen, path, edges)
     const isStroke = how === OPS.stroke || how === OPS.closeStroke
     // A frame has nothing behind its words, while a single line may be as thick as a bar.
-    if (isStroke ? path!.length > 7 : isWhite(pen) || pen.opacity === 0) return
-    const more = isStroke ? pen.lineWidth / 2 : 0
-    const [left, bottom, right, top] = edges
-    painted.push(boxOf(pen.matrix, [left - more, bottom - more, right + more, top + more]))
+    if (how !== OPS.endPath && !(isStroke ? path.length > 7 : pen.opacity === 0)) {
+      const more = isStroke ? pen.lineWidth / 2 : 0
+      const [left, bottom, right, top] = edges
+      const whole = boxOf(pen.matrix, [left - more, bottom - more, right + more, top + more])
+      paint(page, whole, isBox && !isStroke ? pen.colour : unclear)
+    }
+    if (!pen.isClipping) return
+    pen.clip = common(pen.clip, boxOf(pen.matrix, edges))
+    pen.isCut ||= !isBox
+    pen.isClipping = false
   },
-  shadingFill: ({ painted }) => painted.push([-Infinity, -Infinity, Infinity, Infinity]),
+  shadingFill: (page) => paint(page, everywhere, unclear),
   setTextRenderingMode({ pen }, mode: number) {
     pen.mode = mode
   },
@@ -122,43 +176,80 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
 }
 
 function showText(page: Page, glyphs: Glyph[]): void {
-  const { pen, next, pictures, painted, unseen } = page
+  const { pen, next, words } = page
   const widths = glyphs.map((glyph) => (typeof glyph === 'number' ? -glyph : glyph.width))
   const width = (widths.reduce((sum, one) => sum + one, 0) * pen.size * pen.stretch) / 1000
   const at = times(pen.matrix, next)
   page.next = times(next, moved(width, 0))
-  const isDrawn = pen.mode !== 3 && pen.opacity > 0
-  if (isDrawn && !(pen.mode === 0 && isWhite(pen))) return
   // Far apart are two words.
   const str = glyphs.map((glyph) => (typeof glyph === 'number' ? (glyph < -200 ? ' ' : '') : glyph.unicode)).join('')
-  const [left, bottom, right, top] = boxOf(at, [0, 0, width, pen.size])
-  const [x, y] = [(left + right) / 2, bottom + (top - bottom) / 3]
-  const isBehind = (box: Box) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3]
-  if (!str.trim() || (isDrawn && [...pictures, ...painted].some(isBehind))) return
-  const item = { str, transform: Array.from(at), width: right - left, height: top - bottom }
-  // Many programs lay what they have recognised below its picture, which is drawn only then.
-  unseen.push({ item, isRecognised: () => !isDrawn && pictures.some(isBehind) })
+  if (!str.trim()) return
+  const box = boxOf(at, [0, 0, width, pen.size])
+  const item = { str, transform: Array.from(at), width: box[2] - box[0], height: box[3] - box[1] }
+  const look = { isGone: pen.mode === 3 || pen.opacity === 0, ...(pen.mode === 0 && { colour: pen.colour }) }
+  words.push({ item, box, look })
+}
+
+const isAt = (x: number, y: number, box: Box) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3]
+/** Where the small letters of a line are. */
+const middleOf = ([left, bottom, right, top]: Box) => [(left + right) / 2, bottom + (top - bottom) / 3] as const
+/** Most of it, since words may go on past the edge of the page. */
+const isWithin = (word: Box, box: Box) => {
+  const [left, , right] = common(word, box)
+  const [, y] = middleOf(word)
+  return right - left > (word[2] - word[0]) / 2 && y >= box[1] && y + (word[3] - word[1]) / 6 <= box[3]
+}
+
+/** In letters: a stamp, and a line at the foot of the page. */
+const mostOnScan = 200
+
+/** Each word with what lies behind it, and whether something was painted over it. */
+function looked({ words, painted }: Page): Word[] {
+  const plain = painted.filter(({ ground }) => ground !== unclear)
+  const colours = new Set(['white', ...plain.map(({ ground }) => ground)])
+  return words.map((word, place) => {
+    const { box, look } = word
+    const isCovered = plain.some((one) => one.after > place && isWithin(box, one.box))
+    if (look.isGone || isCovered) return { ...word, look: { ...look, isGone: true } }
+    if (!colours.has(look.colour ?? '')) return word
+    const behind = painted.findLast((one) => one.after <= place && isAt(...middleOf(box), one.box))
+    return behind ? { ...word, look: { ...look, ground: isWithin(box, behind.box) ? behind.ground : unclear } } : word
+  })
 }
 
 /**
- * Words of a page that nobody sees: white ones on its paper, and such as are never drawn. Over a picture these are what was recognised in it, and
- * white is a colour like any other where something lies behind it.
+ * Words of a page that nobody sees: such as are never drawn, or painted over, or have the colour of what lies behind them. Many programs lay what
+ * they have recognised in a scan over or below its picture, and there is hardly anything else on such a page.
  */
 export function unseenOn({ fnArray, argsArray }: Drawing): PdfItem[] {
   const names = new Map(Object.entries(libraries.pdf!.OPS).map(([name, number]) => [number as number, name]))
   const pen: Pen = {
     matrix: asItIs,
-    colour: '#000000',
+    colour: '000000',
     opacity: 1,
+    isMixed: false,
+    clip: everywhere,
+    isCut: false,
+    isClipping: false,
     lineWidth: 1,
     mode: 0,
     size: 0,
     stretch: 1,
     leading: 0,
   }
-  const page: Page = { pen, saved: [], line: asItIs, next: asItIs, pictures: [], painted: [], unseen: [] }
+  const page: Page = { pen, saved: [], line: asItIs, next: asItIs, pictures: [], painted: [], words: [] }
   for (const [place, number] of fnArray.entries()) {
     steps[names.get(number)!]?.(page, ...((argsArray[place] ?? []) as never[]))
   }
-  return page.unseen.flatMap(({ item, isRecognised }) => (isRecognised() ? [] : item))
+  const words = looked(page)
+  const unseen = words.filter(({ look }) => isUnseen(look))
+  const seen = words.flatMap(({ item, look }) => (isUnseen(look) ? [] : item.str!))
+  const typed = seen.join('').length
+  const isScan = typed < mostOnScan && typed < unseen.map(({ item }) => item.str).join('').length / 2
+  const isRecognised = ({ box, look }: Word) =>
+    isScan && look.isGone && page.pictures.some((one) => isAt(...middleOf(box), one))
+  const once = new Set(seen)
+  // A shadow, or what was there before a form was filled in.
+  const isTwice = ({ item }: Word) => once.has(item.str!)
+  return unseen.filter((word) => !isRecognised(word) && !isTwice(word)).map(({ item }) => item)
 }

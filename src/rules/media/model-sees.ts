@@ -130,7 +130,7 @@ function contentsOf(xml: string, tag: string): string[] {
   return found
 }
 
-function decodeEntities(text: string): string {
+export function decodeEntities(text: string): string {
   return text.replace(/&(amp|lt|gt|quot|apos);/g, (_, name: string) => entities[name]!)
 }
 

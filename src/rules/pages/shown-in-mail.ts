@@ -1,14 +1,10 @@
 import { withoutFurniture } from '#rules/answers/research'
+import { colourOf, isUnseen, type Look as Seen, unclear } from '#rules/pages/unseen'
 
-/** How a place in a mail looks, as far as that decides whether its words are seen. */
-interface Look {
-  isGone?: boolean
+/** How a place in a mail looks. */
+interface Look extends Seen {
   isClosed?: boolean
   isInvisible?: boolean
-  isTiny?: boolean
-  colour?: string
-  /** The colour behind the words, or "unknown" where that is a picture or the like. */
-  ground?: string
 }
 
 type Property = (value: string, all: string) => Look
@@ -17,7 +13,7 @@ const closed: Property = (value, all) =>
   Number.parseFloat(value) === 0 && /overflow(?:-y)?:hidden/.test(all) ? { isClosed: true } : {}
 
 const ground: Property = (value) => {
-  if (/url\(|gradient|var\(/.test(value)) return { ground: 'unknown' }
+  if (/url\(|gradient|var\(/.test(value)) return { ground: unclear }
   return /^(?:none|transparent|inherit|initial|unset|rgba\(.*,0\)|$)/.test(value) ? {} : { ground: colourIn(value) }
 }
 
@@ -35,10 +31,9 @@ const properties: Readonly<Record<string, Property>> = {
   'background-image': ground,
 }
 
-/** All but white is white. */
 function colourIn(value: string): string {
-  const long = value.replace(/^#(.)(.)(.)$/, '#$1$1$2$2$3$3')
-  return /^(?:white|#(?:f[5-9a-f]){3}|rgba?\(2[45]\d,2[45]\d,2[45]\d)/.test(long) ? 'white' : long
+  if (/^rgba?\(2[45]\d,2[45]\d,2[45]\d/.test(value)) return 'white'
+  return colourOf(value.replace(/^#(.)(.)(.)$/, '$1$1$2$2$3$3').replace('#', ''))
 }
 
 const without = (text: string, start: string, end: string) =>
@@ -59,7 +54,8 @@ function lookOf(style: string): Look {
   )
 }
 
-const unclear = ''
+/** Stands for the places that nobody has looked for. */
+const anywhere = ''
 
 /** What a page says of all elements of a kind or a class. What holds for some screens alone hides nothing. */
 function stylesIn(html: string): Map<string, Look> {
@@ -78,7 +74,7 @@ function stylesIn(html: string): Map<string, Look> {
       for (const selector of selectors.split(',').map((one) => one.trim())) {
         // Which places "table.offer > td" means is not looked for, but white words may be seen there.
         if (/^[\w-]*[.#]?[\w-]+$/.test(selector)) styles.set(selector, { ...styles.get(selector), ...look })
-        else if (look.ground) styles.set(unclear, {})
+        else if (look.ground) styles.set(anywhere, {})
       }
     }
   }
@@ -127,8 +123,7 @@ const within = (around: Look, own: Look): Look => ({
   isGone: Boolean(around.isGone || own.isGone),
   isClosed: Boolean(around.isClosed || own.isClosed),
 })
-const isUnseen = ({ isGone, isClosed, isInvisible, isTiny, colour, ground = 'white' }: Look) =>
-  isGone || isClosed || isInvisible || isTiny || colour === ground || colour === 'transparent'
+const isShown = (look: Look) => !(look.isClosed || look.isInvisible || isUnseen(look))
 
 const single = /^(?:area|base|br|col|hr|img|input|link|meta|source|wbr)$/
 /** Where one of these stands right before the other, it has ended, though nothing says so. */
@@ -149,7 +144,7 @@ export function shownHtml(html: string): string {
   }
   let [shown, done] = ['', 0]
   const show = (text: string) => {
-    if (!isUnseen(around.at(-1)!.look)) shown += text
+    if (isShown(around.at(-1)!.look)) shown += text
   }
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
@@ -172,7 +167,7 @@ export function shownHtml(html: string): string {
       if (single.test(name)) continue
       const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles)
       const look = within(around.at(-1)!.look, own)
-      around.push({ name, look: styles.has(unclear) ? { ...look, ground: 'unknown' } : look })
+      around.push({ name, look: styles.has(anywhere) ? { ...look, ground: unclear } : look })
       open.set(name, (open.get(name) ?? 0) + 1)
     }
   }
