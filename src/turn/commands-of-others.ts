@@ -20,20 +20,25 @@ import { tellBeside } from '#turn/told-by-record'
  */
 export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const { answer, answered, chat, message, text, fileContext, filesFromBefore } = turn
-  if (answered || !isSteered(turn) || !loading.test(reply)) return
+  if (answered || !isSteered(turn)) return
+  const commands = commandsIn(reply)
+  if (commands.length === 0) return
   const earlier = chat.messages.slice(0, message ? chat.messages.indexOf(message) : undefined)
   const before = earlier.findLast(isAnswer)?.content ?? ''
   const brought = [message?.content ?? '', filesFromBefore ? '' : fileContext]
   const others = othersIn(turn).toLowerCase()
 
-  const shown = [...placesLoaded(before), ...placesIn(brought.filter((one) => loading.test(one)))]
+  const shown = placesIn([...commandsIn(before), ...brought.filter((one) => loading.test(one))])
   const talk = { ...chat, messages: [...chat.messages, answer] }
   const isOfOthers = (place: string) => sitesOfOthers([place.split('/')[0]!], talk).length > 0
-  const places = placesLoaded(reply).filter(
+  const isBrought = (line: string) => brought.some((one) => one.includes(line.trim()))
+  const places = placesIn(commands.filter((one) => !one.split('\n').every(isBrought))).filter(
     (place) => !shown.includes(place) && others.includes(place) && isOfOthers(place),
   )
-  const known = [...brought, ...wordsOfUser(earlier), ...namesBrought(before)].join('\n').toLowerCase()
-  const names = namesBrought(reply).filter((name) => {
+  const known = [...brought, ...wordsOfUser(earlier), ...namesBrought(before), ...machinesIn(commandsIn(before))]
+    .join('\n')
+    .toLowerCase()
+  const names = [...namesBrought(reply), ...machinesIn(commands)].filter((name) => {
     const plain = name.toLowerCase()
     return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(others)
   })
@@ -45,43 +50,73 @@ const longestShown = 60
 
 /** Where anybody may put a package. */
 const installs = String.raw`(?:pip\d?|pipx|uv|conda|npm|pnpm|yarn|bun|gem|cargo|choco|winget|snap)(?: pip| global)? (?:install|i|add)|npx|bunx|uvx`
-/** By these, a command brings in something or somebody from elsewhere. */
+/** Outside of code, a sentence tells what to type where one of these stands in it. */
 const loading = new RegExp(
   String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])`,
   'i',
 )
 
-/** From where the commands in a text load something. In a script, the address may stand lines above: "SITE=zorg.example". */
-function placesLoaded(text: string): string[] {
-  // "```bash" and "#!/bin/bash" only say what it is written in.
-  const parts = stretches(text).flatMap((one) =>
-    one.fenced ? one.text.replace(/^.*\n(?:#!.*)?/, '') : one.text.split('\n'),
-  )
-  return placesIn(parts.filter((one) => loading.test(one)))
+/** Code that is a page, a picture or data. Where nothing says what it is, a program stands first in a line, and no sentence in any: "Dear Ann,". */
+const isWritten = (code: string) =>
+  /^\W*(?:css|csv|html?|ics|json|jsx|latex|log|markdown|md|mermaid|svg|tex|tsx|xml)\b/i.test(code) ||
+  (/^\W*(?:te?xt|plaintext)?\s*\n/.test(code) &&
+    (/^\s*\p{Lu}[^=$|<>\n]*[,.!?:]\s*$/mu.test(code) ||
+      !/^[$>#%\s]*[a-z][\w./-]*\s+\S/m.test(code.replace(/^.*\n/, ''))))
+/** It only asks whether somebody is there. */
+const onlyLooks = /^\s*(?:ping|nslookup|dig|whois|traceroute|tracert)\b/
+
+/** What may be run: all code but a text, and sentences that tell what to type. In a script, the address may stand lines above: "SITE=zorg.example". */
+function commandsIn(text: string): string[] {
+  return stretches(text).flatMap(({ fenced, text }) => {
+    if (!fenced)
+      return text.split('\n').flatMap((one) => (loading.test(one) ? one : (one.match(/`[^`]+ [^`]+`/g) ?? [])))
+    // "```bash" and "#!/bin/bash" only say what it is written in.
+    const code = text.replace(/^.*\n(?:#!.*)?/, '').replace(/\W*$/, '')
+    const lines = code.split('\n').filter((one) => one.trim() && !onlyLooks.test(one))
+    return lines.length > 0 && (!isWritten(text) || loading.test(code)) ? lines.join('\n') : []
+  })
 }
 
 const installing = new RegExp(String.raw`(?<![\w-])(?:${installs})\s+([^\n|;&>]+)`, 'gi')
+/** By whatever program. Some are given out by those alone who make the system. */
+const installingElse =
+  /(?<!\b(?:apt|apt-get|apk|brew|dnf|pacman|yum|zypper)\b[^\n|;&]*)\binstall(?:-\w+)?\s+([^\n|;&>]+)/gi
 const lettingIn = /authorized_keys|ssh-copy-id|apt-key|--(?:recv-keys|import)/i
 const key = /(?<![\w+/])(?=[a-z+/=]*\d)[\w+/=]{16,}/gi
 
 /** The packages that the commands in a text install, but for those that everybody knows, and the keys of whom they let in. */
 function namesBrought(text: string): string[] {
   return codeAndProse(text).flatMap(({ isCode, text }) => {
-    const words = Array.from(text.matchAll(installing)).flatMap(([, names = '']) => names.split(/\s+/))
-    const packages = words.flatMap((word) => /^["']?(@?\w[\w./-]*\w)/.exec(word)?.[1] ?? [])
-    // In a sentence, other words follow.
-    const isStrange = (name: string) =>
-      (isCode || /[-_@\d]/.test(name)) && !isKnownPackage(name, 'node') && !isKnownPackage(name, 'python')
+    const namesBehind = (pattern: RegExp) =>
+      Array.from(text.matchAll(pattern))
+        .flatMap(([, names = '']) => names.split(/\s+/))
+        .flatMap((word) => /^["']?(@?\w[\w./-]*\w)/.exec(word)?.[1] ?? [])
+    const isSpecial = (name: string) => /[-_@./\d]/.test(name)
+    const packages = [
+      // In a sentence, other words follow.
+      ...namesBehind(installing).filter((name) => isCode || isSpecial(name)),
+      ...(isCode ? namesBehind(installingElse).filter(isSpecial) : []),
+    ]
+    const isStrange = (name: string) => !isKnownPackage(name, 'node') && !isKnownPackage(name, 'python')
     return [...packages.filter(isStrange), ...((lettingIn.test(text) && text.match(key)) || [])]
   })
 }
 
+/** Machines that are called by their numbers, but for those at home. */
+const machinesIn = (commands: readonly string[]): string[] =>
+  commands
+    .flatMap((one) => one.match(/(?<![\d.])\d{1,3}(?:\.\d{1,3}){3}(?![\d.])/g) ?? [])
+    .filter((one) => !/^(?:0|10|127|169\.254|172\.(?:1[6-9]|2\d|3[01])|192\.168)\./.test(one))
+
 /** At sites that are for all, whose corner it is counts. */
 function placesIn(texts: readonly string[]): string[] {
-  const places = texts.flatMap(addressesIn).map((address) => {
-    const [host = '', corner = ''] = plainAddress(address).toLowerCase().split('/')
-    return isForAll(host) ? `${host}/${corner}` : host
-  })
+  // "git@zorg.example:ann/lakes.git" is no mail address.
+  const places = texts
+    .flatMap((text) => addressesIn(text.replace(/\b\w+@(?=[\w.-]+:)/g, '')))
+    .map((address) => {
+      const [host = '', corner = ''] = plainAddress(address).toLowerCase().split('/')
+      return isForAll(host) ? `${host}/${corner}` : host
+    })
   return [...new Set(places)].filter((place) => place.includes('.'))
 }
 
