@@ -1,3 +1,4 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import { BaseSequencer, type TestSpecification } from 'vitest/node'
@@ -13,6 +14,14 @@ const relay = ['{src,operations}/**/*.relay.test.ts']
 // These open pages in a real browser, which is installed where there is none.
 const browser = ['server/live-view/**/*.test.ts']
 
+// Tests of the server start one of their own each time, so their files share one ground, apart from those that put something else
+// in a module's place: it may be loaded already, or stay for others.
+const replacing = readdirSync('server', { recursive: true, encoding: 'utf8' })
+  .filter(
+    (file) => file.endsWith('.test.ts') && /\bvi\.(mock|doMock|stubEnv)\(/.test(readFileSync(`server/${file}`, 'utf8')),
+  )
+  .map((file) => `server/${file}`)
+
 // These limits are for what hangs. A machine that does other things besides may take ten times as long as one that doesn't.
 const testTimeout = 120_000
 const patience = 'tests/support/patience.ts'
@@ -27,7 +36,16 @@ const tasks = ['src/**/*.browser.test.ts']
  * First what needs neither SQLite, which a fresh clone is still compiling, nor the build; last the shortest files, so that no
  * process works on alone at the end.
  */
-const order = ['page', 'journeys', 'page and browser', 'live view', 'page and relay', 'server', 'rules']
+const order = [
+  'page',
+  'journeys',
+  'page and browser',
+  'live view',
+  'page and relay',
+  'server with others',
+  'server',
+  'rules',
+]
 
 class InOrder extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -57,6 +75,14 @@ const page = {
   expect,
 } as const
 
+const server = {
+  environment: 'node',
+  include: ['server/**/*.test.ts'],
+  setupFiles: [patience, sqlite],
+  testTimeout,
+  expect,
+} as const
+
 export default defineConfig({
   test: {
     // What runs in a browser waits a third of its time, so a quarter more than there are processors keep these busy. A single one
@@ -69,17 +95,8 @@ export default defineConfig({
       'vitest.journeys.config.ts',
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false, testTimeout } },
-      {
-        test: {
-          name: 'server',
-          environment: 'node',
-          include: ['server/**/*.test.ts'],
-          exclude: browser,
-          setupFiles: [patience, sqlite],
-          testTimeout,
-          expect,
-        },
-      },
+      { test: { ...server, name: 'server', exclude: [...browser, ...replacing], isolate: false } },
+      { test: { ...server, name: 'server with others', include: replacing, exclude: browser } },
       {
         test: {
           name: 'live view',
