@@ -1,7 +1,10 @@
-import { expect, test } from 'vitest'
+import { beforeEach, expect, test } from 'vitest'
 import { reachedInside } from '../../tests/support/outside-names.mjs'
 import { outsideWorld } from '../../tests/support/outside-world'
 import { guardedFetch, textIn } from './guarded'
+
+// Other files share this list, and may reach this machine.
+beforeEach(() => void reachedInside.splice(0))
 
 test('reads a page at its public name, over redirects, and says where it ended', async () => {
   const world = await outsideWorld()
