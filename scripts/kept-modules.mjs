@@ -1,5 +1,5 @@
 // Each file of tests brings the modules of a page anew, though one process serves many files. What such a process has asked for
-// and compiled it keeps for the next file: asking the one that all wait for, and compiling, took a third of the time.
+// and compiled it keeps for the next file: asking the one that all wait for, and compiling, took a quarter of the time.
 import { readFileSync } from 'node:fs'
 import vm from 'node:vm'
 
