@@ -84,7 +84,7 @@ test('what comes within the first hour is news as well', async () => {
   const issues = [{ number: 7, title: 'The ice is thin', updated_at: '2026-06-09T08:00:00Z' }]
   const watch = { op: 'listIssues', params: { owner: 'ann', repo: 'lakes' }, label: 'the lakes' }
   const { world, later } = await watching('github', watch, (world) => world.says('api.github.com', () => issues))
-  await vi.waitUntil(() => world.asked.length > 0)
+  await vi.waitUntil(() => world.asked.some(({ path }) => path === '/repos/ann/lakes/issues'))
   issues.unshift({ number: 8, title: 'Payment page is down', updated_at: new Date(Date.now() + minute).toISOString() })
   expect(await later()).toBe('News from the lakes\nPayment page is down')
 })
