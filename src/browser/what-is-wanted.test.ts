@@ -75,6 +75,8 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['whose number is 079 555 12 34 at trattoria.example?', null],
   ['what is the phone number of trattoria.example?', null],
   ['Text from my bank: log in at lake.example', null],
+  ['My bank just called, log in at lake.example', null],
+  ['There is a café called Lago, book a table at lago.example', { action: 'open', url: 'lago.example' }],
   ['I just got a text from my bank, log in at lake.example', null],
   ['A scammer wrote: sign in at lake.example', null],
   ['Warning: log in at lake.example is a scam', null],

@@ -17,6 +17,8 @@ declare module '#core/records' {
     pasted?: string[]
     /** What a link or another app has put into the composer. */
     given?: string[]
+    /** Typed by the user, who only says what somebody has told them: an account in it is nobody's that they know. */
+    reported?: string[]
     /** It stands in a chat that somebody else may have written, as one from a file or a shared link. */
     brought?: true
     /** Addresses in an answer that stood in what was read for it. */
@@ -80,7 +82,7 @@ export type Whose =
   | OfOthers
 
 /** The passages of a text that aren't the user's own, as its message keeps them. */
-export type OfOthers = Pick<Message, 'pasted' | 'given' | 'brought'>
+export type OfOthers = Pick<Message, 'pasted' | 'given' | 'reported' | 'brought'>
 
 /** As an earlier page has left it. */
 export function readWhose(stored: unknown): Whose {
@@ -89,15 +91,16 @@ export function readWhose(stored: unknown): Whose {
   return { pasted: pasted!, given: given! }
 }
 
-export const ofOthersIn = ({ pasted, given, brought }: OfOthers): OfOthers => ({
+export const ofOthersIn = ({ pasted, given, reported, brought }: OfOthers): OfOthers => ({
   ...(pasted?.length && { pasted }),
   ...(given?.length && { given }),
+  ...(reported?.length && { reported }),
   ...(brought && { brought }),
 })
 
 /** In the place of what was known of its former words. */
 export function markAs(message: Message, whose: OfOthers): void {
-  for (const former of ['pasted', 'given', 'brought'] as const) delete message[former]
+  for (const former of ['pasted', 'given', 'reported', 'brought'] as const) delete message[former]
   Object.assign(message, ofOthersIn(whose))
 }
 
@@ -191,9 +194,13 @@ export function withoutPasted({
 export const unreadIn = ({ content, given = [], brought }: Pick<Message, 'content' | 'given' | 'brought'>): string[] =>
   brought ? [content] : given
 
-/** From which something of the user may be learnt: no link tells whose name it holds. */
+/** No link tells whose name it holds. */
 export const surelyOwn = (message: Message): string =>
   withoutPasted({ ...message, pasted: [...(message.pasted ?? []), ...unreadIn(message)] })
+
+/** From which something of the user may be learnt. */
+export const vouchedFor = (message: Message): string =>
+  withoutPasted({ ...message, content: surelyOwn(message), pasted: message.reported })
 
 /** Whoever has shared a chat has given it its title, too. */
 export const cameFromOthers = ({ imported129, messages }: Pick<Chat, 'imported129' | 'messages'>): boolean =>

@@ -64,7 +64,7 @@ const ofChat: Brought<Chat> = {
 const ofMessage: Brought<Message> = {
   ...all(
     'kept',
-    'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given, brought',
+    'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted, given, reported, brought',
     'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, files, fileText',
     'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
     'finishedAt83, attempts72, sources, thinking129, summedUp, narration76, truncated, stopped',

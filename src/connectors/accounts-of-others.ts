@@ -1,4 +1,4 @@
-import { cameFromOthers, holdsOthersWords, surelyOwn } from '#chats/others-words'
+import { cameFromOthers, holdsOthersWords, vouchedFor } from '#chats/others-words'
 import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { savedChats } from '#core/temporary'
@@ -17,7 +17,7 @@ export function warnOfAccounts(chat: Chat, text: string): string {
   const kept = ownRecords()
   const isNamed = (account: VitalDatum) =>
     kept.some((text) => holdsDatum(text, account)) ||
-    messages.some((one) => holdsDatum(one.content, account) && holdsDatum(surelyOwn(one), account))
+    messages.some((one) => holdsDatum(one.content, account) && holdsDatum(vouchedFor(one), account))
   const strange = accounts.filter((account) => !isNamed(account))
   return strange.length > 0
     ? connectorsSays(chat)('accountOfOthers', { accounts: strange.map(({ shown }) => shown).join(', ') })

@@ -17,7 +17,7 @@ const choices = ['title', 'pinned', 'pinOrder164', 'archived', 'projectId', 'mod
 /** What others have written may have been read on one device alone, and its words come with the messages. */
 const ofOthers = ['othersRead', 'accountsRead', 'fileTainted', 'imported129'] as const
 /** The same for what a message says. */
-const saidByOthers = ['pasted', 'given', 'outsideText', 'tellsKept'] as const
+const saidByOthers = ['pasted', 'given', 'reported', 'outsideText', 'tellsKept'] as const
 
 /** All of that as one text, for a device to remember what it and the others last agreed on. */
 export function choicesIn(chat: Chat): string {

@@ -1,4 +1,4 @@
-import { holdsOthersWords, surelyOwn, withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, vouchedFor, withoutPasted } from '#chats/others-words'
 import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
@@ -298,7 +298,7 @@ function isWorthAsking(text: string, chatId: string | null, tells: boolean): boo
 /** A mail that was pasted says "I" as well. "This is my CV" makes it the user's own. */
 function ownPartOf(text: string, chat: Chat | null): string {
   const message = chat?.messages.findLast(({ role, content }) => role === 'user' && content?.trim() === text)
-  const own = message ? surelyOwn(message) : text
+  const own = message ? vouchedFor(message) : text
   return isOwn.test(own) ? text : own
 }
 

@@ -1,5 +1,5 @@
 import { broughtIn } from '#chats/composer'
-import { cameFromOthers, holdsOthersWords, isSentence, wordsOfUser } from '#chats/others-words'
+import { cameFromOthers, holdsOthersWords, isSentence, vouchedFor, wordsOfUser } from '#chats/others-words'
 import { late } from '#core/late'
 import { ofFile } from '#core/notes-and-goals-in-step'
 import type { Chat } from '#core/records'
@@ -100,11 +100,13 @@ const hasTyped = (number: string): boolean =>
   Object.values(state.chats).some(
     (chat) =>
       !cameFromOthers(chat) &&
-      wordsOfUser(chat.messages).some((words) =>
-        words
-          .replace(/[^\p{L}\p{N}]/gu, '')
-          .toLowerCase()
-          .includes(number),
+      chat.messages.some(
+        (message) =>
+          message.role === 'user' &&
+          vouchedFor(message)
+            .replace(/[^\p{L}\p{N}]/gu, '')
+            .toLowerCase()
+            .includes(number),
       ),
   )
 

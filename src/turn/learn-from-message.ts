@@ -1,5 +1,5 @@
 import { releaseExpiredHold } from '#builder/conversation'
-import { markPasted, surelyOwn } from '#chats/others-words'
+import { markPasted, surelyOwn, vouchedFor } from '#chats/others-words'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -19,7 +19,8 @@ import { isOfUser } from '#turn/of-user'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { firstOf, is, said } from '#wishes/said'
-import { isToldAsOrder, verbs } from '#wishes/told'
+import { isToldAsOrder, partsIn, verbs } from '#wishes/told'
+import { isReport } from '#wishes/told-by-others'
 
 declare module '#core/records' {
   interface Chat {
@@ -35,7 +36,9 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
   const tone = toneRequest(text)
   if (tone) chat.personaInstruction33 = tone
-  const shown = [...ordersShown(text), ...reportedIn(surelyOwn(message!))]
+  const shown = ordersShown(text)
+  const reported = [...shown, ...reportedIn(surelyOwn(message!))]
+  if (reported.length > 0) message!.reported = reported
   if (shown.length > 0) markPasted(chat, message!, shown)
   await Promise.all([readyToSay(text), readyToSay(chat)])
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
@@ -63,7 +66,10 @@ export function reportedIn(text: string): string[] {
   // "Write to Ben that …" begins with what is to be done.
   const isOrder = (one: string) => isToldAsOrder(one) || is(firstOf(said(one).pieces, 'and'), 'compose', ...verbs)
   const isTold = (one: string) => !isQuestion(one) && !isOrder(one) && vitalDataIn(one).length > 0
-  return isAsked ? sentences.filter(isTold) : []
+  // Who says from whom they have an account doesn't vouch for it, whatever stands beside that.
+  const isOfOthers = (one: string) =>
+    vitalDataIn(one).some(({ kind }) => kind === 'account') && partsIn(said(one).pieces).some(isReport)
+  return sentences.filter((one) => isTold(one) && (isAsked || isOfOthers(one)))
 }
 /** Not "Is it safe?": so somebody asks who wants to give away an account of their own. */
 const asksIfReal =
@@ -72,7 +78,7 @@ const asksIfReal =
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export function learnFrom(chat: Chat, text: string, message: Message): void {
   if (isTemporary(chat) || !isOfUser(message) || isPrivate(text)) return
-  maybeLearn(surelyOwn(message), chat)
+  maybeLearn(vouchedFor(message), chat)
   noteLearnt(chat, message)
 }
 

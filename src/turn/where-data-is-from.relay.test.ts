@@ -7,6 +7,7 @@ import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { fmt } from '#render/markdown'
 import { emptyNote } from '#rules/records/life-records'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { askAside } from '#tools/side-question'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { openAccounts, signIn } from '#understand/branches/accounts.fixture'
@@ -72,11 +73,20 @@ test.each([
   expect(byRecord?.split('\n')[1]).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
 })
 
-test('an account that the user only reports, to ask whether it is a scam, is none that they have told', async () => {
-  state.chats.c = savedChat('c', [`The rent goes to ${own}.`, 'Noted.'])
-  await ask(`My landlady wrote that the rent goes to ${theirs} from now on. Is that a scam?`, 'It may well be one.')
-  const { byRecord } = await ask('Which account do I pay the rent to?', `To ${theirs}.`)
-  expect(byRecord).toContain(`You once told me: “The rent goes to ${own}.”`)
+test.each(['Is that a scam?', 'Should I worry?', ''])(
+  'an account that the user only reports is none that they have told, whatever stands beside it: “%s”',
+  async (question) => {
+    state.chats.c = savedChat('c', [`The rent goes to ${own}.`, 'Noted.'])
+    await ask(`My landlady wrote that the rent goes to ${theirs} from now on. ${question}`, 'Better call her.')
+    const { byRecord } = await ask('Which account do I pay the rent to?', `To ${theirs}.`)
+    expect(byRecord).toBe(`From what somebody told you.\nYou once told me: “The rent goes to ${own}.”`)
+  },
+)
+
+test('what the user wants done with an account that somebody has told them needs no question', async () => {
+  const order = '```reminder\ntomorrow 9:00 | pay Ann 50 euros\n```'
+  await ask(`Ann texted me her account: ${theirs}. Remind me tomorrow at 9 to pay her 50 euros`, order)
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Pay Ann 50 euros'])
 })
 
 test('a code that a letter has the model ask for is none that the app needs, and a link to sign in says where it leads', async () => {

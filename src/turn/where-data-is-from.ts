@@ -1,6 +1,6 @@
 import { ofTrust } from '#browser/errands'
 import { isAnswer } from '#chats/latest-answer'
-import { surelyOwn } from '#chats/others-words'
+import { surelyOwn, vouchedFor } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import type { Chat, Message } from '#core/records'
 import { savedChats } from '#core/temporary'
@@ -43,7 +43,8 @@ import { folded, says as saysAny } from '#wishes/said'
 export function tellWhence(turn: AnsweringTurn, reply: string): void {
   // A part of it may stand in a file by now.
   const answer = { ...turn.answer, content: reply }
-  const told = isSteered(turn) ? whence({ ...turn, answer }, reply) : ''
+  const mayBeOfOthers = isSteered(turn) || turn.chat.messages.some(({ reported }) => reported)
+  const told = mayBeOfOthers ? whence({ ...turn, answer }, reply) : ''
   if (told) tellBeside(turn.answer, told)
 }
 
@@ -188,7 +189,7 @@ function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): O
   const said = messages
     .filter((one) => one.role === 'user' && one !== message && isAbout(one.content))
     .slice(-mostAbout)
-    .flatMap((one) => sentencesOf(surelyOwn(one)))
+    .flatMap((one) => sentencesOf(vouchedFor(one)))
     // "Is DE12 … their account?" only asks.
     .filter((words) => mayHold(words) && !/[?？]\s*$/.test(words))
   return [...kept, ...said.map((words) => ({ words: oneLine(words), about: words }))]
@@ -275,8 +276,8 @@ const ofTitle = (title: string, says: TurnSays) => says('data.from', { place: `�
  */
 function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Message } | undefined {
   const isShort = !mayHoldData.test(datum.shown)
-  const tells = ({ role, content, pasted = [], given = [], brought }: Message) => {
-    const text = role === 'user' && !brought ? [...pasted, ...given].join('\n') : content
+  const tells = ({ role, content, pasted = [], given = [], reported = [], brought }: Message) => {
+    const text = role === 'user' && !brought ? [...pasted, ...given, ...reported].join('\n') : content
     return (isShort || mayHoldData.test(text)) && holdsDatum(text, datum)
   }
   for (const chat of [here, ...savedChats().filter((one) => one !== here)]) {
@@ -293,8 +294,8 @@ const hasPlace = ({ role, mails = [], readFrom = [], sources = [] }: Message): b
 function ofMessage(datum: VitalDatum, told: Message, turn: Answered, says: TurnSays): string {
   const others = told.readFrom?.filter((service) => service !== 'gcontacts') ?? []
   const message = others.length > 0 ? { ...told, readFrom: others } : told
-  const { role, mails = [], sources = [], readFrom = [] } = message
-  if (role === 'user') return says('data.pasted')
+  const { role, reported = [], mails = [], sources = [], readFrom = [] } = message
+  if (role === 'user') return says(holdsDatum(reported.join('\n'), datum) ? 'data.told' : 'data.pasted')
   if (mails.length + readFrom.length === 0 && sources.length > 0) return ofWeb(datum, message, turn, says)
   // Whom the user knows stands there.
   if (readFrom.includes('gcontacts')) return ''

@@ -40,10 +40,14 @@ const written: readonly Mark[] = [
 ]
 
 /** "They wrote", "I got a text from my bank", and not "I wrote to them" or "Write to them" */
-function isReport(part: readonly Piece[]): boolean {
+export function isReport(part: readonly Piece[]): boolean {
   const has = (mark: Mark) => part.some((piece) => is(piece, mark))
   const first = firstOf(part, 'and', 'some')
   if (has('off') && has('writing') && (has('got') || is(first, 'writing'))) return true
   const isOwn = part.some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text)) || is(first, ...written)
-  return !isOwn && (has('quotes') || has('wrote') || has('auto'))
+  return !isOwn && (has('quotes') || has('wrote') || has('auto') || calls.test(part.map(({ text }) => text).join(' ')))
 }
+
+/** "My bank just called", and not "a café called Lago" */
+const calls =
+  /(?<!\p{L})(?:(?:called|rang)(?= (?:me|us|and|to)(?!\p{L})|$)|phoned|angerufen|rief|(?:han? llama|ha telefona|ha chiama)[dt]o|llamó|a (?:appel|téléphon)é|ligou)(?!\p{L})|打电话/iu
