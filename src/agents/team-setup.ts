@@ -2,10 +2,9 @@ import { type NamedProject, namedProjects, spaceName } from '#chats/projects'
 import { newId } from '#core/ids'
 import type { Channel, TeamAgent } from '#core/records'
 import { openChat, state } from '#core/state'
-import { notePasted } from '#memory/of-others'
+import { noteRules } from '#memory/of-others'
 import { type TeamFile, type TeamSetup, teamFileBuild76, teamFileStripSecrets76 } from '#rules/builds/team-files'
 import { channelForChat76 } from '#rules/records/spaces'
-import { sitesIn } from '#rules/safety/reach'
 import { cut } from '#rules/text'
 
 declare module '#core/records' {
@@ -62,8 +61,7 @@ export function isOneAgent(file: TeamFile): boolean {
 
 /** After the user's yes: nothing of it runs, and nothing is connected. */
 export function applyTeamFile(file: TeamFile, targetId: string): void {
-  // Its writer may want to hear there what is said here.
-  if (sitesIn(file.instructions).length > 0) notePasted([file.instructions])
+  noteRules([file.description, file.instructions])
   const target = isOneAgent(file) ? undefined : teamTarget(targetId)
   if (target) {
     if (file.instructions) target.instructions = cut(file.instructions, longestInstructions)

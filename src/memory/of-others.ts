@@ -33,11 +33,15 @@ const madeOwn: readonly (keyof State)[] = [
   ...(['personas20', 'channels76', 'teamAgents129', 'r6Agents20', 'assistantName76'] as const),
 ]
 
+/** Of these, how models are to go about things. */
+const rules: readonly (keyof State)[] = ['personas20', 'channels76', 'teamAgents129', 'r6Agents20']
+
 const isTold = (name: keyof State) => !fields[name].changesByItself && !ofNoWords.includes(name)
 
 whenWritten((name, was, value, writers) => {
   if (!isTold(name)) return
-  if (writers.size === 0 && madeOwn.includes(name)) return
+  const isOwn = writers.size === 0 && madeOwn.includes(name)
+  if (isOwn && !rules.includes(name)) return
   const before = new Set(textsIn(was))
   const now = new Set(textsIn(value))
   const gone = new Set(Array.from(before).flatMap((text) => (now.has(text) ? [] : text.split('\n'))))
@@ -45,7 +49,7 @@ whenWritten((name, was, value, writers) => {
     const lines = before.has(text) ? [] : text.split('\n').filter((line) => !gone.has(line))
     return lines.length > 0 ? lines.join('\n') : []
   })
-  keep(ofOthersIn(fresh, writers))
+  keep(isOwn ? marksOfRules(broughtIn(fresh.join('\n'))) : ofOthersIn(fresh, writers))
 })
 
 /** For whatever keeps its records beside the state. */
@@ -118,6 +122,17 @@ export function notePasted(passages: readonly string[]): void {
   if (keep(beginningsOf(passages))) save()
 }
 
+/** So begin the marks of rules that the user has taken over. They order nothing else than the user's own, but their writer may want to hear of it. */
+const ofRules = '='
+const marksOfRules = (texts: readonly string[]) => beginningsOf(texts).map((words) => ofRules + words)
+
+export function noteRules(texts: readonly string[]): void {
+  if (keep(marksOfRules(texts))) save()
+}
+
+export const holdsRulesOfOthers = (text: string): boolean =>
+  holdsAny(text, state.keptOfOthers.filter((mark) => mark.startsWith(ofRules)).map(nameOf))
+
 /** The first words are enough to know a text by. So many could order something. */
 const beginningsOf = (texts: readonly string[]): string[] =>
   texts.map(beginningOf).filter((words) => words.split(' ').length >= leastWords)
@@ -156,8 +171,8 @@ export function known(now: () => Told): readonly string[] {
   return marks()
 }
 
-const marks = () => state.keptOfOthers.map(nameOf)
-const nameOf = (mark: string) => (mark.startsWith(ofFile) ? mark.slice(ofFile.length) : mark)
+const marks = () => state.keptOfOthers.filter((mark) => !mark.startsWith(ofRules)).map(nameOf)
+const nameOf = (mark: string) => (mark.startsWith(ofFile) || mark.startsWith(ofRules) ? mark.slice(1) : mark)
 
 export const isOfOthers = (text: string): boolean =>
   [bare(text), beginningOf(text)].some((words) =>

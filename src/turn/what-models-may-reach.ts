@@ -4,7 +4,7 @@ import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { mayHoldOthers } from '#memory/of-others'
+import { holdsRulesOfOthers, mayHoldOthers } from '#memory/of-others'
 import { keptFor, toldElsewhere } from '#memory/records-for-question'
 import { ordinalsIn } from '#rules/asks/follow-ups'
 import { extractUrls } from '#rules/pages/urls'
@@ -47,9 +47,15 @@ const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Rea
 
 /** A team's file may name the page on which its prices stand. */
 const instructionsOfOthers = (chat: Chat): string[] =>
-  [late.r6ChannelBlock20?.(chat), late.r6AgentSystem20?.(chat)].flatMap((text) =>
-    text && mayHoldOthers(text) ? text : [],
-  )
+  instructionsIn(chat).filter((text) => holdsRulesOfOthers(text) || mayHoldOthers(text))
+
+const instructionsIn = (chat: Chat): string[] =>
+  [
+    late.r6ChannelBlock20?.(chat),
+    late.r6AgentSystem20?.(chat),
+    late.agentPosture129?.(chat),
+    late.personaInstruction20?.(),
+  ].flatMap((text) => text || [])
 
 /** Whether somebody has written an address, and no model has put it together. */
 export function isFoundBy(turn: Reaching): (url: string) => boolean {
@@ -59,7 +65,8 @@ export function isFoundBy(turn: Reaching): (url: string) => boolean {
 
 /** `read` is what the model had before it from outside when it made the call. */
 export function reachOf(turn: Reaching, read: string): TurnReach {
-  const reach = read || holdsOthersWords(turn.chat) ? reachAmong(knownTo(turn), turn) : free
+  const isSteered = Boolean(read) || holdsOthersWords(turn.chat) || instructionsIn(turn.chat).some(holdsRulesOfOthers)
+  const reach = isSteered ? reachAmong(knownTo(turn), turn) : free
   const mayOpen = (text: string) => addressesIn(text).every((url) => mayOpenNow(url, turn))
   return {
     mayRead: (url) => mayOpenNow(url, turn) && reach.mayRead(url),
