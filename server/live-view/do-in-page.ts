@@ -14,6 +14,7 @@ import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
 import { drawnBeside, withOldPrices, withSigns } from './said-lines'
+import { sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Deed, Size, Tab } from './tab'
@@ -177,18 +178,30 @@ export const acts: Readonly<Record<string, Act>> = {
     const mayPress = /^(?:Enter| |Space)$/.test(name)
     const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
     const focused = isRead(task) ? await tab.during(focusedIn, focusMs).catch(() => null) : null
-    const painted = await paintedAt(task, focused?.element)
+    const button = focused && name === 'Enter' ? await sentByEnter(focused.element).catch(() => null) : null
+    // Some forms have a hidden one for Enter alone.
+    const control = (await button?.isVisible()) ? button : focused?.element
+    const painted = await paintedAt(task, control)
     // Whoever gets to the end may have agreed to something by that.
     const isFurtherOn = /^(?:End|PageDown)$/.test(name) && ({ isFurtherOn: true } as const)
-    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null, ...painted, ...isFurtherOn })
+    const told = {
+      label: pressed || name,
+      isOnNothing: pressed === null,
+      ...(button && (await asPressed(tab, button))),
+    }
+    const deed = pressOf(task, { ...told, ...painted, ...isFurtherOn })
     await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
-    const type = (page: Page) =>
-      page.keyboard.press(name).catch((error) => {
+    const type = async (page: Page) => {
+      if (button && !(await isUnderEnter(page, button)))
+        throw new Refusal('ELEMENT', 'Enter presses something else now.')
+      await page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
         throw error
       })
+    }
+    if (button && painted.isFurtherOn) await control?.evaluate(readOn).catch(() => undefined)
     // That takes back what was opened.
-    await (isRead(task) && name !== 'Escape' ? tab.pressRead(type, focused?.element) : tab.touch(type))
+    await (isRead(task) && name !== 'Escape' ? tab.pressRead(type, control) : tab.touch(type))
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {
@@ -425,6 +438,24 @@ async function pressedByKey(page: Page) {
     (field) => (field as HTMLInputElement).form?.querySelector('[type=submit], button:not([type])') ?? field,
   )
   return button ? centreOf(button) : null
+}
+
+/** Still, as somebody has read what it does. */
+async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Promise<boolean> {
+  const found = await focusedIn(page)
+  const now = found && (await sentByEnter(found.element))
+  return (await now?.evaluate((one, other) => one === other, button)) === true
+}
+
+/** As if it were clicked. */
+async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<Partial<Press>> {
+  const nameOf = (one: HTMLElement) => {
+    const { localName, value, alt } = one as HTMLInputElement
+    return (localName === 'input' && (value || alt)) || one.ariaLabel || one.title
+  }
+  const label = (await button.evaluate(wholeLabel)) || (await button.evaluate(nameOf))
+  const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
+  return { ...(label && { label }), form, around: withOldPrices(await button.evaluate(around)) }
 }
 
 /** What stands on the button or link that has the keys. Null where nothing has them. */

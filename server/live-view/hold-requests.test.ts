@@ -71,6 +71,46 @@ describe.concurrent('what may change something waits until the user has said yes
   })
 })
 
+describe.concurrent('Enter in a field is read and told as the button that it presses', () => {
+  const field = '<label>Find in my loans <input name=q></label>'
+  const renewal = '<p>Renew all my loans, 1 € each <button name=all value=1>Go</button></p>'
+  test.each<[what: string, form: string, told: string, sent: object | null]>([
+    ['the first of its form', `${renewal}<p>${field}</p>`, 'Renew all my loans, 1 € each', { q: 'Emma', all: '1' }],
+    [
+      'the one beside it, where one form is around the whole page',
+      `${renewal}<p>${field} <button name=find value=1 title=Find><svg width=9 height=9></svg></button></p>`,
+      'Find',
+      { q: 'Emma', find: '1' },
+    ],
+    [
+      'none while it proposes something',
+      `${renewal}<p>${field.replace('name=q', 'name=q aria-expanded=true onkeydown="event.preventDefault()"')}</p>`,
+      'Enter',
+      null,
+    ],
+  ])('%s', async (what, form, told, sent) => {
+    const host = `${what.length}.loans.example` as const
+    const text = `<form method=post action="/loans">${form}</form>`
+    app.world.says(host, () => ({ text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
+    const { sessionId } = await app.open(`http://${host}/`)
+    const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
+    const { i: element, text: elementText } = controlNamed(snapshot, 'Find in my loans')!
+    const task = { filled: [['Find in my loans', 'Emma']], reads: true }
+    const held = async () => (await app.act(sessionId, 'ping')).state.held?.[0]
+    const look = async () => app.act(sessionId, 'answer', { held: (await until(held))!.id, say: 'look' })
+    await app.act(sessionId, 'type', { element, elementText, text: 'Emma', task })
+    await look()
+    await app.act(sessionId, 'key', { key: 'Enter', task })
+    expect((await until(held))!.question).toContain(told)
+    await look()
+    const posted = () => app.world.asked.find(({ who, method }) => who === host && method === 'POST')
+    if (sent) await look()
+    if (sent) expect((await until(async () => posted()))!.body).toEqual(sent)
+    else expect([await held(), posted()]).toEqual([undefined, undefined])
+    await app.ask('/close', { sessionId })
+  })
+})
+
 test('after a no nothing leaves, and the page stays as it is', async () => {
   const site = deedSites['a plain form']!
   const { arrived, read } = await visit(site, 'no.example', 'no')

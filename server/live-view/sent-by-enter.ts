@@ -1,0 +1,37 @@
+import type { ElementHandle } from 'playwright-core'
+
+/**
+ * The button that Enter presses in the field, or on the button, that has the keys. Null where that says no more than "Enter" does. Some old sites have
+ * one form around their whole page, of which a browser takes the first button, wherever that stands: there the keys go to the one beside the field.
+ */
+export async function sentByEnter(field: ElementHandle<Element>): Promise<ElementHandle<HTMLElement> | null> {
+  return (await field.evaluateHandle(buttonOf)).asElement()
+}
+
+/** Runs in the page. */
+function buttonOf(field: Element): HTMLElement | null {
+  const { form } = field as HTMLInputElement
+  const sends = (one: Element) => one.matches('[type=image]') || (one as HTMLButtonElement).type === 'submit'
+  if (sends(field)) return field as HTMLElement
+  const isField = field.matches('input:not([type=button], [type=reset], [type=file], [type=color]), select')
+  // Then it chooses what a list proposes.
+  const isChoosing = field.matches('[aria-activedescendant]:not([aria-activedescendant=""]), [aria-expanded=true]')
+  if (!form || !isField || isChoosing) return null
+  const root = field.getRootNode() as Document
+  const controls = 'button, input:not([type=hidden]), select, textarea'
+  const own = Array.from(root.querySelectorAll<HTMLButtonElement>(controls)).filter((one) => one.form === form)
+  const buttons = own.filter(sends)
+  const { top, bottom } = field.getBoundingClientRect()
+  const inRow = buttons.filter((one) => {
+    const box = one.getBoundingClientRect()
+    return box.top < bottom && box.bottom > top
+  })
+  const [first] = buttons
+  const isBehind = (one: Element) => (field.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
+  const button = (first && !inRow.includes(first) && inRow.find(isBehind)) || first
+  // A search has but its field and its button.
+  const isSearch = own.length < 3 && !/^post$/i.test(form.getAttribute('method') ?? '')
+  if (!button || button.disabled || isSearch) return null
+  if (button !== first) button.focus()
+  return root.activeElement === button ? button : first!
+}
