@@ -44,15 +44,18 @@ export function bindingOf(label: string): Binding | null {
 }
 
 /**
- * “Buy now”, “Zur Kasse” and “Pay 12.80 €” are orders and nothing else, and so is “Send” below a message. “Book club” and “Zahlen und Fakten” are
- * called so as well.
+ * “Buy now”, “Bestellen” and “Pay 12.80 €” are orders and nothing else, and so is “Send” below a message. “Book club” and “Zahlen und Fakten” are
+ * called so as well. “Checkout” leads to where one pays, but for there.
  */
-export function isPlainOrder(label: string, isMessage = false): boolean {
-  const said = plain(label.replace(sumIn(label), ' '))
+export function isPlainOrder(label: string, isMessage = false, isAtTill = true): boolean {
+  const whole = plain(label.replace(sumIn(label), ' '))
+  const said = isAtTill ? whole : whole.replace(toTill, ' ')
   const orders = [labels.buy, labels.delete, ...(isMessage ? [labels.send] : [])]
   const left = orders.reduce((text, order) => text.replace(order, ' '), said)
   return said.length <= longest && left !== said && !isNamesake.test(said) && !/\p{L}/u.test(left.replace(small, ' '))
 }
+/** “Check out” also ends a stay. */
+const toTill = /(?<![a-z])(?:checkout|proceed to (?:payment|checkout)|zur kasse)(?![a-z])/
 /** A kind of thing, and figures. */
 const isNamesake = /^(?:book|zahlen)$/
 const small =

@@ -126,7 +126,7 @@ test.each([
 })
 
 /** Whatever anybody reads there. Everything else that may be a deed is asked about only where the page bears it out. */
-test.each<[label: string, sent: string, isAsked: boolean, typed?: string]>([
+test.each<[label: string, sent: string, isAsked: boolean, typed?: string, from?: string]>([
   ['Buy now', 'POST /part/now', true],
   ['Pay 12.80 €', 'POST /x', true],
   ['Jetzt kostenpflichtig bestellen', 'POST /x', true],
@@ -150,21 +150,28 @@ test.each<[label: string, sent: string, isAsked: boolean, typed?: string]>([
   ['Search', 'OPEN /results', false, 'Okoro'],
   ['Book club', 'POST /bookings ["bc-12"]', false],
   ['Buy tickets', 'OPEN /tickets/buy', false],
-])('who presses “%s”, which sends %s, is asked in any case: %s', (label, sent, isAsked, typed = '') => {
-  const [how, path = '', body = ''] = sent.split(' ')
-  const page = { ...nowhere, text: 'Lunch 8 €' }
-  const filled = typed ? [['Name', typed] as const] : []
-  const press: Press = { kind: label ? 'press' : 'open', label, isUnread: true, around: '', filled, page }
-  const isOpened = how === 'OPEN'
-  const url = `https://a.example${path}${isOpened && typed ? `?name=${typed}` : ''}`
-  const given = body || (typed && !isOpened ? JSON.stringify({ text: typed }) : '')
-  const { weight, isOpen } = judge(
-    unpack(isOpened ? 'page' : 'request', isOpened ? 'GET' : how!, url, given),
-    press,
-    openHabits(),
-  )
-  expect(weight === 'deed' && !isOpen).toBe(isAsked)
-})
+  ['Checkout 8 €', 'POST /cart', false],
+  ['Jetzt zur Kasse', 'POST /order', false],
+  ['Checkout and pay', 'POST /cart', true],
+  ['Checkout', 'POST /checkout/place', true, '', 'https://a.example/checkout/review'],
+])(
+  'who presses “%s”, which sends %s, is asked in any case: %s',
+  (label, sent, isAsked, typed = '', from = nowhere.url) => {
+    const [how, path = '', body = ''] = sent.split(' ')
+    const page = { url: from, text: 'Lunch 8 €' }
+    const filled = typed ? [['Name', typed] as const] : []
+    const press: Press = { kind: label ? 'press' : 'open', label, isUnread: true, around: '', filled, page }
+    const isOpened = how === 'OPEN'
+    const url = `https://a.example${path}${isOpened && typed ? `?name=${typed}` : ''}`
+    const given = body || (typed && !isOpened ? JSON.stringify({ text: typed }) : '')
+    const { weight, isOpen } = judge(
+      unpack(isOpened ? 'page' : 'request', isOpened ? 'GET' : how!, url, given),
+      press,
+      openHabits(),
+    )
+    expect(weight === 'deed' && !isOpen).toBe(isAsked)
+  },
+)
 
 test('what a menu shows has little to do with the prices below it, so a model may tell', () => {
   const judged = (label: string, method: string, isGuide: boolean) => {

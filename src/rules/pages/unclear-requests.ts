@@ -3,6 +3,7 @@ import { dayIn } from '#rules/pages/calendar-days'
 import {
   agrees,
   type Facts,
+  has,
   isBesideDeed,
   isChoice,
   isLastChoice,
@@ -13,7 +14,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isBesideContract, isSaidOfAll, signsOut } from '#rules/pages/harmless-links'
 import { holds, isMadeUp } from '#rules/pages/read-request'
-import { isToken, plain, wants } from '#rules/pages/site-words'
+import { isToken, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**
  * A word proves nothing: “Salvador” begins like “save”, a hotel has a transfer, and “open: true” may ask for what is open. So it only makes
@@ -25,8 +26,9 @@ export function bindsPlainly(f: Facts): boolean {
   const isFollowed = it.method === 'GET' && it.way === 'page'
   const isUnnamed = press.kind === 'open' && label === ''
   const isMessage = it.method !== 'GET' && press.filled.some(([, text]) => toOthers.test(text) && holds(it, text))
+  const isAtTill = has(wordsIn(press.page.url), says.till)
   // “Book” in the menu of a site shows where one can.
-  const isOrder = isPlainOrder(label, isMessage) && !(press.isGuide && f.isBare && f.binding === 'buy')
+  const isOrder = isPlainOrder(label, isMessage, isAtTill) && !(press.isGuide && f.isBare && f.binding === 'buy')
   return agrees(f) || ((isUnnamed || isOrder) && (!isFollowed || doesAtOnce(f)))
 }
 /** Some words, or an address of somebody. */
