@@ -982,6 +982,19 @@ test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boole
   },
 )
 
+test.each([
+  ['A home for cats · 5 €', 5, 1],
+  ['A home for cats · 5 €', 50, 0],
+  ['A gift of 5 € · A postcard for 2 €', 2, 0],
+])('after a yes to “%s” a press lets out a sum of %i: %i', async (around, sum, count) => {
+  begin('Give', { ...read, around })
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  send('/give', JSON.stringify({ sum }))
+  await gathered()
+  expect([out.length, gate.held().length]).toEqual([count, 1 - count])
+})
+
 test('what was agreed to before it was pressed counts as sent only once something has left, and as that was answered', async () => {
   const foresee = async () => {
     begin('Rezervovat', read)

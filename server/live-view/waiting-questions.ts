@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { costly } from '#rules/pages/costs'
+import { costly, isMoney } from '#rules/pages/costs'
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
@@ -356,8 +356,15 @@ function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: re
   // What isn't ticked adds nothing, unless it was so when they agreed. And a site may write a number in full: "+358 40 123 4567".
   const isOff = (line: string) => line.startsWith('☐ ') && !said.includes(`☑${line.slice(1)}`)
   const isNumber = (line: string) => /^[^:]*: [+\d\s()/.-]{7,}$/.test(line) && unsaidFigures([line], said).length === 0
+  // “5 €” is sent as "sum: 5". Of several sums it may be another one.
+  const sums = new Set(agreed.lines.flatMap((line) => line.split(' · ').map(digitsOf)).filter(Boolean))
+  const isSum = (line: string) => {
+    const [, name = '', value = ''] = /^([^:]*): ([\d.,]+)$/.exec(line) ?? []
+    return sums.size === 1 && isMoney([name, value]) && unsaidFigures([value], [...sums].join()).length === 0
+  }
   const isSaid = (line: string) =>
-    agreed.lines.includes(line) || isHeading(line) || isNumber(line) || notIn(said, line.split(' · ')).length === 0
+    [agreed.lines.includes(line), isHeading(line), isNumber(line), isSum(line)].includes(true) ||
+    notIn(said, line.split(' · ')).length === 0
   const news = lines.filter((line) => !isSaid(line) && !isOff(line))
   // "☐ Friday" may be called "eats: false" by its site.
   const isTurned = agreed.lines.some((line) => isSwitch.test(line) && line.slice(2) === agreed.label)
@@ -365,6 +372,7 @@ function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: re
   // What was typed goes to no other site for that.
   return isSameSite(agreed.to, does === 'sends' ? to : from || to) && (news.length === 0 || isOwnSwitch)
 }
+const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')
 const isSwitch = /^[☐☑] /
 const isMore = (name: string) => costly.test(plain(name)) || has(wordsIn(name), says.contracts, says.deeds, says.atOnce)
 /** What was written is posted, and its draft is no longer needed. */
