@@ -271,8 +271,8 @@ export const acts: Readonly<Record<string, Act>> = {
     // Where its site leads once they are in matters as before.
     await tab.drive(null, null, false)
     await withoutForeignCode(tab)
-    const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
-    return { snapshot: await read(tab), loggedIn }
+    const signedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
+    return { snapshot: await read(tab), ...signedIn }
   },
   async downloads({ downloads }) {
     return { downloads: downloads.list() }

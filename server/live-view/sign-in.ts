@@ -1,6 +1,7 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
+import type { SignedIn } from '#rules/wire/live-view-routes'
 import { Refusal } from './refusal'
 import { addressOf, inTime, takeSnapshot } from './snapshot'
 import type { Tab } from './tab'
@@ -14,26 +15,24 @@ const times = { form: 3000, next: 10_000, answer: 7000, step: 5000, look: 1500 }
 
 /**
  * Signs in as its user would: name, password, Enter. The page has to belong to the site of the login at the very moment
- * in which the field is filled, and its form may send the password to nobody else. True when the page no longer asks.
+ * in which the field is filled, and its form may send the password to nobody else. Many sites ask for the name first (`isNext`): what stands beside the
+ * password somebody has to read before that goes there.
  */
-export async function signIn(tab: Tab, login: Login, unsaid: Unsaid): Promise<boolean> {
+export async function signIn(tab: Tab, login: Login, unsaid: Unsaid): Promise<Pick<SignedIn, 'loggedIn' | 'isNext'>> {
   const page = tab.top()
   const own = { page, login, unsaid }
-  let password = await passwordField(own, times.form)
+  const password = await passwordField(own, times.form)
   if (!password) {
     if (await asksForCode(own)) throw codeWanted()
-    // Many sites ask for the name first.
     const name = await nameField(own)
     if (!name || !login.username) throw new Refusal('NO_FORM', 'there is no sign-in on this page')
     await fill(own, name, login.username)
     await tab.touch(() => send(name))
-    password = await passwordField(own, times.next)
-    if (!password)
-      throw (await asksForCode(own)) ? codeWanted() : new Refusal('NO_FORM', 'the page asked for no password')
-  } else {
-    const name = login.username && (await nameBeside(password))
-    if (name) await fill(own, name, login.username)
+    if (await passwordField(own, times.next)) return { loggedIn: false, isNext: true }
+    throw (await asksForCode(own)) ? codeWanted() : new Refusal('NO_FORM', 'the page asked for no password')
   }
+  const name = login.username && (await nameBeside(password, login.username))
+  if (name) await fill(own, name, login.username)
   unsaid.add(login.password)
   const watch = await keepWithSite(own)
   try {
@@ -50,12 +49,12 @@ export async function signIn(tab: Tab, login: Login, unsaid: Unsaid): Promise<bo
     await inTime(empty, times.look)
     await watch.end()
   }
-  if (isAsked(tab)) return false
+  if (isAsked(tab)) return { loggedIn: false }
   const now = { ...own, page: tab.top() }
   await hideWhatIsShown(now)
-  if (await passwordField(now, 0)) return false
+  if (await passwordField(now, 0)) return { loggedIn: false }
   if (await asksForCode(now)) throw codeWanted()
-  return true
+  return { loggedIn: true }
 }
 
 /** A question of the browser, such as "Wrong password!", lies over the page. */
@@ -149,16 +148,17 @@ async function seenFields(
   return []
 }
 
-/** The last field before the password that takes a name. */
-async function nameBeside(password: Field): Promise<Field | null> {
-  const looking = password.evaluateHandle((field) => {
+/** The last field before the password that takes a name, unless it stands there already: some pages begin anew once it is typed again. */
+async function nameBeside(password: Field, username: string): Promise<Field | null> {
+  const looking = password.evaluateHandle((field, known) => {
     const around = (field as HTMLInputElement).form ?? (field.getRootNode() as Document | ShadowRoot)
     const fields = Array.from(around.querySelectorAll<HTMLInputElement>('input'))
     const names = fields
       .slice(0, fields.indexOf(field as HTMLInputElement))
       .filter((one) => /^(?:text|email|tel)$/.test(one.type) && !one.readOnly && !one.disabled && one.checkVisibility())
-    return names.find((one) => /username|email/.test(one.autocomplete)) ?? names.at(-1) ?? null
-  })
+    const name = names.find((one) => /username|email/.test(one.autocomplete)) ?? names.at(-1)
+    return name?.value === known ? null : (name ?? null)
+  }, username)
   return ((await inTime(looking, times.look))?.asElement() ?? null) as Field | null
 }
 

@@ -213,6 +213,9 @@ test('a site that asks for the name first, and one without a form, are signed in
   )
   await tell('/vault/add', { host: 'steps.example', username: 'ann@a.example', password })
   const sessionId = await visit('http://steps.example/')
+  // What stands beside the password is read before that goes there.
+  const next = await login(sessionId, 'steps.example')
+  expect([next.isNext, next.snapshot.text]).toEqual([true, expect.stringContaining('ann@a.example')])
   expect(await login(sessionId, 'steps.example')).toMatchObject({
     loggedIn: true,
     snapshot: { headings: ['Hallo ann@a.example'] },

@@ -88,3 +88,23 @@ test('whoever allows it for good is asked all the same where signing in takes a 
   ])
   expect(lvPost5).not.toHaveBeenCalled()
 })
+
+test('where the site asks for the name first, what it says beside the password is asked about before that goes there', async () => {
+  changePermissions((store) => setBrowserPerm107(store, 'credentials', 'allow'))
+  late.askAfterTalk = async (_, prompt) =>
+    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*new contract)/gm)].map(([, number]) => number).join()
+  const line = 'By signing in you agree to the new contract: 12 months at £29.'
+  const page = (text: string) => ({ url: 'https://shop.example/', text, headings: [], elements: [] })
+  const message = atWall()
+  lvRt5.set(message, { stop: new AbortController(), performed: [], seen: { page: page('Your name') } } as never)
+  vi.mocked(lvPost5).mockImplementation((async (path: string) =>
+    path === '/act' ? { state: {}, isNext: true, loggedIn: false, snapshot: page(line) } : {}) as never)
+  vi.mocked(permAsk6).mockImplementation(async (_, __, detail = '') => !detail.includes(line))
+  await lvVaultLogin5(message)
+  const logins = vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/act')
+  expect([vi.mocked(permAsk6).mock.calls.length, logins.length, lastLine(message)]).toEqual([
+    2,
+    1,
+    "I haven't given the site your password. You can take over and sign in yourself.",
+  ])
+})

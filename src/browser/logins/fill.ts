@@ -7,7 +7,7 @@ import { continueTask } from '#browser/run/take-over'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
-import { handTo } from '#browser/task/task-record'
+import { handTo, type Snapshot } from '#browser/task/task-record'
 import { lvRememberSnap21 } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { vexoChatOfMsg70 } from '#chats/message'
@@ -56,29 +56,35 @@ async function signIn(message: Message): Promise<void> {
   const chat = chatId ? state.chats[chatId] : openChat()
   const words = toolsSays(chat)
   // Whoever allows it for good has agreed to be signed in, and not to a contract that this takes.
-  const page = run?.seen?.page
-  const bound = run && chat && page ? await boundBy({ chat, run }, saidAtSignIn({ chat, run, task }, page)) : []
+  const read = new Set<string>()
+  const boundOn = async (page = run?.seen?.page) =>
+    run && chat && page ? boundBy({ chat, run }, saidAtSignIn({ chat, run, task }, page, read)) : []
+  const ask = (bound: readonly string[]) =>
+    permAsk6(
+      'vault',
+      words('permission.login', { site: host }),
+      [...bound.map((line) => `“${line}”`), words('permission.loginDetail', { task: detailFor(task) })].join('\n\n'),
+      scope,
+      {
+        // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
+        agreed: rule === 'allow' && !asksAlways('web') && bound.length === 0,
+        forceAsk: bound.length > 0,
+        chatId,
+        signal: run?.stop.signal,
+      },
+    )
+  const bound = await boundOn()
   if (isOver()) return
-  const isMore = bound.length > 0
-  const isAllowed = await permAsk6(
-    'vault',
-    words('permission.login', { site: host }),
-    [...bound.map((line) => `“${line}”`), words('permission.loginDetail', { task: detailFor(task) })].join('\n\n'),
-    scope,
-    {
-      // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
-      agreed: rule === 'allow' && !asksAlways('web') && !isMore,
-      forceAsk: isMore,
-      chatId,
-      signal: run?.stop.signal,
-    },
-  )
+  const isAllowed = await ask(bound)
   if (isOver()) return
   if (!isAllowed) return tell(sentences.declined)
 
   tell('Signing in with your saved login…')
   if (run) handTo(run, 'paused')
-  const trouble = await fillIn(message, host, isOver)
+  const trouble = await fillIn(message, host, isOver, async (next) => {
+    const more = await boundOn(next)
+    return more.length === 0 || isOver() || ask(more)
+  })
   if (!trouble || isOver()) return
   // The page is the user's again.
   if (run) handTo(run, 'user')
@@ -86,13 +92,27 @@ async function signIn(message: Message): Promise<void> {
 }
 
 /** Why it didn't work, for people. Nothing when the task goes on, or waits for something else. */
-async function fillIn(message: Message, host: string, isOver: () => unknown): Promise<string | undefined> {
+async function fillIn(
+  message: Message,
+  host: string,
+  isOver: () => unknown,
+  mayGoOn: (page: Snapshot) => Promise<boolean>,
+): Promise<string | undefined> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
   let answer: SignedIn
   try {
-    const login = { action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) } as const
-    answer = await lvAct102(task, login, { ms: signingInMs, signal: run?.stop.signal })
+    const logIn = async () => {
+      const login = { action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) } as const
+      return lvAct102(task, login, { ms: signingInMs, signal: run?.stop.signal })
+    }
+    answer = await logIn()
+    if (answer.isNext && !isOver()) {
+      if (run) lvRememberSnap21(task, answer.snapshot, run)
+      if (!(await mayGoOn(answer.snapshot))) return "I haven't given the site your password."
+      if (isOver()) return undefined
+      answer = await logIn()
+    }
   } catch (error) {
     if (isOver()) return undefined
     if (codeOf(error) === 'needs_you') {

@@ -11,6 +11,7 @@ import { yesesAndNos } from '#browser/run/ask-model'
 import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { isNamedElsewhere, pastedBefore } from '#browser/run/notebook'
 import { type Job, look } from '#browser/run/one-run'
+import { wallIn } from '#browser/run/only-the-user'
 import { addressNamed, beginAnew, profileOf, useSession } from '#browser/run/page-for-task'
 import { isForThemselves } from '#browser/run/who-may-know'
 import { browserSays } from '#browser/says'
@@ -79,9 +80,9 @@ export async function goInWhereWanted(job: Job): Promise<void> {
  */
 export function readInside(job: Job, page: Snapshot): void {
   const { task, readOutside } = job
-  if (!readOutside || isNobody(task.profile77)) return
+  if (!readOutside || isNobody(task.profile77) || wallIn(page) === 'sign-in') return
   job.readOutside = undefined
-  const news = saidAt(job, page).filter((line) => !readOutside.has(counted(line)))
+  const news = saidAt(job, page).filter((line) => !readOutside.has(counted(line)) && !job.boundTo?.has(line))
   const read = begunBy(job, news).then((says) => {
     if (says.length > 0) task.begun = [...(task.begun ?? []), { to: lvHost102(page.url), says }]
   })

@@ -15,14 +15,14 @@ import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * Whoever has somebody sign in for them wants to be signed in, and nothing else: “By signing in you agree to the new contract” is
- * for them alone to decide. False where they don't want that.
+ * for them alone to decide. False where they don't want that. What its pages before have said is `read`, and this one's is from now on.
  */
-export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
+export async function maySignIn(job: Job, page: Snapshot, read: Set<string>): Promise<boolean> {
   const { message, run, task, answers } = job
   const { host } = new URL(page.url)
   const name = `sign-in ${host}`
   if (answers?.no.has(name)) return false
-  const lines = await boundBy(job, saidAtSignIn(job, page))
+  const lines = await boundBy(job, saidAtSignIn(job, page, read))
   if (run.stopped) return false
   if (lines.length === 0) return true
   const place = page.elements.findIndex(({ type }) => type === 'password')
@@ -36,10 +36,13 @@ export async function maySignIn(job: Job, page: Snapshot): Promise<boolean> {
   return may === true
 }
 
-/** What is ticked there goes along with the name and the password. */
-export function saidAtSignIn(job: Pick<Job, 'chat' | 'run' | 'task'>, page: Snapshot): string[] {
+/** What is ticked there goes along with the name and the password. Of two steps only what is new in the second has to be read again. */
+export function saidAtSignIn(job: Pick<Job, 'chat' | 'run' | 'task'>, page: Snapshot, read: Set<string>): string[] {
   const ticked = tickedOn(page)
-  return [...ticked, ...saidAt(job, page).filter((line) => !ticked.includes(`☑ ${line}`))]
+  const said = [...ticked, ...saidAt(job, page).filter((line) => !ticked.includes(`☑ ${line}`))]
+  const news = said.filter((line) => !read.has(line))
+  for (const line of news) read.add(line)
+  return news
 }
 
 /** All that somebody can know beforehand: what stands there now, and what this chat has seen of its site, of those that lead there, and in a mail about it. */

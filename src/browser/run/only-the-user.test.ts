@@ -91,6 +91,8 @@ test('where the page has led once they have shown that they are human, they hear
     walls: { password: false, login: false, captcha: true, payment: false },
   })
   expect(parkBefore(job, human)).toBe(true)
+  // A sign-in comes before all that can have begun.
+  readInside(job, pageOf('Sign in', { walls: { ...human.walls, captcha: false, login: true, password: true } }))
   readInside(job, pageOf(`Hello Ann\n${joined}`, { url: 'https://card.example/i/7Q' }))
   await job.readingInside
   expect(task.begun).toEqual([{ to: 'card.example', says: [joined] }])

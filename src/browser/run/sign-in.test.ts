@@ -131,4 +131,29 @@ test('what is ticked beside a sign-in is read as ticked, and asked about once', 
   expect([await signing, vi.mocked(lvAct102).mock.calls]).toEqual([false, []])
 })
 
+test.each(['deny', 'allow'])(
+  'of a sign-in in two steps what stands beside the password is asked about, too (%s)',
+  async (say) => {
+    late.askAfterTalk = async (_, prompt) =>
+      [...prompt.matchAll(/^(\d+): (?:With this you also join|.*Renew)/gm)].map(([, number]) => number).join()
+    const box = { i: 1, x: 1, y: 1, tag: 'input', type: 'checkbox', value: 'checked', text: 'Renew for a year, 240 €' }
+    const next = { ...pageOf('https://club.example/word'), text: 'Password', elements: [box] }
+    let logins = 0
+    vi.mocked(lvAct102).mockImplementation((async (_: unknown, { action }: { action: string }) => {
+      const isNext = action === 'login' && logins++ === 0
+      return {
+        state: {},
+        ...(isNext ? { isNext, loggedIn: false } : { loggedIn: true }),
+        snapshot: logins < 2 ? next : inside,
+      }
+    }) as never)
+    const job = { ...jobFor('log in at club.example as ann with Winter!2031'), answers: openAnswers() }
+    const signing = signInAsTold(job, pageOf('https://club.example/'))
+    const card = await vi.waitUntil(() => job.chat.messages.find(({ confirm74 }) => confirm74))
+    expect([card.content.includes(`☑ ${box.text}`), logins]).toEqual([true, 1])
+    resolveAsk74(card.confirm74!.id, say)
+    expect([await signing, logins]).toEqual(say === 'allow' ? [true, 2] : [false, 1])
+  },
+)
+
 const openAnswers = () => ({ yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() })

@@ -2,7 +2,7 @@ import { codeOf } from '#browser/live/worker'
 import { isRefused } from '#browser/logins/known'
 import { lvAct102 } from '#browser/run/act'
 import { maySignIn } from '#browser/run/bound-by-signing-in'
-import type { Job } from '#browser/run/one-run'
+import { type Job, look } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
@@ -37,13 +37,22 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
   const said = toldFor(chat, message, hostname)
   if (!said || lvBankHost13(hostname) || browserPermValue107(permsLoad6(), 'credentials', hostname) === 'deny')
     return false
-  if (!(await maySignIn(job, page))) return false
+  const read = new Set<string>()
+  if (!(await maySignIn(job, page, read))) return false
   tried.add(said)
   lvLine5(message, 'Signing in with what you have written…')
   const login = { username: userOf(chat, said, hostname), password: confidedTo(said.content).at(-1)! }
   try {
-    const deed = { action: 'login', host, ...login } as const
-    const { snapshot, loggedIn } = await lvAct102(task, deed, { ms: signingInMs, signal: run.stop.signal })
+    const fillIn = () =>
+      lvAct102(task, { action: 'login', host, ...login }, { ms: signingInMs, signal: run.stop.signal })
+    let answer = await fillIn()
+    if (answer.isNext) {
+      const next = await look(job)
+      if (!next) return true
+      if (!(await maySignIn(job, next, read))) return false
+      answer = await fillIn()
+    }
+    const { snapshot, loggedIn } = answer
     if (snapshot) lvRememberSnap21(task, snapshot, run)
     if (snapshot && loggedIn !== false && !isRefused(snapshot)) {
       lvLine5(message, 'Signed in — continuing.')

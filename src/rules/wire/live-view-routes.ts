@@ -471,6 +471,8 @@ export interface ConsoleRead extends Acted {
 /** `login`. */
 export interface SignedIn extends SnapshotTaken {
   loggedIn: boolean
+  /** The site has taken the name, and asks for the password now. The same `login` once more fills that in. */
+  isNext?: true
 }
 
 /** 25 MB, as much as a file may have that is attached in a chat. */
