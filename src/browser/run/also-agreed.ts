@@ -29,19 +29,20 @@ const own = {
 /**
  * What a page has somebody agree to beside what they order, in its own words: “Each order renews your contract by a year”. Whoever says yes
  * has to have read that, wherever on the page it stands. After a yes to all of a kind (`isAgreed`) only what the page has never said before is
- * read, so that nobody waits for what they know.
+ * read, so that nobody waits for what they know. Its `conditions` may stand on another page.
  */
 export async function alsoAgreedTo(
   job: Job,
   { label, lines: shown }: Asked,
   clue = '',
   isAgreed = false,
+  conditions: readonly string[] = [],
 ): Promise<string[]> {
   const page = job.run.seen?.page
   const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
   const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
   const here = withSetChoices([...all], page?.elements, label)
-  const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...onPagesBefore(job, here)])
+  const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)])
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
   job.readForYes.set(label, new Set([...known, ...others.map(counted)]))
@@ -55,7 +56,7 @@ These are other lines of that page, in whatever language:
 ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  return (await bindingAmong(job, unread, question)).lines
+  return (await bindingAmong(job, unread, question, (line) => conditions.includes(line))).lines
 }
 
 /** “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question. */

@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
+import { conditionsBeside } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
@@ -186,7 +187,8 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   // What has gone out or was refused once already is no other of its kind.
   const alike = past ? {} : likeness(held, reading)
   const isAgreed = answers.yes.has(alike.kind ?? '')
-  const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed) : []
+  const behind = asked && !isAgreed ? await conditionsBeside(job, asked, clue ?? '') : null
+  const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed, behind?.lines) : []
   // But nobody has agreed to what the page says only now.
   if (isAgreed && more.length === 0) return true
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
@@ -195,7 +197,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
-    const text = one ? deedQuestion(words, await inTheirLanguage(job, one)) : question
+    const told = one && (await inTheirLanguage(job, one))
+    const unread = behind?.unread ? [words('question.unread', { what: behind.unread })] : []
+    const text = told ? deedQuestion(words, { ...told, lines: [...told.lines, ...unread] }) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })
   }

@@ -150,6 +150,9 @@ export const says = {
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
     credit* prets? loans? mitglied* member* abo* plans? trials?`),
+  /** By which a price comes again and again, and for how many a contract goes on. */
+  spans:
+    /(?<![a-z])(?:weeks?|weekly|months?|monthly|quarterly|years?|yearly|annual(?:ly)?|woche(?:n|ntlich)?|wochentlich|monat\w*|quartal\w*|jahr\w*|semanas?|semanal\w*|mes(?:es)?|mensual\w*|anos?|anual\w*|semaines?|mois|mensuel\w*|(?:par|\/) ?an|ans|annees?|annuel\w*|settiman\w*|mes[ei]|mensil\w*|ann[oi]|mensa(?:l|is)|week|maand\w*|jaar\w*|miesi\w*|rok\w*)(?![a-z])|[周週月年]/,
   /** A mere link is enough for it, if it says for what. */
   atOnce:
     words(`delet* rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
@@ -290,6 +293,9 @@ export const wants = {
     /cookie|(?:accept|allow|reject|decline) all|alle[sn]? (?:akzeptieren|ablehnen)|notwendige|erforderliche|necessary|tout (?:accepter|refuser)|refuser|aceptar todo|rechazar|accetta tutto|rifiuta/,
   toSave:
     /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva(?:re)?|opslaan|zapisz)(?![a-z])|^保存(?:する|更改)?$/,
+  /** What somebody agrees to beside an order. No station in Rome, and not how a used thing is. */
+  toReadTerms:
+    /(?<![a-z])(?:terms|(?<!(?:air|weather|road|snow|traffic) )conditions|t ?& ?cs?|(?:small|fine) print|agb|[a-z]*bedingungen|konditionen|kleingedruckte[sn]?|condiciones|terminos|letra pequena|cg[uv]|condizioni|condicoes|termos|voorwaarden|regulamin|warunki)(?![a-z])|条款|條款|细则|細則|服务协议|利用規約|이용약관/,
   /** Somebody waits for it. */
   toDecide:
     /^(?:accept|approve|decline|reject|annehmen|zusagen|genehmigen|ablehnen|absagen|aceptar|rechazar|accepter|refuser|accett(?:a|are|o)|rifiut(?:a|are|o))(?![a-z])|^(?:接受|拒绝)/,

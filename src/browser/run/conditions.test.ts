@@ -1,0 +1,105 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newSession } from '#browser/live/session'
+import { lvAct } from '#browser/live/worker'
+import { conditionsBeside, onPriceAndTerm } from '#browser/run/conditions'
+import type { Job } from '#browser/run/one-run'
+import { pageOf } from '#browser/task/judging.fixture'
+import { plain, wants } from '#rules/pages/site-words'
+import type { Asked, PageElement } from '#rules/wire/live-view-routes'
+
+vi.mock('#browser/live/session', () => ({ newSession: vi.fn(), endSession: vi.fn() }))
+vi.mock('#browser/live/worker', () => ({ lvAct: vi.fn() }))
+
+const later = 'After 7 days the contract goes on for 12 months, at 39 € a month.'
+
+beforeEach(() => {
+  vi.mocked(newSession)
+    .mockReset()
+    .mockResolvedValue({ sessionId: 'nobody' } as never)
+  const snapshot = pageOf(`Conditions\nWe are open on Sundays.\n${later}`)
+  vi.mocked(lvAct).mockResolvedValue({ snapshot } as never)
+})
+
+const asked = (label: string, ...lines: string[]): Asked => ({
+  ...{ way: 'press', label, does: 'acts', to: 'film.example', from: '' },
+  lines,
+})
+const control = (text: string, href = '', more: Partial<PageElement> = {}) =>
+  ({ i: 0, tag: href ? 'a' : 'button', text, href, x: 0, y: 0, w: 9, h: 9, interactable: true, ...more }) as PageElement
+
+function jobAt(...elements: PageElement[]): Job {
+  const page = { url: 'https://film.example/', text: '', elements }
+  const run = { stop: new AbortController(), performed: [], seen: { page } }
+  return { chat: { messages: [] }, task: {}, run } as unknown as Job
+}
+
+const away = 'https://film.example/conditions'
+const hiddenThere = `The page says: {hidden?} ${later}`
+test.each<[string, Asked, PageElement, string, string[], string]>([
+  ['another page', asked('Start free trial', 'Free for 7 days'), control('Conditions', away), '', [later], ''],
+  ['new terms', asked('Continue', 'By continuing you accept our terms.'), control('Terms', away), '', [later], ''],
+  ['a part to be made', asked('Start free trial'), control('Conditions ⌄'), '', [], 'Conditions ⌄'],
+  ['a hidden part', asked('Start free trial'), control('Conditions ⌄'), hiddenThere, [], ''],
+  ['the same page', asked('Buy now'), control('AGB', 'https://film.example/#agb'), '', [], ''],
+  ['a page behind “#/”', asked('Buy now'), control('AGB', 'https://film.example/#/agb'), '', [later], ''],
+  ['a window to open', asked('Buy now'), control('AGB', 'https://film.example/#'), '', [], 'AGB'],
+  ['a box to tick', asked('Buy now'), control('I accept the terms', '', { type: 'checkbox' }), '', [], ''],
+  ['no order', asked('Like', 'Photo 1'), control('Terms of use', away), '', [], ''],
+  ['no conditions', asked('Buy now'), control('Contact', away), '', [], ''],
+])(
+  'of conditions behind %s, what an order costs later is read, or else it is named',
+  async (_, press, link, clue, lines, unread) => {
+    expect(await conditionsBeside(jobAt(link), press, clue)).toEqual({ lines, unread })
+    expect(newSession).toHaveBeenCalledTimes(lines.length)
+  },
+)
+
+test('they are read as nobody, once for each task, and named where that fails', async () => {
+  const job = jobAt(control('Terms of use', 'https://film.example/far', { y: 900 }), control('Conditions', away))
+  const trial = asked('Start free trial')
+  for (const _ of [1, 2]) expect((await conditionsBeside(job, trial, '')).lines).toEqual([later])
+  expect(vi.mocked(newSession).mock.calls.map(([url, who]) => [url, who])).toEqual([
+    [away, expect.stringMatching(/:nobody$/)],
+  ])
+  const fails = async () =>
+    expect(await conditionsBeside(jobAt(control('Conditions', away)), trial, '')).toEqual({
+      lines: [],
+      unread: 'Conditions',
+    })
+  const walls = { password: true, login: true, captcha: false, payment: false }
+  vi.mocked(lvAct).mockResolvedValue({ snapshot: pageOf('Sign in to read this', { walls }) } as never)
+  await fails()
+  vi.mocked(newSession).mockRejectedValue(new Error('no way there'))
+  await fails()
+})
+
+test('only what costs something again and again is of interest there, with its term', () => {
+  const said = [
+    ...[
+      'A reminder costs 5 €.',
+      'We deliver for 4.90 €, from 40 € on for nothing.',
+      'You can send it back for 14 days.',
+    ],
+    ...['Es gelten 24 Monate Gewährleistung.', 'Unsere Läden sind sonntags zu.', 'Montags auch.'],
+    ...['Danach kostet es 39 € im Monat.', 'Der Vertrag läuft zwei Jahre.'],
+  ]
+  expect(onPriceAndTerm(said)).toEqual(said.slice(-2))
+  for (const line of [
+    'Luego 9,99 € al mes.',
+    'Puis 9,99 € par mois.',
+    '59,99 € par an',
+    'Poi 9,99 € al mese.',
+    'Depois, 9,99 € por mês.',
+    '之后每月39元',
+  ])
+    expect(onPriceAndTerm([line])).toEqual([line])
+})
+
+test('in each language of the app a control that leads to conditions is known by its name', () => {
+  const names = ['Terms & Conditions', 'T&Cs', 'AGB', 'Teilnahmebedingungen', 'Términos de uso', 'Condiciones', 'CGV']
+  const others = ['Conditions générales', 'Termini e condizioni', 'Termos de uso', 'Condições', '服务条款']
+  const none = ['Condition: new', 'Roma Termini', 'Termine', 'Weather conditions', 'Privacy', 'Long-term parking']
+  const isKnown = (name: string) => wants.toReadTerms.test(plain(name))
+  expect([...names, ...others].filter((name) => !isKnown(name))).toEqual([])
+  expect(none.filter(isKnown)).toEqual([])
+})
