@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
-import { boundBy } from '#browser/run/bound-by-signing-in'
+import { begunBy, boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
@@ -92,4 +92,15 @@ test('who goes in hears that others are told of their visit', async () => {
     },
   })
   expect(await boundBy(jobAt(''), [visits])).toEqual([visits])
+})
+
+test('who is in hears what will hold for them unless they object', async () => {
+  const tariff = 'Our new tariff L: 39 € a month. Unless you object within 14 days, it is agreed.'
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      const told = question.includes('unless they object') ? /^\d+(?=: .*(?:club|you object))/gm : /^\d+(?=: .*club)/gm
+      return question.startsWith('This stands') ? 'yes no' : (question.match(told) ?? []).join(', ')
+    },
+  })
+  expect(await begunBy(jobAt(''), ['You have 3 GB left.', tariff])).toEqual([tariff])
 })

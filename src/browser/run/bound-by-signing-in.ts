@@ -108,12 +108,12 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
 
 const whichHaveBegun = (numbered: string) => `These are lines of a web page, in whatever language:
 ${untrusted(numbered, 'page')}
-Somebody has just opened it while they are signed in, and has done nothing else there. Which of the lines say that this alone has ordered, booked, taken, joined, begun, renewed or given up something, has cost them something, or has told somebody else of their visit? What they had or had ordered before doesn't count, nor does what is only offered there.
+Somebody has just opened it while they are signed in, and has done nothing else there. Which of the lines say that this alone has ordered, booked, taken, joined, begun, renewed or given up something, has cost them something, or has told somebody else of their visit? And which say that something new holds for them unless they object or cancel in time? What they had or had ordered before doesn't count, nor does what is only offered there.
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
 
 const isBound = (lines: readonly string[]) => `This stands in a web page, in whatever language:
 ${untrusted(lines.join('\n'), 'page')}
 Somebody opens the page while they are signed in, or signs in, and does nothing else there.
-First: does it say that they have ordered, taken, joined, paid, renewed or given up something by that alone, or that somebody else hears of their visit?
+First: does it say that they have ordered, taken, joined, paid, renewed or given up something by that alone, or will have unless they object, or that somebody else hears of their visit?
 Second: does it only tell what is offered, what something costs, or what a further press would do?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
