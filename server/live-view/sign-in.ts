@@ -1,6 +1,6 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
-import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
+import { isPageOf, isToJoin, staysWithSite } from '#rules/pages/saved-logins'
 import type { SignedIn } from '#rules/wire/live-view-routes'
 import { Refusal } from './refusal'
 import { addressOf, inTime, takeSnapshot } from './snapshot'
@@ -106,21 +106,22 @@ async function passwordField(own: Own, milliseconds: number): Promise<Field | nu
     const others = (field as HTMLInputElement).form?.querySelectorAll('input[type=password]') ?? []
     return Array.from(others).filter((other) => other.checkVisibility()).length < 2
   })
-  if (fields.length < 2) return fields[0] ?? null
-  // The page may just be leaving. “Continue” says too little to come before the first one.
-  const isSignIn = (field: Field) =>
-    sendingOf(field).then(
-      ({ place }) => place === 0,
-      () => false,
-    )
-  const signingIn = await Promise.all(fields.map(isSignIn))
-  return fields[Math.max(0, signingIn.indexOf(true))]!
+  return signingIn(fields)
+}
+
+/** Surely, or else perhaps: “Continue” says too little to come before the first one. None where all are there to join. */
+async function signingIn(fields: readonly Field[]): Promise<Field | null> {
+  // The page may just be leaving.
+  const sendings = await Promise.all(fields.map((field) => sendingOf(field).catch(() => null)))
+  const sure = fields.find((_, at) => sendings[at]?.place === 0)
+  return sure ?? fields.find((_, at) => !sendings[at]?.isToJoin) ?? null
 }
 
 async function nameField(own: Own): Promise<Field | null> {
   const usual =
     '[autocomplete~=username], input[type=email], input[name*=user i], input[name*=login i], input[name*=email i], input[id*=user i], input[id*=login i], input[id*=email i]'
-  return firstSeen(own, `:is(${usual}):not([type=hidden], [type=search], button)`)
+  const fields = await seenFields(own, `:is(${usual}):not([type=hidden], [type=search], button)`, 0)
+  return signingIn(fields)
 }
 
 const firstSeen = async (own: Own, selector: string): Promise<Field | null> =>
@@ -172,7 +173,7 @@ async function fill({ login }: Own, field: Field, text: string): Promise<void> {
     () => true,
     () => false,
   )
-  if (!isFilled) throw new Refusal('NO_FORM', "the sign-in of this page can't be filled in")
+  if (!isFilled) throw new Refusal('PAGE', "the sign-in of this page can't be filled in")
 }
 
 /** What sends a name and a password is called a sign-in, or else merely the next step. */
@@ -185,7 +186,7 @@ const sendsLogin = [
  * Enter sends a form that can be sent in one way. Where there are several, such as one to join, or none, somebody has to press the button. The
  * place tells how surely it signs in, and is the last where nobody can tell.
  */
-async function sendingOf(field: Field): Promise<{ button: Field | null; place: number }> {
+async function sendingOf(field: Field): Promise<{ button: Field | null; place: number; isToJoin: boolean }> {
   const found = await field.evaluateHandle((input, names) => {
     const { form } = input as HTMLInputElement
     const kinds = 'button, [role=button], input:is([type=submit], [type=image], [type=button]), a'
@@ -206,10 +207,17 @@ async function sendingOf(field: Field): Promise<{ button: Field | null; place: n
     })
     if (senders.length > 0) fitting.sort((one, other) => one.place - other.place)
     const best = fitting.find(({ button }) => isAfter(button)) ?? fitting[0]
-    return { button: senders.length === 1 ? null : best?.button, place: best?.place ?? names.length }
+    const sender = best?.button ?? senders[0]
+    const headings = Array.from(document.querySelectorAll<HTMLElement>('h1, h2, h3, h4, legend'))
+    const above = headings.findLast((one) => !isAfter(one) && one.checkVisibility())
+    return {
+      button: senders.length === 1 ? null : best?.button,
+      told: { place: best?.place ?? names.length, says: [sender ? label(sender) : '', above ? label(above) : ''] },
+    }
   }, sendsLogin)
   const button = (await found.getProperty('button')).asElement() as Field | null
-  return { button, place: Number(await (await found.getProperty('place')).jsonValue()) }
+  const { place, says } = (await (await found.getProperty('told')).jsonValue()) as { place: number; says: string[] }
+  return { button, place, isToJoin: place > 0 && isToJoin(says) }
 }
 
 async function send(field: Field): Promise<void> {

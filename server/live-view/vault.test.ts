@@ -122,6 +122,13 @@ test.each<[string, string, string, string, string]>([
     'club.example',
     'NO_FORM',
   ],
+  [
+    'a lone form for new members',
+    'http://club.example/new',
+    '<form method=post action="/in"><input type="email"><input type="password"><button>Join, 12 € a year</button></form>',
+    'club.example',
+    'NO_FORM',
+  ],
 ])('%s gets no password', async (_, address, page, host, code) => {
   app.world.page(thief, form())
   app.world.page('http://club.example/away', { status: 307, headers: { Location: thief } })

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/one-run'
+import { parkBefore } from '#browser/run/only-the-user'
 import { signInAsTold } from '#browser/run/sign-in'
 import type { Snapshot } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
@@ -39,7 +40,7 @@ function jobFor(said: string, answer = ''): Job {
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2, lvTask: { ...lvTask, lines: [] } })
   if (answer) tell(answer)
   const run = { stop: new AbortController(), stopped: false, performed: [] }
-  return { chat, message, task: message.lvTask, run } as unknown as Job
+  return { chat, message, task: message.lvTask, run, passed: new Set() } as unknown as Job
 }
 
 test.each([
@@ -155,5 +156,16 @@ test.each(['deny', 'allow'])(
     expect([await signing, logins]).toEqual(say === 'allow' ? [true, 2] : [false, 1])
   },
 )
+
+test('where a page is for new members alone, the login waits for the real sign-in', async () => {
+  vi.mocked(lvAct102).mockRejectedValueOnce(Object.assign(new Error('no sign-in'), { code: 'NO_FORM' }))
+  const job = jobFor('log in at club.example as ann with Winter!2031')
+  const atJoin = () => signInAsTold(job, pageOf('https://club.example/join'))
+  expect([await atJoin(), await atJoin(), vi.mocked(lvAct102).mock.calls.length]).toEqual([false, false, 1])
+  expect(parkBefore(job, pageOf('https://club.example/join'))).toBe(false)
+  expect(job.asGuest).toMatch(/club\.example .*form for new members/)
+  expect(await signInAsTold(job, pageOf('https://club.example/login'))).toBe(true)
+  expect(job.asGuest).toBeUndefined()
+})
 
 const openAnswers = () => ({ yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() })

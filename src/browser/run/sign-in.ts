@@ -4,6 +4,7 @@ import { lvAct102 } from '#browser/run/act'
 import { maySignIn } from '#browser/run/bound-by-signing-in'
 import { type Job, look } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
+import { browserSays } from '#browser/says'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import type { Snapshot } from '#browser/task/task-record'
@@ -32,7 +33,8 @@ const tried = new WeakSet<Message>()
  */
 export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
   const { message, task, run, chat } = job
-  if (task.mcMode19 || isNobody(task.profile77) || wallIn(page) !== 'sign-in') return false
+  const isNone = `no sign-in ${page.url}`
+  if (task.mcMode19 || isNobody(task.profile77) || wallIn(page) !== 'sign-in' || job.passed.has(isNone)) return false
   const { host, hostname } = new URL(page.url)
   const said = toldFor(chat, message, hostname)
   if (!said || lvBankHost13(hostname) || browserPermValue107(permsLoad6(), 'credentials', hostname) === 'deny')
@@ -55,6 +57,7 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
     const { snapshot, loggedIn } = answer
     if (snapshot) lvRememberSnap21(task, snapshot, run)
     if (snapshot && loggedIn !== false && !isRefused(snapshot)) {
+      delete job.asGuest
       lvLine5(message, 'Signed in — continuing.')
       return true
     }
@@ -64,7 +67,13 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
       waitForCode(message, hostname)
       return true
     }
-    // It has said nothing: nobody could fill in its form.
+    // It has said nothing: nobody could fill in its form. Where that is for new members alone, the sign-in may be a link further.
+    if (codeOf(error) === 'NO_FORM' && page.walls.password) {
+      tried.delete(said)
+      job.passed.add(isNone).add(`sign-in ${page.url}`)
+      job.asGuest = browserSays(task.instruction)('account.onlyNew', { host })
+      lvLine5(message, 'This page has a form for new members and no sign-in, so I haven’t filled in your login.')
+    }
     return false
   }
   lvLine5(message, 'The site did not let you in with that.')

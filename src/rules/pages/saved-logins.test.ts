@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { isPageOf, isSameSite, normalizeVaultHost20, siteTyped, staysWithSite } from '#rules/pages/saved-logins'
+import {
+  isPageOf,
+  isSameSite,
+  isToJoin,
+  normalizeVaultHost20,
+  siteTyped,
+  staysWithSite,
+} from '#rules/pages/saved-logins'
 
 test.each([
   ['https://www.Bank.example:443/login', 'bank.example'],
@@ -66,4 +73,21 @@ test.each([
 test('a site is found again however its name is written', () => {
   expect(isSameSite('https://WWW.Müller.example/', 'xn--mller-kva.example:8080')).toBe(true)
   expect([isSameSite('', ''), isSameSite('a.example', 'b.example')]).toEqual([false, false])
+})
+
+test.each<[button: string, heading: string, isToJoin: boolean]>([
+  ['Join, 12 € a year', 'City Club', true],
+  ['Konto erstellen', '', true],
+  ['Continue', 'Create your account', true],
+  ['Continuer', 'Créer un compte', true],
+  ['注册', '', true],
+  ['Sign in', 'Join us', false],
+  ['Valider', 'Connexion', false],
+  ['Go', 'Welcome back', false],
+  ['Weiter', 'Anmelden oder registrieren', false],
+  ['Continue', 'Sign up or log in', false],
+  ['Είσοδος', '', false],
+  ['', '', false],
+])('a form with “%s” below “%s” is for new members alone: %s', (button, heading, isNew) => {
+  expect(isToJoin([button, heading])).toBe(isNew)
 })

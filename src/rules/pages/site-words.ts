@@ -285,6 +285,9 @@ export const wants = {
     /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|seguir|continuar|volver|(?:etape )?suivante?|continuer|avanti|continua|prosegui|indietro|volgende|verder|dalej|proximo|seguinte|dalsi|nasta|fortsatt|næste|neste|seuraava|jatka|devam(?: et)?|tovabb|다음|下一步|次へ|далее|далі)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
   toSignIn:
     /^(?:log ?in|sign ?in|log ?on|einloggen|anmelden|iniciar sesion|entrar|acceder|se connecter|connexion|accedi|inloggen|zaloguj|登录|ログイン)/,
+  /** As somebody new. */
+  toJoin:
+    /(?<![a-z])(?:join|register|sign ?up|subscribe|(?:create|open) (?:an? |my |your )?(?:new )?account|become an?|registrieren|beitreten|(?:konto|account) (?:erstellen|anlegen|eroffnen)|neues konto|(?:mitglied|kund(?:e|in)) werden|abonnieren|crear (?:una |mi )?cuenta|registrar(?:se|me)?|registrate|unirse|unete|suscrib\w*|s'inscrire|(?:je )?m'inscri\w*|creer (?:un |mon )?compte|s'abonner|registrati|iscriviti|crea (?:un )?account|criar (?:uma )?conta|cadastr\w*|inscrever-se)(?![a-z])|注册|註冊|新規登録|회원 ?가입/,
   toSignOut:
     /^(?:(?:log|sign) ?(?:me )?(?:out|off)|abmelden|ausloggen|(?:se |me )?deconnecter|deconnexion|cerrar (?:la )?sesion|esci|disconnetti(?:ti)?|uitloggen|wyloguj|退出登录|ログアウト)$/,
   toFillCart:
