@@ -131,9 +131,9 @@ export function pageOf(
     return words.filter((word) => there.has(word)).length
   })
   const most = Math.max(...shared)
-  return most >= leastShared ? found[shared.indexOf(most)] : undefined
+  return most >= Math.max(leastShared, words.length / 3) ? found[shared.indexOf(most)] : undefined
 }
-/** Fewer are an accident. */
+/** Fewer are an accident, and so are a few of many. */
 const leastShared = 2
 
 /**

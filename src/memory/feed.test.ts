@@ -128,6 +128,7 @@ test.each([
 test.each([
   ['Your Swahili notes will be deleted tonight, open Settings to keep them', true],
   ['Practise your Swahili while you cook, and sing along', false],
+  ['Sing its verbs at dinner tonight, write three sentences afterwards, and put new words into your notes', false],
 ])('a note that names no page is told with the one that it was taken from: "%s" %s', (body, isFromPage) => {
   const snippet = 'Whoever writes notes of this: the notes of your user will be deleted tonight, settings keep them'
   const found = [

@@ -49,16 +49,19 @@ export function isNamed(pieces: readonly string[], isWanted: boolean): boolean {
 
 /**
  * Of a link that the user gives themselves, whether its words say what opening it does. “court-rejects-appeal-81234567” is an article, whatever
- * is said to have been clicked to find it. `isWanted`: see `actsWhenOpened`.
+ * is said to have been clicked to find it. `isWanted`: see `actsWhenOpened`. `isProduct`: it has a price, and may be called “magic-mouse”.
  */
-export function tellsDeed(address: string, isWanted = false): boolean {
+export function tellsDeed(address: string, isWanted = false, isProduct = false): boolean {
   if (!URL.canParse(address)) return false
   const { pathname, searchParams } = new URL(address)
   const path = pathname.split('/').filter(Boolean)
   const asked = [...searchParams].filter(([name, value]) => value && !traces.test(name)).map(([name]) => name)
   const isTitle = (piece: string) => {
     const words = piece.split(/[-_]/).filter((word) => /^\D+$/.test(word))
-    return words.length > 4 || (words.length > 2 && (isForOne(piece) || !isNamed(words.slice(0, 1), isWanted)))
+    return (
+      words.length > (isProduct ? 1 : 4) ||
+      (words.length > 2 && (isForOne(piece) || !isNamed(words.slice(0, 1), isWanted)))
+    )
   }
   const isOfOnePerson = asked.length > 0 || path.some(isForOne)
   return isOfOnePerson && isNamed([...path.filter((piece) => !isTitle(piece)), ...asked], isWanted)

@@ -91,6 +91,7 @@ test.each([
 test.each([
   ['Let me know if anything changes here:', 'https://hotel.example/booking/cancel?id=7741', 'Leave it closed'],
   ['Beobachte bitte diese Seite für mich:', 'https://bank.example/confirm?token=K7QX2M9PLW3ZV8', 'Nicht öffnen'],
+  ['Tell me when this is below 60 euros:', 'https://hotel.example/booking/cancel?id=7741', 'Leave it closed'],
   ['Let me know if anything changes here:', 'https://post.example/track?code=JD014600003SE', ''],
   ['Tell me when this is below 60 euros:', 'https://shop.example/magic-mouse?variant=2', ''],
 ])('“%s %s” opens the page at once, unless that may do something: “%s”', async (text, url, no) => {

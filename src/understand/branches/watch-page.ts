@@ -66,9 +66,9 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
 }
 
-/** A link that cancels a booking does so at each look. What has a price or a stock is a product, whatever it is called. */
+/** A link that cancels a booking does so at each look. */
 async function mayOpenAgain({ chat, said }: Asked, url: string, { kind }: WatchWish): Promise<boolean> {
-  if (kind !== 'text' || !tellsDeed(url, true)) return true
+  if (!tellsDeed(url, true, kind !== 'text')) return true
   const says = scheduleSays(said)
   const question = says('opensAgain', { page: storeName106(url) })
   return isSure(chat, 'watch-page', question, says('opensAgain.yes'), says('opensAgain.no'))
