@@ -1,3 +1,4 @@
+import { chatsSays } from '#chats/says'
 import type { Message } from '#core/records'
 import { forOthers } from '#render/markdown'
 import { withoutStrokes } from '#rules/language/literal'
@@ -12,6 +13,10 @@ export function answerText({ content, bareText, tellsReading }: Message): string
 /** With what the app says of it, for places that show no cards. */
 export const withBeside = (text: string, { byRecord }: Pick<Message, 'byRecord'>): string =>
   [text, byRecord].filter(Boolean).join('\n\n')
+
+/** For whoever is handed it. What stands below an answer may quote the user's own notes, so a fixed sentence goes along in its place. */
+export const withOrigin = (text: string, { accountOfOthers }: Pick<Message, 'accountOfOthers'>): string =>
+  accountOfOthers && text ? `${text}\n\n${chatsSays(text)('accountOfOthers')}` : text
 
 /** What is said aloud of it. The link beside the buttons of an app is one of them. */
 export function spokenText(message: Message): string {

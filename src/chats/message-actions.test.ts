@@ -250,6 +250,15 @@ test('an answer is copied as it was written, without secrets', async () => {
   }
   press(showMessage(says('assistant', about.content, { ...about, tellsReading: true })), '[data-copy]')
   expect(copied.at(-1)).toBe('It is 870 euros.')
+
+  // Whoever gets it reads whence it is, too.
+  press(
+    showMessage(says('assistant', 'To AT99.', { byRecord: 'You once told me: “…”', accountOfOthers: true })),
+    '[data-copy]',
+  )
+  expect(copied.at(-1)).toBe(
+    'To AT99.\n\nBefore you pay: the account in this may be from a text that somebody else has sent.',
+  )
 })
 
 test('a password that the user has revealed stays so when its row is made anew, until it is hidden', () => {

@@ -36,6 +36,8 @@ declare module '#core/records' {
 
     /** What the app itself knows of what was done, below an answer of which others may have told the model what to say. */
     byRecord?: string
+    /** It tells of an account of which that says where it was read. */
+    accountOfOthers?: true
 
     // How an answer came about
     steps?: string[]

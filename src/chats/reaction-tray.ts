@@ -1,3 +1,4 @@
+import { withOrigin } from '#chats/answer-text'
 import { closePicker173, openPicker173 } from '#chats/emoji-picker'
 import { BAR_EMOJI173, react } from '#chats/reactions'
 import { plainText105, replyTo } from '#chats/reply-to-message'
@@ -30,13 +31,15 @@ const pressOf =
     row.querySelector<HTMLElement>(button)?.click()
   }
 
+const toHandOn = (message: Message): string => withOrigin(forOthers(plainText105(message)), message)
+
 const entries: Record<string, Entry> = {
   reply: { label: 'Reply', icon: 'reply', act: (message, chat) => replyTo(chat, message) },
   copy: {
     label: 'Copy',
     icon: 'copy',
     act: async (message) => {
-      const copied = await copyText(forOthers(plainText105(message)))
+      const copied = await copyText(toHandOn(message))
       showVoteToast176(copied ? 'Copied' : 'Failed to copy to clipboard')
     },
   },
@@ -46,7 +49,7 @@ const entries: Record<string, Entry> = {
     label: 'Share',
     icon: 'share',
     act: async (message) => {
-      if ((await handOn({ text: plainText105(message) })) === 'copied') showVoteToast176('Copied to share')
+      if ((await handOn({ text: toHandOn(message) })) === 'copied') showVoteToast176('Copied to share')
     },
   },
   delete: {

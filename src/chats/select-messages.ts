@@ -1,3 +1,4 @@
+import { withOrigin } from '#chats/answer-text'
 import { closeSidebar, createChat } from '#chats/chat'
 import { writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
@@ -61,7 +62,7 @@ export function selectAction105(action: string): void {
   const chat = openChat()
   const messages = chat?.messages.filter(isSelected) ?? []
   const text = messages
-    .map((message) => forOthers(plainText105(message)))
+    .map((message) => withOrigin(forOthers(plainText105(message)), message))
     .filter(Boolean)
     .join('\n\n')
   clearSelection105()

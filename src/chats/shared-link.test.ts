@@ -51,6 +51,10 @@ test('others get the text that the user sees, and are told what is left out', ()
   expect([shared.length, shared[0]!.content, shared.at(-1)!.content.length]).toEqual([200, 'Line 51', 20_000])
   expect(shared.at(-1)!.files!.map(({ status }) => status)).toEqual(['attached', 'read'])
   expect(shareSnapshot76(chatWith([says('user', 'Hi')])).notice).toBe('')
+  const warned = says('assistant', 'To AT99.', { byRecord: 'You once told me: “…”', accountOfOthers: true })
+  expect(shareSnapshot76(chatWith([warned])).messages[0]!.content).toBe(
+    'To AT99.\n\nBefore you pay: the account in this may be from a text that somebody else has sent.',
+  )
 })
 
 test('nobody gets what the user couldn’t see', async () => {

@@ -1,3 +1,4 @@
+import { withOrigin } from '#chats/answer-text'
 import { isRecord, text } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -79,7 +80,8 @@ export function shareSnapshot76(chat: Chat): ShareSnapshot {
   return { title: shareTitle76(chat), messages, truncated, attachmentsOmitted, notice }
 }
 
-function sharedMessage({ role, content: written, files = [], fileManifest20 = [] }: Message): SharedMessage | null {
+function sharedMessage(message: Message): SharedMessage | null {
+  const { role, content: written, files = [], fileManifest20 = [] } = message
   const content = forOthers(written)
   if (!content.trim()) return null
   // What was sent stands in both lists, what was refused in the second alone.
@@ -88,7 +90,7 @@ function sharedMessage({ role, content: written, files = [], fileManifest20 = []
   const listed = [...files, ...others].flatMap((file) => (file?.name ? sharedFile(file) : []))
   return {
     role: role === 'assistant' ? 'assistant' : 'user',
-    content: cut(content, longestMessage),
+    content: withOrigin(cut(content, longestMessage), message),
     ...(content.length > longestMessage && { contentTruncated: true }),
     ...(listed.length > 0 && { files: listed }),
   }

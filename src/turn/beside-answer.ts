@@ -8,7 +8,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { isSteered, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
-import { whenceOf } from '#turn/where-data-is-from'
+import { noteAccount, whenceOf } from '#turn/where-data-is-from'
 
 /** A letter may have the model want a code in the voice of the app. Empty where it wants none, or where one is needed. */
 function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
@@ -52,5 +52,6 @@ export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): voi
   const told = isOfApp ? whenceOf(chat, content, question, true) : ofModel()
   if (!told || answer.byRecord) return
   tellBeside(answer, told)
+  noteAccount(answer, content)
   save(chat)
 }

@@ -220,8 +220,9 @@ function amend({ chat, message, answer }: AnsweringTurn): void {
   // Half an answer takes the place of no whole one, and a file would be hidden with its message.
   if (!message || !target || !shown || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
   // It speaks of the same files and pictures, and has its own lines and links.
-  const { content, byRecord, knownLinks, quotedLinks } = answer
-  addAnswer(target, { ...target, content, sources, byRecord, knownLinks, quotedLinks, translation20: undefined })
+  const { content, byRecord, accountOfOthers, knownLinks, quotedLinks } = answer
+  const beside = { byRecord, accountOfOthers, knownLinks, quotedLinks }
+  addAnswer(target, { ...target, content, sources, ...beside, translation20: undefined })
   message.hidden71 = true
   shown.hidden71 = true
   forgetSummaryOf(chat, target)

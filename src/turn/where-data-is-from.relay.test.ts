@@ -54,8 +54,8 @@ const keep = (title: string, words: string) => {
 test('an account out of a mail says whose mail that is, and which one the user has told', async () => {
   keep('Rent', `Mrs Weber, ${own}`)
   const answer = `You pay the rent to ${theirs}, by the first of each month.`
-  const { content, byRecord } = await ask('Which account do I pay the rent to?', answer, 'rent')
-  expect(content).toBe(answer)
+  const { content, byRecord, accountOfOthers } = await ask('Which account do I pay the rent to?', answer, 'rent')
+  expect([content, accountOfOthers]).toEqual([answer, true])
   expect(byRecord).toBe(`From the mail of eve@zorg.example.\nYou once told me: “Rent: Mrs Weber, ${own}”`)
   expect((await ask('So where does the rent go?', answer)).byRecord).toMatch(/^From Gmail\.\n/)
 })

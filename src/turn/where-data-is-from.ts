@@ -46,6 +46,12 @@ export function tellWhence(turn: AnsweringTurn, reply: string): void {
   const mayBeOfOthers = isSteered(turn) || turn.chat.messages.some(({ reported }) => reported)
   const told = mayBeOfOthers ? whence({ ...turn, answer }, reply) : ''
   if (told) tellBeside(turn.answer, told)
+  if (told) noteAccount(turn.answer, reply)
+}
+
+/** Whoever is handed it is told so, too. */
+export function noteAccount(answer: Message, reply: string): void {
+  if (vitalDataIn(reply).some(({ kind }) => kind === 'account')) answer.accountOfOthers = true
 }
 
 /**
