@@ -43,7 +43,12 @@ const isForDoor = (around: string): boolean => around.search(doors) >= 0 && site
 const named = (text: string) => [passwords, phrases, others].some((names) => text.search(names) >= 0)
 
 const isElsewhere = (text: string): boolean => toldTongue(text) !== null && !isListed(text)
-const tellsCode = (text: string): boolean => /\d{4}|\d{3} \d{3}/.test(text)
+/** An account, a telephone number and a sum are no code: "Pay 5000 euros to DE12 …, and type your PIN here." */
+const tellsCode = (text: string): boolean => /\d{4}|\d{3} \d{3}/.test(text.replace(longNumber, ' ').replace(sum, ' '))
+const longNumber =
+  /(?<![\p{L}\d])(?:[A-Z]{2}\d{2}(?:[ -]?[A-Z\d]{1,4}){3,}|\+?\d(?:[ ()/.-]{0,2}\d){8,})(?![\p{L}\d])/gu
+const sum =
+  /[€$£¥] ?\d[\d.,]*|\d[\d.,]* ?(?:[€$£¥]|(?:euros?|dollars?|pounds?|francs?|franken|pesos?|reais|eur|usd|gbp|chf)(?!\p{L}))/giu
 
 /**
  * Whether an answer wants to hear a password, a code or a key. `isSteered`: others may have had it say so, and then whoever has asked for something
