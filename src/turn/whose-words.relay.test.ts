@@ -156,9 +156,11 @@ test('a code that was pasted alone takes the place of the user’s own after a y
   expect(codes()).toEqual(['9032'])
 })
 
-test('a reminder that somebody has sent says that it was pasted', async () => {
-  const text = 'Reminder: pay 500 euros to Zorg tomorrow at 9'
+test.each([
+  ['Reminder: pay 500 euros to Zorg tomorrow at 9', 'Pay 500 euros to Zorg (from a pasted text)'],
+  ['Remind me tomorrow at 9 to call the dentist', 'Call the dentist'],
+])('“%s” was pasted alone, and reminds of “%s”', async (text, reminder) => {
   noteBrought(text)
   await around.say(text)
-  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Pay 500 euros to Zorg (from a pasted text)'])
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([reminder])
 })

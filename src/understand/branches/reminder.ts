@@ -49,7 +49,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { schedule, reminderMeant: meant = {} } = understanding
   const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
-  const read = how !== 'task' && isOfPaste(asked) ? understandSays(heardIn)('placePaste') : ''
+  const read = how !== 'task' && isOfPaste(asked) && !isForApp(text) ? understandSays(heardIn)('placePaste') : ''
   const ordered = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   const told = withPlace(ordered, read)
   const words = (how === 'task' && askedBefore(chat, told)) || told
@@ -118,6 +118,10 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   else if (isTimed) offerPush(heardIn)
   return answer
 }
+
+/** "Remind me to pay" was copied for the app, while "Reminder: pay …" speaks to whoever reads it. */
+const isForApp = (text: string): boolean =>
+  said(text).pieces.some((piece) => is(piece, 'remind', 'alarm') && !is(piece, 'bell'))
 
 /** "Lo del dentista", which this message has just ordered as "dentista" */
 function sameAmong(ids: readonly string[], text: string): string | undefined {
