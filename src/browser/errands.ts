@@ -1,5 +1,6 @@
 import { addressSaid } from '#rules/asks/address-said'
 import { isForeign } from '#rules/language/languages'
+import { numberWords } from '#rules/records/amounts'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
 import { isQuestion } from '#wishes/answers'
@@ -22,7 +23,8 @@ function behind(text: string, mark: Mark, isMeant: (text: string) => boolean = (
     return is(piece, mark) && isMeant(piece.text) && (!before || is(before, 'and', 'end', 'site'))
   })
   const rest = pieces.slice(at + 1)
-  const hasThing = !rest[0] || is(rest[0], ...things) || /^\d/.test(rest[0].text)
+  const hasThing =
+    !rest[0] || is(rest[0], ...things) || /^\d/.test(rest[0].text) || numberWords.has(rest[0].text.toLowerCase())
   const isOwn = at < 1 || leadsToOwnOrder(text.trim().slice(0, pieces[at]!.start))
   return at >= 0 && !isAsked && hasThing && isOwn ? rest : null
 }

@@ -85,6 +85,7 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['Make this more polite: cancel my membership at gym.example', null],
   ['Draft a mail to my tenant: log in at rent.example and pay', null],
   ['Schreib Ann: Bestell bitte zwei Pizzen bei trattoria.example', null],
+  ['Bestell zwei Pizzen bei trattoria.example', { action: 'open', url: 'trattoria.example' }],
   ['Please do this at gym.example: cancel my membership', { action: 'open', url: 'gym.example' }],
   ['One more thing: book a table at trattoria.example', { action: 'open', url: 'trattoria.example' }],
   ['I moved to Bari, cancel my membership at gym.example', { action: 'open', url: 'gym.example' }],

@@ -81,7 +81,7 @@ const isShort = (text: string) => text.length <= 200 && !/[.!?。！？\n]\s*\S/
 
 /** "Locker code at the gym", for "Please remember that my locker code at the gym is ••••••" */
 export function titleOfSecret(told: string): string {
-  const text = withoutOrderBehind(told)
+  const text = withoutHeading(withoutOrderBehind(told))
   const { pieces } = said(text)
   const isAround = (at: number) =>
     is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
@@ -100,6 +100,12 @@ export function titleOfSecret(told: string): string {
   }
   name += text.trim().slice(from, pieces[last]?.end)
   return begunLarge(cut(name.replaceAll(struck, '').replace(/\s+/g, ' ').trim(), longestTitle))
+}
+
+/** "New note: the gate code is ••••••" */
+function withoutHeading(text: string): string {
+  const [, heading = '', rest = ''] = /^([^:：\n]{1,40})[:：]\s*(\S[\s\S]*)$/.exec(text) ?? []
+  return says(heading, 'notes') && !namesSecret(heading) && !heading.includes(struck) ? rest : text
 }
 
 /** "…, note that down for me" says nothing of what the code opens, while "…, the network is called Larch" does. */

@@ -124,11 +124,12 @@ test('a list grows, is read and gets shorter without a model', () => {
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
   expect(wish('put bread on the shopping list, please')?.text).toBe('- bread')
   expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
-  for (const text of ['Delete the shopping list', 'Lösche die Liste', 'clear my shopping list']) {
+  for (const text of ['Delete the shopping list', 'Lösche die Liste', 'throw away my shopping list']) {
     expect(wish(text)).toEqual({ action: 'trash', note: 'n' })
   }
   // Whoever empties a list goes on with it.
-  for (const text of ['Empty the shopping list', 'Empty my list', 'Vacía la lista']) expect(wish(text)).toBeUndefined()
+  for (const text of ['Empty the shopping list', 'Empty my list', 'Vacía la lista', 'clear my shopping list'])
+    expect(wish(text)).toBeUndefined()
   expect(wish('Delete the list of birds')).toBeUndefined()
   expect(wish('Take eggs off the list')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   // Words alone empty no list, and a model may.
@@ -147,6 +148,9 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Nimm die eggs wieder von der Liste runter')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
+  expect(wish('Ajoute à la liste du lait et du beurre')?.text).toBe('- lait\n- beurre')
+  for (const text of ['Ajoute à la liste de l’école', 'Mets-les sur la liste du bureau'])
+    expect(wish(text)).toBeUndefined()
   // A household has one list for the shop, and a list that isn't there yet is called as it was said.
   expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Shopping list', text: '- Milch' })
   expect(wish('Add milk to the shoping list')).toMatchObject({ note: 'Shopping list', text: '- milk' })

@@ -109,9 +109,9 @@ function justRemembered(chat?: Chat): string {
   return action === 'remember' && knownAs(what).length > 0 ? what : ''
 }
 
-/** "Delete the note about the boiler", where one record alone can be meant. */
-function removal(what: string): Order | null {
-  if (says(what, 'remind')) return null
+/** "Delete the note about the boiler", where one record alone can be meant. Whoever clears a list goes on with it. */
+function removal(what: string, verb: string): Order | null {
+  if (says(what, 'remind') || (says(verb, 'wipe') && says(what, 'list'))) return null
   const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteCalled(what) : undefined
   if (list) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
   const hits = recordsCalled(what, 'delete')
@@ -337,6 +337,14 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
 const tellsWhose =
   /^(?:(?:for|of|called|named|für|von|namens|del?|des|du|d[ae]ll[ao']?|d[oa]s?|para|pour|per)(?!\p{L})|d['’]|dell['’])/iu
 
+/** "Ajoute à la liste du lait et du beurre": each thing has its own "some", and the verb no "les" that stands for them. */
+function tellsSome(what: string, verb: string = ''): boolean {
+  const things = what.split(/\s*,\s*|\s+et\s+/)
+  // "De l'école" alone says whose list it is.
+  const some = things.length > 1 ? /^(?:du|des|de la|de l['’])/i : /^(?:du|des)(?!\p{L})/iu
+  return !/-l(?:e|a|es)$/i.test(verb) && things.every((thing) => some.test(thing) && !/.\sd(?:u|es?)\s/i.test(thing))
+}
+
 const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }
 
 const mostFacts = 30
@@ -403,7 +411,7 @@ export const wishes: Wish[] = [
       if ((found.put || found.take) && says(clause, 'every')) return false
       const { name = '', list, what = '', task } = found
       // "Mets-les sur la liste de l'école" names a list behind that word, and no thing.
-      if (found.onto && list !== undefined && tellsWhose.test(what)) return false
+      if (found.onto && list !== undefined && tellsWhose.test(what) && !tellsSome(what, found.put)) return false
       if (!isPlainList(found, clause)) return false
       // "To the passport task: bring photos" is no name of a list.
       if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && (says(name, 'put') || !isTitle(name))))
@@ -726,7 +734,9 @@ export const wishes: Wish[] = [
     sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what'],
     isPossible: isKeptHere,
     isSure: ({ take, drop, what = '' }, clause) =>
-      (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && kindIn(clause) !== undefined,
+      (take ?? drop)
+        ? removal(what, `${take ?? drop}`) !== null
+        : isOwn(clause) && !namesOutside(clause) && kindIn(clause) !== undefined,
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
     unmet(found, clause) {
       const { way = '', what = '' } = found
@@ -735,7 +745,7 @@ export const wishes: Wish[] = [
       return isOne ? null : unmetRecord(what, how, (title) => ({ ...found, what: title }))
     },
     order: ({ take, drop, way = '', what = '' }, clause) =>
-      ((take ?? drop) && removal(what)) || recordOrder(wayOfRecords(way), what, clause),
+      ((take ?? drop) && removal(what, `${take ?? drop}`)) || recordOrder(wayOfRecords(way), what, clause),
   },
   {
     name: 'feed',

@@ -217,6 +217,15 @@ test('a link that a model may have made up for a stranger has its address in vie
 })
 
 test.each([
+  'https://post.example/track?code=K7',
+  '[post.example/track?code=K7](https://post.example/track?code=K7)',
+  '[Track it at post.example](https://post.example/track?code=K7)',
+])('a link that names its site itself has that in view once: %s', (written) => {
+  const quotedLinks = ['https://post.example/track?code=K7']
+  expect(shown(written, { knownLinks: [], quotedLinks })).toMatch(/<\/a><\/p>$/)
+})
+
+test.each([
   ['//evil.example/?d=K7', 'http://evil.example/?d=K7'],
   ['/\\evil.example/?d=K7', 'http://evil.example/?d=K7'],
   ['https:evil.example/?d=K7', 'https://evil.example/?d=K7'],

@@ -151,7 +151,8 @@ class SafeRenderer extends Renderer {
     const attributes = /^vexora:/i.test(href) ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
     const isKnown = !knownLinks || !leadsOut.test(href) || knownLinks.includes(href)
     const whose = ((isKnown || quotedLinks.includes(href)) && hostOf(href)) || inPlainLetters(href)
-    const isInView = token.text === whose || (isKnown && !isCalledLikeOther(token.text, href))
+    const isNamed = isKnown || [whose, inPlainLetters(href)].some((place) => namesPlace(token.text, place))
+    const isInView = token.text === whose || (isNamed && !isCalledLikeOther(token.text, href))
     const shown = isInView ? '' : ` (${escapeText(whose)})`
     const title = token.title ? ` title="${escapeText(token.title)}"` : ''
     const link = `<a ${attributes} href="${escapeText(href)}"${title}>${words}</a>${shown}`
@@ -179,6 +180,14 @@ function inPlainLetters(address: string): string {
   const [host = ''] = /^https?:\/\/[^/?#]*/i.exec(address) ?? []
   return /(?!\p{Script=Latin})\p{L}/u.test(host) ? new URL(address).href : address.replace(/^mailto:/i, '')
 }
+
+/** "Book at lake.example" says itself where it leads, and so does an address. */
+const namesPlace = (text: string, place: string) =>
+  text
+    .split(/[\s()]+/)
+    .map(bareAddress)
+    .includes(bareAddress(place))
+const bareAddress = (address: string) => address.replace(/^(?:https?:\/\/)?(?:www\.)?|[/.,;:!?]+$/gi, '')
 
 const waitingPicture = /<span class="picture-waits">([^<]*) <button [^>]*>[^<]*<\/button><\/span>/g
 

@@ -40,6 +40,7 @@ test.each([
   ['Mets les plantes en pause, je suis à Rome', 'planned\nArroser les plantes | pause | '],
   ['Ne me rappelle plus les plantes', 'planned\nArroser les plantes | delete | '],
   ['You can stop nagging me about the plants', 'planned\nWater the plants | delete | '],
+  ['Plus besoin de me rappeler les plantes', 'planned\nArroser les plantes | delete | '],
 ])('“%s” is done at once', (own, order) => {
   expect(isPlain(own, order)).toBe(true)
 })

@@ -46,6 +46,7 @@ test.each([
     "what's the wifi code at the cabin?",
   ],
   ['my locker code is 4471', '4471', 'Locker code', "what's my locker code?"],
+  ['New note: the gate code is 4471', '4471', 'Gate code', "what's the gate code?"],
   [
     'locker code on the new ward is 4471, note that down for me',
     '4471',

@@ -24,6 +24,7 @@ test.each([
   ['and butter', 'All right.'],
   ['I want to hear of the bins at nine tomorrow', 'Will do!'],
   ['make learning Swahili a goal of mine', 'Done.'],
+  ['get two pizzas here by seven', 'I am on it.'],
   ['put the dentist into my calendar on Tuesday at 3', 'All right.'],
   ['und Butter', 'Alles klar.'],
   ['y mantequilla', '¡Anotado!'],

@@ -81,7 +81,7 @@ const workspaces = async (api: Api) => rowsOf(await read(api, at`/workspaces`))
 
 /** What lies in the workspace that is named, or in all: which of them comes first says nothing. */
 async function inEach(api: Api, named: unknown, limit: unknown, find: (workspace: unknown) => Promise<unknown>) {
-  const all = named ? [named] : (await workspaces(api)).map(({ gid }) => gid)
+  const all = named ? [await workspaceFor(api, named)] : (await workspaces(api)).map(({ gid }) => gid)
   const found = (await Promise.all(all.map(find))).map(rowsOf)
   // In turn: a full one would hide all others.
   const places = Array.from({ length: atMost(limit) }, (_, place) => place)

@@ -307,6 +307,16 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         lines: '• Title: Skate, Due: 2030-01-02, ID: t1',
       },
       {
+        op: 'listProjects',
+        with: { workspace: 'home' },
+        answers: {
+          '/api/1.0/workspaces': { data: [{ gid: '2', name: 'Home' }] },
+          '/api/1.0/projects': { data: [{ gid: 'p1', name: 'Ice' }] },
+        },
+        asks: ['GET /api/1.0/workspaces', 'GET /api/1.0/projects?workspace=2&archived=false&limit=10'],
+        lines: '• Name: Ice, ID: p1',
+      },
+      {
         op: 'createTask',
         with: { title: 'Skate', workspace: 'Home' },
         answers: {

@@ -1,9 +1,14 @@
 import { expect, test } from 'vitest'
-import { denial16, usesResults16 } from '#tools/live/denied-results'
+import { newChat } from '#chats/new-chat'
+import { denial16, isAnswer, usesResults16 } from '#tools/live/denied-results'
 import { formatToolReply } from '#tools/what-was-found'
 
 const news =
   '[TOOL RESULTS — WEB SEARCH — cite the URLs you use]\n1. The lakes are frozen https://lakes.example/a since Monday'
+
+test.each(['Yes, it is up.', 'Ja, die Seite ist erreichbar.'])('“%s” answers whether a site is up', async (reply) => {
+  expect(await isAnswer(newChat('Any'), 'Is lake.example up?', reply, new AbortController().signal)).toBe(true)
+})
 
 test('a denial is told from an answer', () => {
   expect(denial16("I don't have any web results for that.")).toBe(true)

@@ -56,7 +56,8 @@ const patience = 30_000
  * whether such a text answers anything. One that only says the same once more doesn't. Null where it says neither.
  */
 export async function isAnswer(chat: Chat, asked: string, reply: string, stop: AbortSignal): Promise<boolean | null> {
-  if (reply.length < shortestDenial || reply.length > longestDenial) return reply !== ''
+  // "Yes, it is up."
+  if (reply.length < shortestDenial || reply.length > longestDenial || yesOrNo(reply)) return reply !== ''
   const question = `Question: “${cut(oneLine(asked), 300)}”\nReply: “${oneLine(reply)}”\n[Does the reply answer the question? One that says it has no data, or can't look it up, doesn't. Answer yes or no.]`
   const said = await askAfterTalk(chat, question, 'Answer with one word.', patience, stop)
   return oneLine(said) === oneLine(reply) ? false : yesOrNo(said)
