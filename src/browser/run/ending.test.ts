@@ -342,6 +342,7 @@ test.each<[status: string, says: string, last: string, typeof reader, isTold: bo
   expect(job.task.status).toBe(status)
   expect(replyOf(job.task)).toContain(thanked)
   expect(replyOf(job.task).includes(last)).toBe(isTold)
+  expect(replyOf(job.task)).not.toContain('Please read there')
 })
 
 test.each<[string, typeof reader, RegExp]>([

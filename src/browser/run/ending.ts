@@ -111,7 +111,8 @@ async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: 
   if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
   const catches = last.weight === 'deed' ? await catchesIn(job, last) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
-  if (catches.length > 0) last.shows = [...others.slice(0, 5 - catches.length), ...catches]
+  if (catches.length > 0)
+    Object.assign(last, { hasCatch: true, shows: [...others.slice(0, 5 - catches.length), ...catches] })
   // Many a switch says nothing when its site has taken it.
   return (line !== '' && catches.length === 0) || !last.shows?.length || isAsWanted(job, last.shows)
 }

@@ -83,7 +83,9 @@ function outcomeOf(task: BrowserTask): string {
     ...done.filter((one) => one !== apart),
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
     isIdle && unsentIn(task, words),
-    isUnclear && words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
+    isUnclear &&
+      !left.at(-1)?.hasCatch &&
+      words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
     apart,
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),

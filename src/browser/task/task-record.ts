@@ -145,6 +145,8 @@ export interface Sent extends SentSending {
   isElsewhere?: boolean
   /** What was pressed next has only come with its answer. */
   hasLedOn?: boolean
+  /** Its site says itself what is still to be done, or what hasn't gone through. */
+  hasCatch?: true
 }
 
 /** The new lines of a page after something was pressed, or opened. A mere link may have booked something. */
