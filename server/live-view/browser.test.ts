@@ -150,6 +150,19 @@ test('of two buttons the one that is filled or has the thicker border is set, an
   await app.ask('/close', { sessionId })
 })
 
+test('a number over the corner of an icon belongs to its control, and none that stands apart from it', async () => {
+  const icon = '<svg width=20 height=20></svg>'
+  app.world.page(
+    'http://badges.example/',
+    `<span style="position: relative"><button aria-label="Open cart">${icon}</button><b style="position: absolute; top: -8px; right: -8px">2</b></span>
+     <p><span><a href="/bag">${icon}</a></span><span> 3 </span></p>
+     <p><a href="/bag">${icon}</a><span style="margin-left: 50px">4</span></p><p><a href="/bag">${icon}</a><b style="opacity: 0">5</b></p>`,
+  )
+  const { sessionId } = await app.open('http://badges.example/')
+  expect((await pageOf(sessionId)).elements.map(({ count }) => count)).toEqual(['2', '3', undefined, undefined])
+  await app.ask('/close', { sessionId })
+})
+
 test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
   app.world.page(
     'http://signs.example/',

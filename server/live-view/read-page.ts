@@ -29,6 +29,8 @@ export interface LookedElement {
   form: string
   /** Of two things to choose from, "set" or "left": by its looks, as nothing else tells it. */
   looks: string
+  /** A number that lies beside it or over its corner. */
+  count: string
 }
 
 export interface Order {
@@ -261,11 +263,26 @@ export function look(order: Order): Look | Element | null {
       all.length > 1 && all.length <= 12 ? all.filter((one) => isSet(one) || isSet(one.firstElementChild)) : []
     return set.length !== 1 ? '' : set[0] === own ? 'checked' : 'unchecked'
   }
+  /** With the boxes that hold nothing else. */
+  const wholeOf = (element: Element): Element =>
+    element.parentElement?.children.length === 1 ? wholeOf(element.parentElement) : element
   const besideOf = (element: Element) => {
-    let own = element
-    while (own.parentElement?.children.length === 1) own = own.parentElement
+    const own = wholeOf(element)
     const all = Array.from(own.parentElement?.children ?? []).filter((one) => one.localName === own.localName)
     return { own, all }
+  }
+  /** How much lies in a cart often stands in a box of its own, which touches its icon. */
+  const countOf = (element: Element) => {
+    if (!element.matches('a[href],button,[role=button]') || /\d/.test(element.textContent ?? '')) return ''
+    const { left, right, top, bottom } = element.getBoundingClientRect()
+    const isThere = (one: Element | null) => {
+      if (!one || !/^\s*\d{1,3}\+?\s*$/.test(one.textContent ?? '') || one.matches(controls)) return false
+      const box = one.getBoundingClientRect()
+      const isNear = box.left < right + 8 && box.right > left - 8 && box.top < bottom && box.bottom > top
+      return isNear && one.checkVisibility({ opacityProperty: true, visibilityProperty: true })
+    }
+    const whole = wholeOf(element)
+    return [whole.nextElementSibling, whole.previousElementSibling].find(isThere)?.textContent ?? ''
   }
   const colourOf = (element: Element | null): string => {
     const colour = element ? getComputedStyle(element).backgroundColor : 'rgb(255, 255, 255)'
@@ -331,6 +348,7 @@ export function look(order: Order): Look | Element | null {
       disabled: element.matches(':disabled,[aria-disabled=true]'),
       form: formOf(element),
       looks: looksOf(element),
+      count: short(countOf(element), 10),
     }
   })
   const text = lines.join('\n')

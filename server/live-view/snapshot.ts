@@ -185,6 +185,7 @@ function readElement(value: unknown): LookedElement {
     disabled: given.disabled === true,
     form: text('form'),
     looks: text('looks'),
+    count: text('count'),
   }
 }
 

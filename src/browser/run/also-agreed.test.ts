@@ -73,6 +73,8 @@ test.each<[shown: Partial<PageElement>, label: string, path: string, told: strin
   [{ text: 'Cart (1)' }, 'Buy now', 'tea', ['Cart (1)']],
   [{ text: '2', href: 'https://a.example/cart?from=top' }, 'Buy now', 'tea', ['cart: 2']],
   [{ text: '12,50 €', ariaLabel: 'Warenkorb' }, 'Jetzt kaufen', 'tee', ['Warenkorb: 12,50 €']],
+  [{ text: 'Open cart', count: '1' }, 'Buy now', 'tea', ['Open cart: 1']],
+  [{ text: 'Open cart', count: '0' }, 'Buy now', 'tea', []],
   [{ text: 'Cart (0)' }, 'Buy now', 'tea', []],
   [{ text: 'Add to cart – $19.99' }, 'Buy now', 'tea', []],
   [{ text: 'Picnic basket for 2 people' }, 'Buy now', 'tea', []],

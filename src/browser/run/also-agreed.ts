@@ -114,9 +114,10 @@ export const tickedOn = ({ elements }: Snapshot): string[] =>
 /** “Buy now” may take all that lies in the cart, too, of which most pages show only how much that is. */
 export function cartOn({ url, elements }: Snapshot, label: string): string[] {
   if (bindingOf(label) !== 'buy' || has(wordsIn(new URL(url).pathname), says.cart, says.till)) return []
-  const named = elements.map(({ text, ariaLabel = '', href = '' }) => {
+  const named = elements.map(({ text, ariaLabel = '', href = '', count = '' }) => {
     const [page = ''] = /[^/?#]+(?=\/?(?:[?#]|$))/.exec(href) ?? []
-    return oneLine(has(wordsIn(text), says.cart) ? text : `${ariaLabel || page}: ${text}`)
+    const name = has(wordsIn(text), says.cart) ? [text] : [ariaLabel || page, text]
+    return oneLine([...name, count].filter(Boolean).join(': '))
   })
   const isFull = (name: string) =>
     has(wordsIn(name), says.cart) && wordsIn(name).length <= 3 && endsInNumber.test(name) && !fillsIt.test(plain(name))

@@ -405,6 +405,8 @@ export interface PageElement {
   form?: string
   /** Of two buttons beside one another the one that is "set", and the one that is "left", as only their looks tell. It may as well be the main one of two. */
   looks?: string
+  /** The number that lies beside it or over its corner, as on a cart. */
+  count?: string
   /** The middle of its box in the viewport, and the size. */
   x: number
   y: number
