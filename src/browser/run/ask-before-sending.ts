@@ -1,3 +1,4 @@
+import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
@@ -70,7 +71,11 @@ export async function answerHeld(job: Job): Promise<boolean> {
       noteRefusal(task, run, held.either ?? [held.label], held)
     }
     const where = urlNow(job)
-    const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
+    const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch((error) => {
+      // Only now was it to be pressed.
+      if (codeOf(error) === 'ELEMENT') notePressFailed(job, held.label, whyOf(error))
+      return null
+    })
     if (!answered) {
       // The page has ended while the user was asked. Whoever looks at it next finds out.
       run.pageState = undefined
@@ -85,6 +90,11 @@ export async function answerHeld(job: Job): Promise<boolean> {
     // Whoever has used the page themselves meanwhile has done it, or not.
     if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.id)
   }
+}
+
+function notePressFailed(job: Job, label: string, why: string): void {
+  lvLine5(job.message, `That didn't work: ${why}`)
+  note(job, `Failed: press “${cut(oneLine(label), 60)}”: ${why}`)
 }
 
 /** An order leads on to a site that knows them, or another site leads back to this address of one. */

@@ -607,6 +607,21 @@ test('where the page has given up, and can’t be pressed again, it stays open',
   expect((await ending).lines).not.toContainEqual(expect.stringMatching(/fresh one|backup browser/))
 })
 
+test('a press that fails once somebody has read what it does isn’t told as done', async () => {
+  sends = true
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    const told = await usual(path, body as never)
+    if (body?.action !== 'answer') return told
+    sends = false
+    throw Object.assign(new Error('Something else lies over that control.'), { code: 'ELEMENT' })
+  }) as never)
+  const ending = run([more])
+  await answer('allow')
+  expect((await ending).lines).toContain("That didn't work: Something else lies over that control.")
+})
+
 test('only what leaves the page during a task has changed something for it, whatever numbers the page gives', async () => {
   looks = ['Lamps']
   sent = [sentAs({ id: 9 })]
