@@ -1,13 +1,15 @@
 import { readFileSync } from 'node:fs'
 import { resolve } from 'node:path'
-// @ts-expect-error a plain script without types
-import { assemble } from '../../scripts/page-fragments.mjs'
 
 interface Page {
   /** The drawings of all icons, which are nearly half of the page. Nothing ever changes them, so they stay where they are. */
   icons: Node
   others: readonly Node[]
 }
+
+/** Files that share a process share its text, since the drawings come out of a library that takes long to load. */
+const shared = process as { textOfPage?: string }
+shared.textOfPage ??= await assembled()
 
 let page: Page | undefined
 
@@ -23,10 +25,15 @@ export function openPage(): void {
 
 /** Once for all tests of a file: to copy it takes two thirds of the time. */
 function read(): Page {
-  const [, body] = /<body[^>]*>([\s\S]*)<\/body>/.exec(assemble(readFileSync(resolve('web/index.html'), 'utf8')))!
   const template = document.createElement('template')
-  template.innerHTML = body!
+  template.innerHTML = shared.textOfPage!
   const icons = template.content.firstElementChild!
   icons.remove()
   return { icons: document.importNode(icons, true), others: Array.from(template.content.childNodes) }
+}
+
+async function assembled(): Promise<string> {
+  // @ts-expect-error a plain script without types
+  const { assemble } = await import('../../scripts/page-fragments.mjs')
+  return /<body[^>]*>([\s\S]*)<\/body>/.exec(assemble(readFileSync(resolve('web/index.html'), 'utf8')))![1]!
 }
