@@ -24,7 +24,8 @@ async function held(page: Page): Promise<{ heap: number; listeners: number; node
 
 test.override({ moves: true })
 
-test('fifty turns in a row leave nothing behind but their words', async ({ page, models }) => {
+test('fifty turns in a row leave nothing behind but their words', async ({ newDevice, models }) => {
+  const page = await newDevice()
   models.when(
     ({ question }) => /^Question \d+\?$/.test(question),
     ({ question }) => `This is the answer to "${question}"`,

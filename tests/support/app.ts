@@ -9,6 +9,7 @@ import { placeOf } from '../../server/commands/place'
 import { fewerProcesses } from './fewer-processes'
 import { type ScriptedModels, startModels } from './model-server'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
+import { giveBack, usedPage } from './used-page'
 
 declare module 'vitest' {
   interface ProvidedContext {
@@ -53,7 +54,10 @@ export interface Journey {
   expectError: (text: RegExp) => void
   /** Opens a browser of somebody else, with nothing in it. Addresses may begin with "/". */
   newDevice: (options?: BrowserContextOptions) => Promise<Page>
-  /** A page in a new browser, on a desktop. It's empty until the test goes somewhere. */
+  /**
+   * A page on a desktop. It's empty until the test goes somewhere, and nothing is left of those whom it has served before, but
+   * for what its process keeps in memory: who counts that takes a `newDevice`.
+   */
   page: Page
 }
 
@@ -135,7 +139,8 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     await models.close()
   },
   app: async ({ elsewhere, models, settings }, use) => {
-    const app = await startApp({ ...elsewhere.settings, MODEL_URL: models.url, ...settings })
+    const app = await startApp({ ...elsewhere.settings, MODEL_URL: models.url, ...settings }, usualPort)
+    usualPort = new URL(app.address).port
     await use(app)
     await app.kill()
     await remove(placeOf(app.dataDir))
@@ -150,18 +155,11 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
   },
   expectError: ({ errors }, use) => use((text) => void errors.expected.push(text)),
   newDevice: async ({ app, browser, errors, keepsCopy, moves, task }, use) => {
-    const reducedMotion = moves ? 'no-preference' : 'reduce'
     const contexts: BrowserContext[] = []
     await use(async (options) => {
-      const context = await browser.newContext({ ...desktop, baseURL: app.address, reducedMotion, ...options })
+      const context = await browser.newContext({ ...usualDevice(app, moves), ...options })
       contexts.push(context)
-      if (!keepsCopy) await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
-      context.setDefaultTimeout(patience)
-      context.on('page', waitForStart)
-      context.on('weberror', (error) => errors.found.push(error.error().stack || String(error.error())))
-      context.on('console', (line) => {
-        if (line.type() === 'error') errors.found.push(`${line.text()} (${line.location().url})`)
-      })
+      await watch(context, errors, keepsCopy)
       return context.newPage()
     })
     for (const [device, context] of contexts.entries()) {
@@ -169,8 +167,32 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
       await context.close()
     }
   },
-  page: async ({ newDevice }, use) => use(await newDevice()),
+  page: async ({ app, browser, errors, keepsCopy, moves, newDevice, task }, use) => {
+    // What is measured, and who keeps a copy, begins with nothing.
+    if (keepsCopy || process.env.MEASURE) return use(await newDevice())
+    const page = await usedPage(browser, usualDevice(app, moves))
+    waitForStart(page)
+    await watch(page.context(), errors, false)
+    await use(page)
+    const hasFailed = Boolean(task.result?.errors?.length)
+    if (hasFailed) await keepPicture(page.context(), task.name)
+    await (hasFailed ? page.context().close() : giveBack(page))
+  },
 })
+
+function usualDevice({ address }: RunningApp, moves: boolean): BrowserContextOptions {
+  return { ...desktop, baseURL: address, reducedMotion: moves ? 'no-preference' : 'reduce' }
+}
+
+async function watch(context: BrowserContext, errors: Inner['errors'], keepsCopy: boolean): Promise<void> {
+  if (!keepsCopy) await context.addInitScript(() => Reflect.deleteProperty(Navigator.prototype, 'serviceWorker'))
+  context.setDefaultTimeout(patience)
+  context.on('page', waitForStart)
+  context.on('weberror', (error) => errors.found.push(error.error().stack || String(error.error())))
+  context.on('console', (line) => {
+    if (line.type() === 'error') errors.found.push(`${line.text()} (${line.location().url})`)
+  })
+}
 
 /** Nobody can write before the app has started. On a busy machine that is a while after the page has loaded. */
 function waitForStart(page: Page): void {
@@ -219,6 +241,9 @@ let nextPort = 20_000 + (process.pid % 60) * 100
 /** While a server is down, no other journey may take its port: whoever listens so far above it has both. */
 const toClaim = 6000
 
+/** Where the app of each journey of this process is, one after another. A page that has served one knows it there. */
+let usualPort: string | undefined
+
 /** For as long as this process lives. Says whether nobody else had it. */
 async function claim(port: number): Promise<boolean> {
   const claimed = createServer().unref()
@@ -229,9 +254,10 @@ async function claim(port: number): Promise<boolean> {
 }
 
 /** The built server, as `npm start` runs it. `settings` have their names in `.env`. */
-export async function startApp(settings: Record<string, string> = {}): Promise<RunningApp> {
+export async function startApp(settings: Record<string, string> = {}, claimed?: string): Promise<RunningApp> {
   const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
-  const first = await launchAnywhere()
+  // One whose test broke off may still be there.
+  const first = (claimed && (await launch(claimed).catch(() => null))) || (await launchAnywhere())
   const { address } = first
   let { server } = first
   const { port } = new URL(address)
