@@ -150,14 +150,20 @@ test('a document that was made on another device is made of its text once more',
   await page.getByRole('img', { name: 'PDF page 1' }).waitFor()
 })
 
-/** A photo that is as hard to pack as a real one. */
+/**
+ * A photo that is as hard to pack as a real one. As there, the sky is light and the ground dark: in mere noise the app would
+ * look for words much longer than at any photo.
+ */
 const photo = (page: Page, width: number, height: number) =>
   page.evaluate(
     ([width, height]) => {
       const canvas = Object.assign(document.createElement('canvas'), { width, height })
       const pen = canvas.getContext('2d')!
       const pixels = pen.createImageData(width!, height!)
-      for (let at = 0; at < pixels.data.length; at += 1) pixels.data[at] = at % 4 === 3 ? 255 : (at * 7919) % 251
+      const { data } = pixels
+      for (let at = 0; at < data.length; at += 1) {
+        data[at] = at % 4 === 3 ? 255 : (at < data.length / 2 ? 190 : 20) + ((at * 7919) % 251) / 5
+      }
       pen.putImageData(pixels, 0, 0)
       return canvas.toDataURL('image/jpeg', 0.95)
     },
