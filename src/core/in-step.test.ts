@@ -3,7 +3,7 @@ import { settleCopy } from '#chats/settle-copy'
 import { syncPush76 } from '#core/backup'
 import { STORAGE } from '#core/config'
 import { offer } from '#core/late'
-import { claimMainTab } from '#core/main-tab'
+import { claimMainTab, isMainTab } from '#core/main-tab'
 import { hasPlans } from '#core/notes-and-goals-in-step'
 import { pairFromCode150 } from '#core/pairing'
 import { endOffer } from '#core/restore-answer'
@@ -31,6 +31,8 @@ beforeEach(async () => {
   offer({ settleCopy: async (chat) => settleCopy(chat) })
   app = reachLocalRelay({})
   await Promise.all([claimMainTab(), loadNodes76()])
+  // A busy machine goes on before it knows that it is alone, and only the main tab looks into the copy.
+  await vi.waitUntil(isMainTab)
   pairFromCode150('ABCDEFGH23')
   endOffer()
 })
