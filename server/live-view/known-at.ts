@@ -28,8 +28,10 @@ export interface KnownAt {
   drive(press: Press | null, url: string): void
   /** What the assistant does there. */
   driven(): Press | null
-  /** The tab goes to an address of its own. */
-  setOut(): void
+  /** The tab goes to an address of its own, or to one where a site has led another tab of theirs. */
+  setOut(way?: WayOut): void
+  /** How a site has led there. */
+  wayTo(url: string): WayOut | undefined
   /** Somebody has named where this page is going, or wants the one before it back: no site has chosen that. */
   send<Came>(page: Page, going: Promise<Came>): Promise<Came>
   /** Their page has come to where it is now. False where it may not stay. */
@@ -40,9 +42,10 @@ export interface KnownAt {
 }
 
 /** A site has led them to another one. */
-interface WayOut {
+export interface WayOut {
   /** The host that has done so. */
   by: string
+  to: string
   /** Where it has told the other one to lead them back. */
   told: string[]
   /** They sign in there. */
@@ -79,26 +82,32 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   const mayBeAt = (url: string) => has(url) || isIn(entered, url) || passages.has(url)
   const isAgreed = () => agreedAt > setOutAt
   const hasOrdered = () => isOrder && isAgreed()
-  /** Only other sites have led there: as a rule it is whoever is paid. */
-  const isStranger = (url: string) => !isIn(passages.has(url) ? named : (known ?? []), url)
+  /** As a rule it is whoever is paid. What they agree to there holds until they are back. */
+  const isLedTo = (url: string) =>
+    isIn(
+      waysOut.map(({ to }) => lvHost102(to)),
+      url,
+    )
+  const signsIn = (url: string) => isSignInAt(url) && has(url)
 
   /**
    * Whoever opens an invitation or “order again” as themselves has agreed to it by that alone. So an address that another site has chosen, by whatever way
    * it leads there, opens as the user only in these cases, and else after a yes to that very address.
    */
-  function isFree({ url, method }: NextPage, by: string | undefined): boolean {
+  function isFree(next: NextPage, by: string | undefined): boolean {
+    const { url, method } = next
     // Somebody has named it, or its own site leads there.
     if (by === undefined || isKnownWith(lvHost102(by), url)) return true
     // They sign in there for the site that sends them, or have let it in for that alone.
     if (signsInFor([by], url) || named.some((host) => host.includes('/') && isKnownWith(host, url))) return true
-    if (isWayBack({ url, method }, by)) return true
+    if (isWayBack(next)) return true
     // The front page is everybody's, and what they have seen there without a yes does nothing new.
     return method === 'GET' && (isFrontPage(url) || beenTo.get(url) === true)
   }
 
   /** Once, and just as it was told. Who signs them in could do anything there, and who was paid has to say so. */
-  function isWayBack({ url, method }: Pick<NextPage, 'url' | 'method'>, by: string): boolean {
-    const isPaid = isStranger(by) && hasOrdered()
+  function isWayBack({ url, method }: NextPage): boolean {
+    const isPaid = hasOrdered()
     const way = waysOut.findLast((one) => {
       if (one.isSignIn || (isPaid && one.told.length === 0)) return isKnownWith(one.by, url)
       return (isPaid || method === 'GET') && one.told.some((told) => comesBack(told, url, isPaid))
@@ -112,13 +121,13 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
    * sign-in can be on the way to somewhere else.
    */
   function leave({ url, method, body, headers }: NextPage, at: string | undefined, isNamed: boolean): void {
-    const isSignIn = isSignInAt(url) && has(url)
+    const isSignIn = signsIn(url)
     const told = unpack('page', method, url, body, headers)
       .values.map(([, text]) => text)
       .filter((text) => /^https?:/i.test(text) && (at === undefined ? isSignIn : isKnownWith(lvHost102(at), text)))
     const by = lvHost102(at ?? told[0] ?? '')
     const isOut = by !== '' && !isKnownWith(by, url) && (told.length > 0 || !isNamed)
-    if (isOut) waysOut.push({ by, told, isSignIn })
+    if (isOut) waysOut = [...waysOut.filter(({ to }) => to !== url), { by, to: url, told, isSignIn }]
   }
 
   /**
@@ -172,11 +181,13 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
         beenAt?.push(lvHost102(url))
         known = [...known!, lvHost102(url)]
       }
-      if (by === undefined || !isStranger(by)) setOutAt = drivenAt
+      if (by === undefined || (by !== elsewhere && !isLedTo(by))) setOutAt = drivenAt
       // That yes was for an order.
       const isKnown = has(url) || (isOrder && isIn(entered, url))
+      // Who is led back has been there, and that is no way out of where they were.
+      const isBack = waysOut.some((way) => isKnownWith(way.by, url))
       const may = isKnown ? await mayLead(from, next, by) : await mayPass(from, url)
-      leave(next, next.by ?? willOf.get(from), by === undefined)
+      if (!isBack) leave(next, next.by ?? willOf.get(from), by === undefined)
       return may
     },
     async leadsBack(from, next) {
@@ -196,10 +207,11 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       entries.drop()
     },
     driven: () => driven,
-    setOut() {
+    setOut(way) {
       setOutAt = drivenAt
-      waysOut = []
+      waysOut = way ? [{ ...way, isSignIn: signsIn(way.to) }] : []
     },
+    wayTo: (url) => waysOut.findLast(({ to }) => to === url),
     send(page, going) {
       sent.add(page)
       return going.finally(() => sent.delete(page))

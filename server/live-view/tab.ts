@@ -13,7 +13,7 @@ import { openEntries } from './entries'
 import { type Gate, openGate, type Where } from './hold-requests'
 import { keepPage } from './hold-windows'
 import { followSecrets } from './keep-secrets'
-import { openKnownAt } from './known-at'
+import { openKnownAt, type WayOut } from './known-at'
 import { leaveFailure, troubleOf } from './load-failures'
 import { mayBeMade } from './may-be-sent'
 import { openPictures, type Pictures } from './pictures'
@@ -42,8 +42,12 @@ export interface Tab {
   state(): Promise<PageState>
   /** The same at once, with the title as it was last heard of. */
   label(): PageState
-  /** Comes back when the page can be read, or after that time at the latest. Where another site has named that address, it `isLed` there as nobody. */
-  go(url: string, milliseconds?: number, isLed?: boolean): Promise<void>
+  /**
+   * Comes back when the page can be read, or after that time at the latest. Where another site has named that address, it `isLed` there as nobody. A
+   * site may have led there from another tab, which this one takes up.
+   */
+  go(url: string, milliseconds?: number, isLed?: boolean, way?: WayOut): Promise<void>
+  wayTo(url: string): WayOut | undefined
   back(): Promise<void>
   forward(): Promise<void>
   reload(): Promise<void>
@@ -620,12 +624,13 @@ export async function openTab(
         ...(asked && { held: asked }),
       }
     },
-    async go(url, milliseconds = 8000, isLed = false) {
+    wayTo: knownAt.wayTo,
+    async go(url, milliseconds = 8000, isLed = false, way = undefined) {
       const above = await responding(await clear())
       const own = isLed ? undefined : ownBelow(above, url)
       const there = own ? uncover(own) : above
       const isStranger = !isNobodys(there) && (isLed || !knownAt.mayBeAt(url))
-      knownAt.setOut()
+      knownAt.setOut(way)
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {

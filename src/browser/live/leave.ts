@@ -10,11 +10,14 @@ export interface Leave {
   readonly profile: string
   /** Only these sites may learn there who the user is. */
   readonly knownAt?: readonly string[] | undefined
+  /** The session of nobody's to which a site has led there. */
+  readonly ledFrom?: string | null | undefined
   readonly [isGiven]: true
 }
 
 /** For `run/as-user.ts`, and nobody else. */
-export const afterReading = (profile: string, knownAt: readonly string[]): Leave => ({ profile, knownAt }) as Leave
+export const afterReading = (profile: string, knownAt: readonly string[], ledFrom?: string | null): Leave =>
+  ({ profile, knownAt, ledFrom }) as Leave
 
 /** For what the user opens themselves: an address that they have typed or said, or a second tab. */
 export const byHand = (profile: string): Leave | Nobodys =>

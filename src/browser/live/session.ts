@@ -213,7 +213,8 @@ export function bringBack(chatId: string): boolean {
 
 /** A new page for a chat, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
 export async function newSession(address: string, who: Nobodys | Leave, chat = openChat()): Promise<LiveSession> {
-  const { profile, knownAt }: Pick<Leave, 'profile' | 'knownAt'> = typeof who === 'string' ? { profile: who } : who
+  const { profile, ...leave }: Pick<Leave, 'profile' | 'knownAt' | 'ledFrom'> =
+    typeof who === 'string' ? { profile: who } : who
   const wanted = lvSitePick145(lvHost102(address))
   const tongue = latestTongue(chat?.messages ?? []) ?? undefined
   const wish = {
@@ -224,7 +225,7 @@ export async function newSession(address: string, who: Nobodys | Leave, chat = o
     consumer: 'browser',
     size: pageSize(),
     ...(wanted && { engine: wanted }),
-    ...(knownAt && { knownAt }),
+    ...leave,
   }
   const opened = await lvPost5('/session', wish)
   const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened

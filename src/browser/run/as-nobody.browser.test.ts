@@ -202,6 +202,12 @@ const payments: [name: string, pay: (till: string) => string, back: (shop: strin
     tellsOpener,
     ['“Pay 20 €”', '“Confirm 20 €”'],
   ],
+  [
+    'knows them, and wants a sign-in',
+    (till) => `<a href="${till}">Pay 20 €</a>`,
+    () => '<form method=post action=/back><button>Confirm 20 €</button></form>',
+    ['“Confirm 20 €”'],
+  ],
 ]
 
 test.each(payments)(
@@ -217,8 +223,9 @@ test.each(payments)(
       const isPaid = query.paid === '7' || text === 'paid=7'
       return { text: isPaid ? `<p>Thank you, ${who}.</p>` : `<h1>Tea</h1>${pay(`http://${till}/`)}`, headers: html }
     })
-    app.world.says(till, ({ method, path }) => {
+    app.world.says(till, ({ method, path, headers }) => {
       if (method === 'POST' && path !== '/') books.push(path)
+      if (name.endsWith('a sign-in') && !headers.cookie) return { text: form, headers: html }
       return path === '/back'
         ? leadTo(`http://${host}/thanks?paid=7`)
         : { text: back(`http://${host}/thanks`), headers: html }
@@ -226,7 +233,9 @@ test.each(payments)(
     const { asked, reply } = await say(host, 'Buy the tea for 20 €', { changes: true }, (page) =>
       page.includes('Thank you')
         ? tell('Thank you, Ann.')
-        : { action: 'click', element: page.includes('Confirm') ? 'Confirm 20 €' : 'Pay 20 €' },
+        : page.includes('20 €')
+          ? { action: 'click', element: page.includes('Confirm') ? 'Confirm 20 €' : 'Pay 20 €' }
+          : wantsSignIn,
     )
     expect(asked).toEqual(questions.map((question) => expect.stringContaining(question)))
     expect([reply, books.length]).toEqual([expect.stringContaining('Thank you, Ann.'), 1])

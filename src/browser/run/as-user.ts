@@ -336,14 +336,14 @@ async function openForUser(
 ): Promise<boolean> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  const leave = afterReading(ownProfile(profileOf(task)), knownAt)
+  const { sessionId } = task
+  const leave = afterReading(ownProfile(profileOf(task)), knownAt, sessionId)
   const session = known ?? (await newSession(url, leave, chatOf(message)).catch(() => null))
   if (!session?.sessionId) return false
   if (task.ended || run?.stopped) {
     endSession(session.sessionId)
     return false
   }
-  const { sessionId } = task
   // From there it would go on after a reload.
   delete task.finalSnapUrl21
   delete task.comesBackTo

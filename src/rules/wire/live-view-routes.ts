@@ -77,7 +77,9 @@ export interface SessionToOpen {
   /** Where the clocks of the user are: many pages write their hours in the time of whoever looks. Of a browser that starts for this session. */
   zone?: string
   /** Only these sites may learn there who the user is: at any other one the page goes on as nobody's. All may without this. */
-  knownAt?: readonly string[]
+  knownAt?: readonly string[] | undefined
+  /** The session in which a site may have led to this address: that one may lead them back. */
+  ledFrom?: string | null | undefined
   consumer?: 'browser'
   needsActions?: boolean
   /** A wish from among the hosted engines. Only the browser of this machine is there. */

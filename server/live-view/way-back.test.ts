@@ -1,0 +1,64 @@
+import type { BrowserContext, Page } from 'playwright-core'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import type { Press } from '#rules/pages/needs-yes'
+import type { Entries } from './entries'
+import { openKnownAt } from './known-at'
+
+// A shop leads to a wallet, and both know the user. Where that leads back they are asked about the address, unless it is the way back.
+
+const [shop, wallet] = ['http://shop.example', 'http://wallet.example']
+const context = { cookies: async () => [{ domain: 'wallet.example' }] } as unknown as BrowserContext
+
+/** One tab, in which each thing is done a second after the one before. */
+function openWith(sites: readonly string[], isOrder: boolean) {
+  const asked: string[] = []
+  const entries = { ask: async (url: string) => asked.push(url) > 0, drop: () => undefined } as Partial<Entries>
+  const tab = openKnownAt(context, entries as Entries)
+  let url = ''
+  const page = { url: () => url } as Page
+  tab.keepTo(sites, isOrder, [])
+  const lead = async (to: string) => {
+    const next = { url: to, method: 'GET', body: '', headers: {}, ...(url && { by: url }) }
+    const isThere = await tab.leadsAsUser(page, next, async () => true)
+    vi.advanceTimersByTime(1000)
+    if (isThere) url = to
+    if (isThere) tab.arrive(page)
+  }
+  return {
+    ...{ asked, tab, lead },
+    go: (to: string) => tab.send(page, lead(to)),
+    press(isAgreed: boolean) {
+      tab.drive({ label: 'Next', page: { url, text: '' } } as Press, url)
+      vi.advanceTimersByTime(1000)
+      if (isAgreed) tab.hearYes()
+    },
+  }
+}
+
+test.each<[who: string, at: string, steps: string[], isAsked?: boolean]>([
+  ['whoever was paid', '/pay?token=7Q', ['yes', `${shop}/thanks?token=7Q`]],
+  ['whoever was paid, with one more press', '/pay?token=7Q', ['yes', `${wallet}/paid`, 'press', `${shop}/thanks`]],
+  ['whoever was paid, and was told where to', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks?paid=9`]],
+  ['who signs them in', '/sso?SAMLRequest=7Q', [`${shop}/in`]],
+  ['whoever was told another address', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks/../again`], true],
+  ['whoever was only read', '/pay?token=7Q', ['press', `${shop}/again`], true],
+  ['whoever does so later', '/pay', ['yes', `${shop}/thanks`, 'press', `${wallet}/`, 'press', `${shop}/again`], true],
+  ['the shop, which', '/pay', ['yes', `${shop}/thanks`, 'yes', `${wallet}/again`], true],
+  ['whoever leads to another shop', '/pay?token=7Q', ['yes', 'http://mugs.example/again'], true],
+])(
+  'from a tab that opens anew where the shop has led, %s leads back (%s, %j), and they are asked: %s',
+  async (...row) => {
+    vi.useFakeTimers({ now: 1_000_000 })
+    onTestFinished(() => void vi.useRealTimers())
+    const [, at, steps, isAsked = false] = row
+    const before = openWith(['shop.example'], true)
+    await before.go(`${shop}/cart`)
+    before.press(false)
+    await before.lead(wallet + at)
+    const { tab, asked, go, lead, press } = openWith(['shop.example', 'wallet.example', 'mugs.example'], true)
+    tab.setOut(before.tab.wayTo(wallet + at))
+    await go(wallet + at)
+    for (const step of steps) await (step.startsWith('http') ? lead(step) : press(step === 'yes'))
+    expect(asked).toEqual(isAsked ? [steps.at(-1)] : [])
+  },
+)
