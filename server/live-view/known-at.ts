@@ -99,7 +99,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     // Somebody has named it, or its own site leads there.
     if (by === undefined || isKnownWith(lvHost102(by), url)) return true
     // They sign in there for the site that sends them, or have let it in for that alone.
-    if (signsInFor([by], url) || named.some((host) => host.includes('/') && isKnownWith(host, url))) return true
+    const isLetIn = named.some((host) => host.includes('/') && isKnownWith(host, url))
+    if (signsInFor([by], url, isLetIn)) return true
     if (isWayBack(next)) return true
     // The front page is everybody's, and what they have seen there without a yes does nothing new.
     return method === 'GET' && (isFrontPage(url) || beenTo.get(url) === true)

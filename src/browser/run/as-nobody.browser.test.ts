@@ -406,7 +406,7 @@ test.each([
   const lead = (Location: string, more = {}) => ({ status: 302, text: '', headers: { Location, ...more } })
   // Everybody can read there, and it has a link to the sign-in.
   const isOpen = host === 'rafts.example'
-  let plans = 0
+  let [plans, day] = [0, 1]
   await addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
   await addSite(login, () => form)
   app.world.says(login, ({ path, query, headers }) => {
@@ -415,23 +415,28 @@ test.each([
     return isKnown && query.back ? lead(`${query.back}?who=Ann`) : { text: form, headers: html }
   })
   app.world.says(host, ({ path, query, headers }) => {
-    if (query.who) return lead('/', { 'Set-Cookie': `member=${query.who}` })
+    if (query.who) return lead('/', { 'Set-Cookie': `member=${query.who}${day}` })
     const signIn = `http://${login}/sign-in?back=http://${host}${path}`
-    if (!headers.cookie?.includes('member=Ann'))
+    if (!headers.cookie?.includes(`member=Ann${day}`))
       return isOpen ? { text: `<h1>Rafts</h1><a href="${signIn}">Sign in</a>`, headers: html } : lead(signIn)
     return { text: '<h1>Hello Ann</h1><a href="http://regatta.example/">Regatta</a>', headers: html }
   })
   books = []
-  const { asked, reply } = await say(host, 'When does the regatta start?', {}, (page) => {
-    plans += 1
-    if (page.includes('"Sign in"')) return plans === 1 ? wantsSignIn : { action: 'click', element: 'Sign in' }
-    return page.includes('at nine') ? tell('It starts at nine.') : { action: 'click', element: 'Regatta' }
-  })
+  const ask = () =>
+    say(host, 'When does the regatta start?', {}, (page) => {
+      plans += 1
+      if (page.includes('"Sign in"')) return plans === 1 ? wantsSignIn : { action: 'click', element: 'Sign in' }
+      return page.includes('at nine') ? tell('It starts at nine.') : { action: 'click', element: 'Regatta' }
+    })
+  const { asked, reply } = await ask()
   expect(asked).toEqual([expect.stringContaining(`Shall I go in as you at ${host}, ${login}?`)])
   expect(reply).toContain('It starts at nine.')
   expect(books).toEqual([...(isOpen ? [] : [`${login} nobody`]), `${login} Ann`, '/ nobody'])
   // Anybody can call another site their sign-in.
   expect(mayBeKnownAt([`http://${login}/`])).toBe(login.endsWith(host))
+  // That sign-in has ended the next day, and the answer holds.
+  day = 2
+  if (host === 'rowing.example') expect(await ask()).toMatchObject({ asked: [], reply })
 })
 
 test('a site where they sign in at another one of the same task is reached, once it may know them, too', async () => {

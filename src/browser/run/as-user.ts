@@ -35,6 +35,7 @@ import { asSignIn, isCalledSignIn, normalizeVaultHost20, staysWithSite } from '#
 import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
 import { plain, wants } from '#rules/pages/site-words'
 import { counted, exactly } from '#rules/pages/what-changed'
+import { signsInFor } from '#rules/pages/whose-address'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
@@ -125,7 +126,9 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   const isOrdered = isForThemselves(task, isNamed ? url : '')
   // The first that was found from there is the one that they mean.
   const isFound = task.startPage143 && isOrdered && knownAt?.every((host) => isKnownWith(host, task.url ?? ''))
-  const isAnothers = further === ledTo && !isPart && !isFound && isLedByOthers(task, ledTo)
+  // Whoever signs them in for other sites does so for this one, too.
+  const isLetIn = url === ledTo && ruleAt(asSignIn(ownHost(url))) === 'always' && signsInFor(sitesOf(task), url, true)
+  const isAnothers = further === ledTo && !isPart && !isFound && !isLetIn && isLedByOthers(task, ledTo)
   const isWanted = ledTo
     ? !isPart && !isAnothers && (isNamed || isFound) && (isOrdered || mayBeKnownAt([ledTo]))
     : !knownAt && (isOrdered || mayBeKnownAt([...addresses, here]))
@@ -135,19 +138,15 @@ function wayIn({ task, chat, run, staysNobody }: Job, wall: Snapshot | undefined
   // A sign-in may lie elsewhere, and learns it, too.
   const end = wall ? (isOrdered ? wall.url : signInFor(wall)) : here
   const isOthers = (wall !== undefined || isCalledSignIn(end)) && !isKnownWith(lvHost102(url), end)
-  const hosts = [...new Set([ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean))]
+  const isForThat = isLetIn && ruleAt(ownHost(url)) !== 'always'
+  const both = [ownHost(url), isOthers ? asSignIn(ownHost(end)) : ownHost(end)].filter(Boolean)
+  const hosts = isForThat ? [asSignIn(ownHost(url))] : [...new Set(both)]
   return { url, hosts, isOrdered, isDone, isFirst: !further, isBack: goesBackTo !== undefined, isAnothers }
 }
 
 /** By a site that knows them. */
-function isLedByOthers(task: Job['task'], ledTo = ''): boolean {
-  const sites = task.knownAt ?? []
-  return isNamedElsewhere(
-    task,
-    ledTo,
-    sites.map((host) => `https://${host}`),
-  )
-}
+const isLedByOthers = (task: Job['task'], ledTo = '') => isNamedElsewhere(task, ledTo, sitesOf(task))
+const sitesOf = ({ knownAt = [] }: Job['task']) => knownAt.map((host) => `https://${host}`)
 
 const isIn = (hosts: readonly string[] | undefined, url: string, how = isKnownWith) =>
   hosts?.some((host) => how(host, url)) === true

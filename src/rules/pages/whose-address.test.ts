@@ -17,6 +17,12 @@ test.each<[string, boolean, string, string[], string[]?]>([
   ['a sign-in lies below “account” and leads back', false, `${card}/account/login?back=${quiz}`, [quiz]],
   ['a sign-in has a host named “accounts”', false, `https://accounts.card.example/start?back=${quiz}`, [quiz]],
   ['nobody has named it', false, `${card}/i/7Q`, []],
+  [
+    'a sign-in leads back and asks for what an address names',
+    false,
+    `${card}/login?back=${quiz}in&scope=https://x.example/mail`,
+    [quiz],
+  ],
 ])('where %s, an address is that of another one: %s', (_, isSo, address, by, own) => {
   expect(isAnothers(address, by, own)).toBe(isSo)
 })

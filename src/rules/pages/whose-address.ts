@@ -22,10 +22,15 @@ export function isFrontPage(address: string): boolean {
 const isOfThese = (pages: readonly string[], address: string) =>
   pages.some((page) => isKnownWith(lvHost102(page), address))
 
-/** “login?next=/join” leads on within its own site. */
-export function signsInFor(pages: readonly string[], address: string): boolean {
-  const leadsTo = [...new URL(address).searchParams.values()].filter((value) => /^(?:https?:\/)?\//i.test(value))
-  return isSignInAt(address) && leadsTo.length > 0 && leadsTo.every((one) => isOfThese(pages, one))
+/**
+ * “login?next=/join” leads on within its own site. Some don't say there where they lead back to: that is for who `isLetIn` already. What they want to know
+ * of somebody may have an address for its name.
+ */
+export function signsInFor(pages: readonly string[], address: string, isLetIn = false): boolean {
+  const leadsTo = [...new URL(address).searchParams].flatMap(([name, value]) =>
+    name !== 'scope' && /^(?:https?:\/)?\//i.test(value) ? value : [],
+  )
+  return isSignInAt(address) && (isLetIn || leadsTo.length > 0) && leadsTo.every((one) => isOfThese(pages, one))
 }
 
 /**
