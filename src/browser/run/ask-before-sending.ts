@@ -272,9 +272,15 @@ function noteSent(job: Job): void {
     if (isNew && !task.unclear?.includes(id)) task.unclear = [...(task.unclear ?? []), id]
     const isUnclear = task.unclear?.includes(id)
     if (run.sentBefore.has(id) && !isUnclear) continue
+    const isSilent = isUnclear && status === 0 && !isTaken
+    if (isSilent && !task.sent?.some((one) => one.id === id && one.status === 0))
+      note(
+        job,
+        `Nobody knows whether “${cut(sending.label, 60)}” went through. Look for that before it is pressed again.`,
+      )
     noteSending(task, run, { ...sending, question: job.askedAnew?.get(id) ?? sending.question })
     // Without an answer it may have arrived all the same.
-    if (!isUnclear || status === null || (status === 0 && !isTaken)) continue
+    if (!isUnclear || status === null || isSilent) continue
     task.unclear = task.unclear!.filter((one) => one !== id)
     // Its page may say so a moment later, or never.
     if (isTaken && !isShown && sending.label)

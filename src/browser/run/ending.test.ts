@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import { answers } from '#browser/run/answers.fixture'
+import { answerHeld } from '#browser/run/ask-before-sending'
 import { giveVerdict, hearEnd, hearPresses, hearWhy, keepToPages, untilHeard } from '#browser/run/ending'
 import type { Job } from '#browser/run/one-run'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
@@ -75,6 +76,28 @@ test('what a page says is told, and what is made up isn’t, in whatever words a
     [40, false, 0],
     [40, true, 0],
   ])
+})
+
+test('a planner hears once that nobody knows whether an order went through, where its site has answered too late', async () => {
+  const job = jobFor('Buy the tea')
+  const sent = {
+    id: 1,
+    label: 'Buy',
+    to: 'tea.example',
+    weight: 'deed',
+    question: '',
+    says: '',
+    isTaken: false,
+  } as const
+  const states = [[], [{ ...sent, status: null }], [{ ...sent, status: 0 }], [{ ...sent, status: 0 }]]
+  const notes = []
+  for (const now of states) {
+    job.note = ''
+    job.run.pageState = { url: 'https://tea.example/', title: '', sent: now }
+    await answerHeld(job)
+    notes.push(job.note)
+  }
+  expect(notes).toEqual(['', '', expect.stringContaining('Nobody knows whether “Buy” went through'), ''])
 })
 
 const starts = 'Leo starts at 9:30'
