@@ -48,7 +48,6 @@ async function addSite(host: `${string}.example`, page: (who: string) => string)
 
 /** It knows which lines tell, and that a press on “Sauna” or “Confirm” does something. */
 function read(prompt: string): string {
-  if (prompt.startsWith('A user asks')) return prompt.includes('It arrives') ? 'yes' : 'no'
   if (prompt.startsWith('In a web page')) return /“(?:Sauna|Confirm 20 €)” was /.test(prompt) ? 'yes no' : 'no yes'
   const lines = [...prompt.matchAll(/^(\d+): (.*)$/gm)]
   const tells = lines.flatMap(([, number, line]) => (/^Whoever|you also join/.test(line!) ? number! : []))
@@ -488,7 +487,8 @@ test('what was read as nobody says so where the site knows them: their parcel go
   const [known, strange] = ['lantern.example', 'candle.example'] as const
   await addSite(known, () => page)
   app.world.says(strange, () => ({ text: page, headers: html }))
-  const ask = (host: string) => say(host, 'When would the lamp arrive?', {}, () => tell('It arrives tomorrow.'))
+  const ask = (host: string) =>
+    say(host, 'When would the lamp arrive?', {}, () => ({ ...tell('It arrives tomorrow.'), isOwn: true }))
   expect((await ask(known)).reply).toMatch(/^It arrives tomorrow\.\n\nI read this without your account/)
   expect((await ask(strange)).reply).not.toContain('your account')
   const hours = await say(known, 'When does the shop open?', {}, () => tell('The shop opens at ten.'))

@@ -7,7 +7,6 @@ import { lvAct } from '#browser/live/worker'
 import { mayBeKnownAt, noteKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
 import { mayDo } from '#browser/run/ask-for-leave'
-import { yesesAndNos } from '#browser/run/ask-model'
 import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { isNamedElsewhere, pastedBefore } from '#browser/run/notebook'
 import { type Job, look } from '#browser/run/one-run'
@@ -19,8 +18,8 @@ import { getSession } from '#browser/sessions'
 import { withoutCodes } from '#browser/task/code-fields'
 import { quoted } from '#browser/task/reply'
 import { lvRt5 } from '#browser/task/runs'
-import { chatOf, newRun, type Snapshot } from '#browser/task/task-record'
-import { addressAgain, lastTaken, wishIn } from '#browser/task/what-was-seen'
+import { chatOf, newRun, type PlannedStep, type Snapshot } from '#browser/task/task-record'
+import { addressAgain, lastTaken } from '#browser/task/what-was-seen'
 import { openAs } from '#browser/workspace/tabs'
 import { wordsOfUser } from '#chats/others-words'
 import type { Message } from '#core/records'
@@ -39,9 +38,7 @@ import { signsInFor } from '#rules/pages/whose-address'
 import { plainAddress } from '#rules/safety/reach'
 import { signsIn } from '#rules/safety/secret-names'
 import { has } from '#rules/safety/secret-shapes'
-import { cut, oneLine } from '#rules/text'
 import { deviceZone } from '#rules/time/calendar'
-import { untrusted } from '#rules/wire/model-calls'
 import { accountKey } from '#tools/login-rules'
 import { permsLoad6, type Rule, setRule } from '#tools/permission-store'
 
@@ -181,7 +178,7 @@ function stayNobody(job: Job, url: string, wall?: Snapshot): void {
   job.note = 'Nobody is signed in here, and it stays so. Do what can be done without, or be stuck.'
 }
 
-const isKnownAt = ({ task }: Job, urls: readonly string[]): Promise<boolean> =>
+const isKnownAt = ({ task }: Pick<Job, 'task'>, urls: readonly string[]): Promise<boolean> =>
   lvPost5('/profile/known', {
     profile: ownProfile(profileOf(task)),
     urls: [...new Set(urls)],
@@ -202,22 +199,9 @@ function signInFor(wall: Snapshot): string {
   return isOne && !wall.walls.login ? first : wall.url
 }
 
-/** “It arrives tomorrow” may be so for nobody alone: their own page knows where they live. */
-export const isGuestAt = async (job: Job, page: Snapshot): Promise<boolean> =>
-  isNobody(job.task.profile77) &&
-  signInsOn(page).length > 0 &&
-  (await isKnownAt(job, [page.url])) &&
-  (await isForEach(job))
-
-/** A museum opens for everybody at ten. Whoever has only refused its cookies is known there, too. */
-async function isForEach(job: Job): Promise<boolean> {
-  const { answer, found14 = [] } = job.task
-  const question = `A user asks “${cut(oneLine(wishIn(job.task)), 300)}”, and a web page has told this to somebody who isn’t signed in there:
-${untrusted(cut(answer || found14.join('\n'), 1000), 'page')}
-Would it tell another customer something else, since it hangs on where they live, on their contract, on their membership or on what they have ordered? Opening hours, rents and what was found by its own number are the same for everybody.`
-  const form = 'Answer with “yes” or “no” alone.'
-  return (await yesesAndNos(job, `${question}\n${form}`, form))[0] === true
-}
+/** “It arrives tomorrow” may be so for nobody alone: their own page knows where they live. Whoever has answered says whether that matters. */
+export const isGuestAt = async ({ task }: Job, page: Snapshot, { isOwn }: PlannedStep): Promise<boolean> =>
+  isOwn === true && isNobody(task.profile77) && signInsOn(page).length > 0 && (await isKnownAt({ task }, [page.url]))
 
 /** In milliseconds, and so often: some pages say ever new things. */
 const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }

@@ -97,7 +97,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, found)
   keepToPages(job)
   const hasResult = answer !== '' || found.length > 0 || hasLines || Boolean(task.downloads76?.length)
-  task.isGuest = !isDeed && hasResult && (await isGuestAt(job, page))
+  task.isGuest = !isDeed && hasResult && (await isGuestAt(job, page, step))
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false

@@ -125,7 +125,7 @@ function moreActions({ uploads76 = [], urls170 = [], profile77 }: BrowserTask, p
   return [
     cookieWall(page) !== null && withoutTracking,
     isNobody(profile77) &&
-      'Nobody is signed in there. Where the site keeps what is wanted for people who are, or it has to be done in the account of the user: {"action":"signin","why":"..."}. Alone, and only then.',
+      'Nobody is signed in there. Where the site keeps what is wanted for people who are, or it has to be done in the account of the user: {"action":"signin","why":"..."}. Alone, and only then. Where the site would answer another customer differently, since it hangs on where they live, on their contract or on what they have ordered, "done" has "isOwn":true as well: not for opening hours, rents or what was found by its own number.',
     urls170.length > 1 && `The sites of this task, one after another (navigate):\n${urls170.join('\n')}`,
     files !== '' &&
       `Files that the user has sent: ${files}. {"action":"setfile","element":N,"uploadId":"name of the file"} puts one into a file field.`,
@@ -171,6 +171,7 @@ function readStep(value: unknown): PlannedStep[] {
   }
   const choices = listOf(value.choices).map(textOf).filter(Boolean)
   if (choices.length > 1) step.choices = choices
+  if (value.isOwn === true) step.isOwn = true
   if (typeof value.timeoutMs === 'number') step.timeoutMs = value.timeoutMs
   return [step as unknown as PlannedStep]
 }

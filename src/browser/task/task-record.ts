@@ -230,6 +230,8 @@ export interface PlannedStep {
   from?: string
   to?: string
   proofs?: { goal: number; quote: string }[]
+  /** done: the site may tell another customer something else. */
+  isOwn?: boolean
 }
 
 /** Something that this run has done. */
