@@ -3,6 +3,7 @@ import { answererOf, chatModelLine, chooseModel, syncModelChip76 } from '#assist
 import { forgetKnownModels } from '#assistant/known-models'
 import { openModelPicker76, openRegenPicker156 } from '#assistant/model-picker'
 import { modelChanges } from '#assistant/model-rows'
+import { handleVaultModelAsk87 } from '#assistant/own-models/add-by-talking'
 import { savePresets159 } from '#assistant/presets'
 import { watchForStandIn } from '#assistant/stand-in'
 import { setNotifyModel190 } from '#assistant/watched-models'
@@ -15,6 +16,7 @@ import { effectiveModel85 } from '#models/ways'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { addChat } from '#turn/first-chat'
+import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
@@ -261,4 +263,39 @@ test('on the first visit nothing is offered that nobody has heard of', async () 
   state.singleModel76 = false
   await modelChanges.singleModel('on')
   expect([state.singleModel76, state.preferredModel76]).toEqual([true, 'local:llama3.1:8b'])
+})
+
+describe('a model that is named in a message', () => {
+  const use = (model: string, service = '') =>
+    handleVaultModelAsk87(chat, { modelAsk87: { action: 'use', model, service } } as Understanding)
+
+  test.each([
+    // The table knows a Gemma as well, whose service isn't switched on.
+    ['gemma', '', 'local:gemma3:12b'],
+    ['Gemma', 'Google', 'local:gemma3:12b'],
+    ['gemma3:12b', '', 'local:gemma3:12b'],
+    ['llama3.1:8b', 'my own server', 'local:llama3.1:8b'],
+    // Two are called so, one of them exactly.
+    ['qwen3', '', 'local:qwen3'],
+    // What another service or address has is another model.
+    ['gemma', 'OpenRouter', null],
+    ['gemma', 'http://192.168.1.50:8080/v1', null],
+    ['gemma3:27b', '', null],
+    ['nomic-embed-text', '', null],
+    ['nova-5', '', null],
+  ])('“%s” of “%s” is %s', async (model, service, id) => {
+    offered = ['gemma3:12b', 'llama3.1:8b', 'qwen3', 'qwen3-coder:30b', 'nomic-embed-text']
+    expect(await use(model, service)).toEqual({ handled: id === null })
+    expect(chat.model76 ?? null).toBe(id)
+  })
+
+  test('is asked back where several are called so, and a button chooses', async () => {
+    offered = ['gemma3:12b', 'gemma3:4b']
+    await use('gemma')
+    const { content, options104 } = chat.messages.at(-1)!
+    expect(content).toBe('More than one model matches that — gemma3:12b, gemma3:4b. Which one should I use?')
+    expect(options104!.options.map(({ label }) => label)).toEqual(offered)
+    await handleVaultModelAsk87(chat, options104!.options[1]!.order as Understanding)
+    expect(chat.model76).toBe('local:gemma3:4b')
+  })
 })

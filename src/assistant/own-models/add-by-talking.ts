@@ -1,3 +1,4 @@
+import { askForModels, knownModels } from '#assistant/known-models'
 import { deleteVaultModel87, saveVaultModel87, verifyVaultModel87 } from '#assistant/own-models/ask-own-model'
 import {
   isStillAsked,
@@ -14,7 +15,7 @@ import {
   vaultNormName87 as vaultModelNorm87,
   vaultModels87List,
 } from '#assistant/own-models/own-models'
-import { relayHealthProviders76 } from '#assistant/provider-settings'
+import { providerOf, relayHealthProviders76 } from '#assistant/provider-settings'
 import { type AssistantSays, assistantSays, troubleWith } from '#assistant/says'
 import { lastSaid } from '#chats/latest-answer'
 import { vexoChatOfMsg70 } from '#chats/message'
@@ -24,10 +25,12 @@ import { isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { fullModel76 } from '#models/catalogue'
 import { MAX_OPTIONS104, type ReplyOption } from '#render/reply-options'
 import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import type { ModelService } from '#rules/wire/model-services'
+import { ownModelId, providerModelId } from '#rules/wire/models-by-service'
 import type { Understanding } from '#wishes/intents'
 
 export { vaultModelNorm87 }
@@ -39,7 +42,7 @@ export async function handleVaultModelAsk87(chat: Chat, understanding: Understan
   let line: Line | null = null
   if (answer) line = answered(chat, answer)
   else if (ask?.action === 'remove') line = await removed(chat, model, service)
-  else if (ask?.action === 'use') line = use(chat, model, service)
+  else if (ask?.action === 'use') line = await use(chat, model, service)
   if (!line) {
     if (ask?.action === 'use') met.add(understanding)
     return { handled: false }
@@ -88,7 +91,7 @@ async function removed(chat: Chat, asked: string, service: string): Promise<Line
 }
 
 /** Nothing to say when the chat has been given the model: it answers this very message. */
-function use(chat: Chat, asked: string, service: string): Line | null {
+async function use(chat: Chat, asked: string, service: string): Promise<Line | null> {
   const words = wordsIn(chat)
   // "I have a Groq key" names the service alone, which is enough to go on.
   if (!asked && !own.vaultProvider87(service))
@@ -99,17 +102,15 @@ function use(chat: Chat, asked: string, service: string): Line | null {
   if (model) {
     return [words('model.unchecked', { name: own.vaultModelDisplay87(model) }), { vaultKeyCard87: keyCard(model) }]
   }
+  if (!knownModels().address) await askForModels(() => undefined)
   const found = builtIn(asked, service)
-  const [one, ...more] = found.filter(({ available }) => available)
-  if (one && more.length === 0) return pick(chat, one.model)
+  const [one, ...more] = answering(asked, service, found)
+  if (one && more.length === 0) return pick(chat, one)
   if (one) {
-    const list = [one, ...more].map(({ model }) => model).join(', ')
-    const question = words('model.whichBuiltIn', { names: list })
-    return clarify(
-      chat,
-      { question, model: asked, service },
-      [one, ...more].map(({ model }) => choice(words, 'use', model)),
-    )
+    const there = [one, ...more]
+    const question = words('model.whichBuiltIn', { names: there.map(fullModel76).join(', ') })
+    const options = there.map((id) => choice(words, 'use', id, '', fullModel76(id)))
+    return clarify(chat, { question, model: asked, service }, options)
   }
   // A service that nobody has switched on here may still take the user's own key.
   if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified')
@@ -255,6 +256,25 @@ function builtIn(model: string, service: string): BuiltIn[] {
 }
 
 type BuiltIn = own.BuiltIn
+
+/** The models with such a name that answer as it is: those of the user's own server before all that lie elsewhere. */
+function answering(asked: string, service: string, found: readonly BuiltIn[]): string[] {
+  const [name, from] = [asked, service].map(vaultModelNorm87) as [string, string]
+  const isCalledSo = (id: string) => name !== '' && vaultModelNorm87(id).includes(name)
+  const { names, provided } = knownModels()
+  // "Gemma from Google" says who has made it. Another service or address is another model.
+  const isElsewhere = own.vaultProvider87(service) || /[:/]/.test(service) || (from && found.length > 0)
+  const places = [
+    isElsewhere ? [] : names.map(ownModelId),
+    Object.entries(provided).flatMap(([route, models]) => {
+      const ids = models.map((model) => providerModelId(route, model))
+      return [route, providerOf(ids[0] ?? '')].some((label) => vaultModelNorm87(label).includes(from)) ? ids : []
+    }),
+  ].map((ids) => ids.filter(isCalledSo))
+  places.push(found.filter(({ available }) => available).map(({ model }) => model))
+  const same = places.map((ids) => ids.filter((id) => [id, fullModel76(id)].map(vaultModelNorm87).includes(name)))
+  return [...same, ...places].find(({ length }) => length > 0) ?? []
+}
 
 function exact<T>(found: T[], asked: string, namesOf: (one: T) => unknown[]): T[] {
   const same = found.filter((one) => namesOf(one).some((name) => vaultModelNorm87(name) === vaultModelNorm87(asked)))
