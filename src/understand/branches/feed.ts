@@ -1,6 +1,7 @@
 import type { Chat, FeedPost } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { change } from '#memory/change-with-undo'
 import { orderPosts104, saveBrief104 } from '#memory/feed'
 import { lackOfNotes, regenerateFeed104, turnFeed, writeNow } from '#memory/feed-writing'
 import { dayWord } from '#memory/record-list'
@@ -12,6 +13,7 @@ import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
+import { says } from '#wishes/said'
 
 type Wish = NonNullable<Understanding['feed104']>
 
@@ -39,6 +41,14 @@ function told(posts: readonly FeedPost[]): string {
   return lines.join('\n')
 }
 
+const only =
+  /(?<!\p{L})(?:only|nothing but|instead|nur|ausschließlich|(?:statt|anstelle)\p{L}*|solo|sólo|solamente|únicamente|en (?:vez|lugar) de|seulement|uniquement|plutôt|à la place|au lieu|soltanto|invece|al posto|só|apenas|somente|em (?:vez|lugar))(?!\p{L})|[只仅]|而不是/iu
+const changes =
+  /(?<!\p{L})(?:change|switch|änder[en]?|wechs(?:le|el)|cambia|cámbialo|changez?|muda|mude|troca|troque)(?!\p{L})|改成|换成/iu
+
+/** "Only gardening", "Change my Feed to gardening". All else joins what it is about: "More about gardening". */
+const isInstead = (text: string) => only.test(text) || (changes.test(text) && !says(text, 'more', 'too'))
+
 const actions: Record<NonNullable<Wish['action']>, Act> = {
   show(chat, _, { said }) {
     const says = memorySays(said)
@@ -58,15 +68,28 @@ const actions: Record<NonNullable<Wish['action']>, Act> = {
       return say(chat, `${says('feed.written', { count: posts.length })}\n\n${told(posts)}`, { ofFeed: true })
     return say(chat, says(lackOfNotes() === 'material' ? 'feed.about' : 'feed.failed'))
   },
-  brief(chat, { brief }, { said }) {
+  brief(chat, { brief }, { said, text }) {
     const says = memorySays(said)
     if (!brief) return say(chat, says('feed.about'))
-    if (!saveBrief104(state.feed104, brief)) return say(chat, says('feed.same'))
-    state.feed104.briefAck173 = true
-    save()
+    const before = state.feed104.brief
+    const isMore = before !== '' && !isInstead(text)
+    const isKnown = before.toLowerCase().includes(brief.trim().toLowerCase())
+    const topics = !isMore ? brief : isKnown ? before : `${before}\n${brief}`
+    let isNew = false
+    change(
+      ['feed104'],
+      () => (isNew ? `Feed: ${oneLine(state.feed104.brief)}` : ''),
+      () => {
+        isNew = saveBrief104(state.feed104, topics)
+        state.feed104.briefAck173 = true
+      },
+      undefined,
+      said,
+    )
+    if (!isNew) return say(chat, says('feed.same'))
     // It's written once this answer stands there: a model at home needs a minute for it.
     void regenerateFeed104()
-    return say(chat, says('feed.saved'))
+    return say(chat, says(isMore ? 'feed.added' : 'feed.saved'))
   },
   stop(chat, _, { said }) {
     turnFeed(false)

@@ -309,6 +309,31 @@ test.each(['recap', 'follow_up'] as const)(
   },
 )
 
+test.each([
+  ['More about gardening in my Feed', 'Space travel\nGardening'],
+  ['Zeig mir in meinem Feed mehr über Gartenarbeit', 'Space travel\nGardening'],
+  ['Pon también jardinería en mi feed', 'Space travel\nGardening'],
+  ['Ajoute le jardinage à mon Feed', 'Space travel\nGardening'],
+  ['Metti più giardinaggio nel mio Feed', 'Space travel\nGardening'],
+  ['Coloca mais jardinagem no meu Feed', 'Space travel\nGardening'],
+  ['Feed 里多讲讲园艺', 'Space travel\nGardening'],
+  ['Change my Feed, I want more on gardening', 'Space travel\nGardening'],
+  ['Only gardening in my Feed from now on', 'Gardening'],
+  ['Change my Feed to gardening', 'Gardening'],
+  ['Im Feed stattdessen Gartenarbeit', 'Gardening'],
+  ['En mi feed solo jardinería', 'Gardening'],
+  ['Dans mon Feed, uniquement le jardinage', 'Gardening'],
+  ['Nel mio Feed solo giardinaggio', 'Gardening'],
+  ['No meu Feed só jardinagem', 'Gardening'],
+  ['Feed 里只讲园艺', 'Gardening'],
+])('after “%s” the Feed is about %j, and Undo brings back what it was', async (text, brief) => {
+  state.feed104.brief = 'Space travel'
+  await tell(text, { intent: 'feed_action', feed104: { action: 'brief', brief: 'Gardening' } })
+  expect(state.feed104.brief).toBe(brief)
+  undo()
+  expect(state.feed104.brief).toBe('Space travel')
+})
+
 test('an idea is kept, found again and deleted after a yes alone', async () => {
   const idea = (text: string, idea105: Understanding['idea105']) => tell(text, { intent: 'idea_action', idea105 })
   expect(await idea('save this as an idea', { action: 'create', text: 'An app for runners\nwith maps' })).toBe(
