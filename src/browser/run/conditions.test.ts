@@ -34,16 +34,27 @@ function jobAt(...elements: PageElement[]): Job {
 }
 
 const away = 'https://film.example/conditions'
+const plans = 'https://film.example/subscription'
 const hiddenThere = `The page says: {hidden?} ${later}`
+const button = control('Conditions ⌄')
+const below = 'The page says: [Conditions ⌄]\nThe page says: {hidden?} You can send it back for 14 days.'
+const accept = control('Accept the terms', `${away}/accept?order=7`)
 test.each<[string, Asked, PageElement, string, string[], string]>([
   ['another page', asked('Start free trial', 'Free for 7 days'), control('Conditions', away), '', [later], ''],
   ['new terms', asked('Continue', 'By continuing you accept our terms.'), control('Terms', away), '', [later], ''],
   ['a part to be made', asked('Start free trial'), control('Conditions ⌄'), '', [], 'Conditions ⌄'],
-  ['a hidden part', asked('Start free trial'), control('Conditions ⌄'), hiddenThere, [], ''],
+  ['a hidden part', asked('Start free trial'), button, hiddenThere, [], ''],
+  ['a hidden part below it', asked('Start free trial'), button, below, [], ''],
+  ['what another part hides', asked('Buy now'), button, below.replace('Conditions', 'Delivery'), [], 'Conditions ⌄'],
+  ['the end of a shop', asked('Buy now', 'Mug 12 €'), control('Terms', away, { y: 900 }), '', [], ''],
+  ['the end of a page', asked('Continue', '39 € a month'), control('Terms', away, { y: 900 }), '', [later], ''],
+  ['a link that agrees to them', asked('Buy now'), accept, '', [], 'Accept the terms'],
+  ['one of a subscription', asked('Buy now'), control('Terms', `${plans}/terms?lang=en`), '', [later], ''],
   ['the same page', asked('Buy now'), control('AGB', 'https://film.example/#agb'), '', [], ''],
   ['a page behind “#/”', asked('Buy now'), control('AGB', 'https://film.example/#/agb'), '', [later], ''],
   ['a window to open', asked('Buy now'), control('AGB', 'https://film.example/#'), '', [], 'AGB'],
   ['a box to tick', asked('Buy now'), control('I accept the terms', '', { type: 'checkbox' }), '', [], ''],
+  ['a drawn box', asked('Buy now'), control('I accept the terms', '', { tag: 'div', role: 'checkbox' }), '', [], ''],
   ['no order', asked('Like', 'Photo 1'), control('Terms of use', away), '', [], ''],
   ['no conditions', asked('Buy now'), control('Contact', away), '', [], ''],
 ])(

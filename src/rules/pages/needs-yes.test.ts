@@ -126,7 +126,7 @@ test.each([
 })
 
 /** Whatever anybody reads there. Everything else that may be a deed is asked about only where the page bears it out. */
-test.each<[label: string, sent: string, isAsked: boolean, typed?: string, from?: string]>([
+test.each<[label: string, sent: string, isAsked: boolean, typed?: string, from?: string, text?: string]>([
   ['Buy now', 'POST /part/now', true],
   ['Pay 12.80 €', 'POST /x', true],
   ['Jetzt kostenpflichtig bestellen', 'POST /x', true],
@@ -154,11 +154,16 @@ test.each<[label: string, sent: string, isAsked: boolean, typed?: string, from?:
   ['Jetzt zur Kasse', 'POST /order', false],
   ['Checkout and pay', 'POST /cart', true],
   ['Checkout', 'POST /checkout/place', true, '', 'https://a.example/checkout/review'],
+  ['Checkout', 'POST /x', true, '', 'https://a.example/checkouts/c1-88f'],
+  ['Zur Kasse', 'POST /x', true, '', 'https://a.example/bestellung/zahlung'],
+  ['Checkout', 'POST /cart', true, '', 'https://a.example/cart', 'Lunch 8 €\nVisa •••• 4242'],
+  ['Zur Kasse', 'POST /cart', true, '', 'https://a.example/cart', 'Ihre Karte endet auf 4242'],
+  ['Checkout', 'POST /cart', false, '', 'https://a.example/cart', 'Since 2014 · Order 4242'],
 ])(
   'who presses “%s”, which sends %s, is asked in any case: %s',
-  (label, sent, isAsked, typed = '', from = nowhere.url) => {
+  (label, sent, isAsked, typed = '', from = nowhere.url, text = 'Lunch 8 €') => {
     const [how, path = '', body = ''] = sent.split(' ')
-    const page = { url: from, text: 'Lunch 8 €' }
+    const page = { url: from, text }
     const filled = typed ? [['Name', typed] as const] : []
     const press: Press = { kind: label ? 'press' : 'open', label, isUnread: true, around: '', filled, page }
     const isOpened = how === 'OPEN'

@@ -118,7 +118,12 @@ export const says = {
     words(`add addtocart remove delete update change clear empty items? lines? quantity qty coupons? voucher products? guest ajax wc js to
     from mine hinzufuegen hinzufugen entfernen loeschen menge gutschein ajouter retirer supprimer lignes? arti[ck](?:le|el|olo|ulo)s? articoli product[ot]s? produits? produkte? quantite anadir agregar
     quitar eliminar cupon lineas? cantidad aggiungi rimuovi righe quantita toevoegen dodaj`),
-  till: words('checkout kasse caisse caja cassa'),
+  till: words('checkouts? kass[ea] caisse caja cassa'),
+  /** The last step there. */
+  pays: words('pay payments? paiements? pag(?:o|ar)s? pagament[oi]s? (?:be)?zahl(?:en|ung*) betal* platnosc*'),
+  /** A card that a site has kept: “•••• 4242”, “Visa ending in 4242”. */
+  keptCard:
+    /(?:[•●]{2}|[*x]{4}|(?<!\p{L})(?:ending (?:in|with)|end(?:et|end) (?:auf|mit)|termin(?:ant|e) par|termina(?:d[ao]|ta)? (?:en|em|in|con)|finissant par|com final|eindig(?:t|end) op|尾号为?|末尾))[\s:-]*\d{4}(?!\d)/iu,
   /** What stands before the last step there. */
   stages: words('shipping delivery address versand lieferung adresse livraison envio direccion spedizione indirizzo'),
   steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
@@ -149,7 +154,7 @@ export const says = {
   /** What runs for months or years. */
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
-    credit* prets? loans? mitglied* member* abo* plans? trials?`),
+    credit* prets? loans? mitglied* member* abos? abon* subscri* suscri* plans? trials?`),
   /** By which a price comes again and again, and for how many a contract goes on. */
   spans:
     /(?<![a-z])(?:weeks?|weekly|months?|monthly|quarterly|years?|yearly|annual(?:ly)?|woche(?:n|ntlich)?|wochentlich|monat\w*|quartal\w*|jahr\w*|semanas?|semanal\w*|mes(?:es)?|mensual\w*|anos?|anual\w*|semaines?|mois|mensuel\w*|(?:par|\/) ?an|ans|annees?|annuel\w*|settiman\w*|mes[ei]|mensil\w*|ann[oi]|mensa(?:l|is)|week|maand\w*|jaar\w*|miesi\w*|rok\w*)(?![a-z])|[周週月年]/,
@@ -222,6 +227,8 @@ export const named = {
     'te(?:xte?|sto|kst)|texto|message|mensaje|messaggio|nachricht|body|desc* beschreib* comment* kommentar* note',
   ),
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
+  /** Where somebody goes once they are signed in. */
+  leadsOn: words('next continue goto dest* target forward back* return* redir* url uri camefrom ziel retour volver'),
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
     words(`l p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*

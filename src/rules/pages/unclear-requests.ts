@@ -13,6 +13,7 @@ import {
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isBesideContract, isSaidOfAll, signsOut } from '#rules/pages/harmless-links'
+import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp } from '#rules/pages/read-request'
 import { isToken, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
@@ -26,11 +27,13 @@ export function bindsPlainly(f: Facts): boolean {
   const isFollowed = it.method === 'GET' && it.way === 'page'
   const isUnnamed = press.kind === 'open' && label === ''
   const isMessage = it.method !== 'GET' && press.filled.some(([, text]) => toOthers.test(text) && holds(it, text))
-  const isAtTill = has(wordsIn(press.page.url), says.till)
+  const isNamed = isPlainOrder(label, isMessage, false) || (isPlainOrder(label, isMessage) && isAtTill(press))
   // “Book” in the menu of a site shows where one can.
-  const isOrder = isPlainOrder(label, isMessage, isAtTill) && !(press.isGuide && f.isBare && f.binding === 'buy')
+  const isOrder = isNamed && !(press.isGuide && f.isBare && f.binding === 'buy')
   return agrees(f) || ((isUnnamed || isOrder) && (!isFollowed || doesAtOnce(f)))
 }
+/** Where the site has kept a card, a cart needs no other step. */
+const isAtTill = ({ page }: Press) => has(wordsIn(page.url), says.till, says.pays) || says.keptCard.test(page.text)
 /** Some words, or an address of somebody. */
 const toOthers = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}|\S@\S/u
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comesBack, isAnothers } from '#rules/pages/whose-address'
+import { comesBack, isAnothers, signsInFor } from '#rules/pages/whose-address'
 
 const card = 'https://card.example'
 const quiz = 'https://quiz.example/'
@@ -20,11 +20,23 @@ test.each<[string, boolean, string, string[], string[]?]>([
   [
     'a sign-in leads back and asks for what an address names',
     false,
-    `${card}/login?back=${quiz}in&scope=https://x.example/mail`,
+    `${card}/login?back=${quiz}in&scope=https://x.example/mail&resource=https://x.example/`,
     [quiz],
   ],
+  ['a sign-in leads on, and its address needs no “/” for that', true, `${card}/login?next=join&back=${quiz}in`, [quiz]],
 ])('where %s, an address is that of another one: %s', (_, isSo, address, by, own) => {
   expect(isAnothers(address, by, own)).toBe(isSo)
+})
+
+test.each([
+  ['', true],
+  ['?SAMLRequest=7Q&RelayState=/courses', true],
+  ['?redirect_uri=https://quiz.example/in&state=/courses', true],
+  ['?return_to=quiz.example/in&continue=1', true],
+  ['?RelayState=/i/7Q', false],
+  ['?next=i/7Q', false],
+])('who has let a site sign them in for others comes in at “sso%s” without a question: %s', (more, isSo) => {
+  expect(signsInFor([quiz], `${card}/sso${more}`, true)).toBe(isSo)
 })
 
 const seats = 'https://stage.example/index.php?page=seats'

@@ -1,5 +1,7 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
+import { bare } from '#rules/pages/deed-facts'
 import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
+import { named } from '#rules/pages/site-words'
 
 /**
  * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
@@ -23,15 +25,26 @@ const isOfThese = (pages: readonly string[], address: string) =>
   pages.some((page) => isKnownWith(lvHost102(page), address))
 
 /**
- * “login?next=/join” leads on within its own site. Some don't say there where they lead back to: that is for who `isLetIn` already. What they want to know
- * of somebody may have an address for its name.
+ * “login?next=/join” leads on within its own site, as “next=join” does. Some don't say there where they lead back to: that is for who `isLetIn` already, and
+ * so is what such a site only gives back to whoever has asked. What they want to know of somebody may have an address for its name.
  */
 export function signsInFor(pages: readonly string[], address: string, isLetIn = false): boolean {
-  const leadsTo = [...new URL(address).searchParams].flatMap(([name, value]) =>
-    name !== 'scope' && /^(?:https?:\/)?\//i.test(value) ? value : [],
-  )
+  const { searchParams } = new URL(address)
+  const leadsTo = [...searchParams].flatMap(([name, value]) => {
+    const isGivenBack = isLetIn && value.startsWith('/') && searchParams.has(besideGivenBack.get(name) ?? '')
+    if (isGivenBack || isMereName.test(name)) return []
+    if (/^(?:https?:\/)?\//i.test(value)) return value
+    return named.leadsOn.test(bare(name)) && isPlace.test(value) ? `https://${value}` : []
+  })
   return isSignInAt(address) && (isLetIn || leadsTo.length > 0) && leadsTo.every((one) => isOfThese(pages, one))
 }
+const isMereName = /^(?:scope|audience|resource|acr_values)$/
+const besideGivenBack = new Map([
+  ['RelayState', 'SAMLRequest'],
+  ['state', 'redirect_uri'],
+])
+/** “join” or “quiz.example/in”, and neither “1” nor what is written in signs. */
+const isPlace = /^(?:[a-z][a-z-]*[/?.]|(?!(?:true|yes)$)[a-z-]{3,}$)/
 
 /**
  * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes
