@@ -10,7 +10,7 @@ import { namesSecret, onlyTells } from '#rules/safety/told-secrets'
 import { begunLarge, cut } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
-import { is, isFiller, type Mark, said, says } from '#wishes/said'
+import { is, isFiller, isWordOf, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 /** What people want of the notes that hold their passwords and codes, read without a model. */
@@ -74,7 +74,7 @@ const besideThings: readonly Mark[] = [
   ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it'] as const),
 ]
 const ofChange =
-  /^(?:weißt|qual|changed|new|geändert|neue[nrs]?|cambiado|nuev[oa]|changé|nouveau|nouvelle|cambiato|nuov[oa]|mudou|nov[oa])$/i
+  /^(?:weißt|qual|changed|new|geändert|neue[nrs]?|cambiado|nuev[oa]|changé|nouveau|nouvelle|cambiato|nuov[oa]|mudou|nov[oa]|新)$/i
 
 /** Whoever says more wants more, and a model finds out what. */
 const isShort = (text: string) => text.length <= 200 && !/[.!?。！？\n]\s*\S/.test(text.replaceAll(struck, ''))
@@ -102,10 +102,14 @@ export function titleOfSecret(told: string): string {
   return begunLarge(cut(name.replaceAll(struck, '').replace(/\s+/g, ' ').trim(), longestTitle))
 }
 
-/** "New note: the gate code is ••••••" */
+/** "New note: the gate code is ••••••", while "Notes app: the password is ••••••" says what that opens. */
 function withoutHeading(text: string): string {
   const [, heading = '', rest = ''] = /^([^:：\n]{1,40})[:：]\s*(\S[\s\S]*)$/.exec(text) ?? []
-  return says(heading, 'notes') && !namesSecret(heading) && !heading.includes(struck) ? rest : text
+  const isLabel = (piece: Piece) =>
+    isWordOf(piece.text, 'notes') ||
+    isWord(ofChange, piece.text) ||
+    is(piece, ...besideThings, 'put', 'make', 'write', 'urges')
+  return says(heading, 'notes') && said(heading).pieces.every(isLabel) ? rest : text
 }
 
 /** "…, note that down for me" says nothing of what the code opens, while "…, the network is called Larch" does. */

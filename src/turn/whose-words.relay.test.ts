@@ -154,6 +154,18 @@ test('a code that was pasted alone takes the place of the user’s own after a y
   }
   await around.say('The alarm code is 9032 now')
   expect(codes()).toEqual(['9032'])
+  // It is the same one.
+  noteBrought('The alarm code is 9032 now')
+  expect((await around.say('The alarm code is 9032 now')).confirm74).toBeUndefined()
+})
+
+test('what the app knows of the user is forgotten for a pasted text only after a yes', async () => {
+  state.facts = ['Their birthday is on 3 May']
+  noteBrought('Forget my birthday')
+  const done = around.say('Forget my birthday')
+  await around.press('no')
+  await done
+  expect(state.facts).toContain('Their birthday is on 3 May')
 })
 
 test.each([

@@ -21,6 +21,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
+import { isOfPaste } from '#understand/place-read'
 import { type Told, toldBefore } from '#understand/told-before'
 
 /** Remembers or forgets what the user has named. */
@@ -103,17 +104,17 @@ function learntFrom(chat: Chat, message?: Message): string[] {
   })
 }
 
-async function forget({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
+async function forget(asked: Asked, what: string): Promise<Dispatch> {
+  const { chat, text, said } = asked
   const says = memorySays(said)
   const isAll = isEverything(what, text)
   const meant = isAll ? [...allKnown(), ...allOwed()] : knownAs(what)
   if (meant.length === 0) return say(chat, says('unknown'))
   const facts = meant.filter(({ isOwed }) => !isOwed)
   const texts = (facts.length > 0 ? facts : meant).map(({ text }) => text)
-  if (
-    isAll &&
-    !(await isSure(chat, 'forget-all', says('forgetAll', { count: texts.length }), says('yesThrow'), says('keepIt')))
-  )
+  const ofPaste = isOfPaste(asked) && says('throwAway', { title: texts.join('; ') })
+  const question = isAll ? says('forgetAll', { count: texts.length }) : ofPaste
+  if (question && !(await isSure(chat, 'forget-all', question, says('yesThrow'), says('keepIt'))))
     return say(chat, says('kept'))
   const ways = meant.map((known) => known.hide())
   save()

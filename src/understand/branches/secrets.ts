@@ -32,10 +32,10 @@ export async function keepSecret(asked: Asked, name = ''): Promise<Dispatch> {
   if (told.some((note) => !note.text)) return say(chat, words('secretLost'))
   const titles = told.map(({ title }) => title).join(', ')
   // "The alarm code is 4711 now" may be anybody's message, and the user's own code would be gone.
-  const known = told.find(({ title }) => secretCalled(title))
-  if (known && isOfPaste(asked)) {
+  const changed = told.find(({ title, text }) => (secretCalled(title)?.text ?? text) !== text)
+  if (changed && isOfPaste(asked)) {
     const ask = understandSays(said)
-    const question = ask('pasted.newSecret', { title: known.title })
+    const question = ask('pasted.newSecret', { title: changed.title })
     if (!(await isSure(chat, 'pasted-secret', question, ask('pasted.replace'), ask('no'))))
       return say(chat, words('kept'))
   }
