@@ -65,7 +65,7 @@ export function reportedIn(text: string): string[] {
   const isAsked = sentences.some((one) => asksIfReal.test(one) && isQuestion(one))
   // "Write to Ben that …" begins with what is to be done.
   const isOrder = (one: string) => isToldAsOrder(one) || is(firstOf(said(one).pieces, 'and'), 'compose', ...verbs)
-  const isTold = (one: string) => !isQuestion(one) && !isOrder(one) && vitalDataIn(one).length > 0
+  const isTold = (one: string) => vitalDataIn(one).length > 0 && !isQuestion(one) && !isOrder(one)
   // Who says from whom they have an account doesn't vouch for it, whatever stands beside that.
   const isOfOthers = (one: string) =>
     vitalDataIn(one).some(({ kind }) => kind === 'account') && partsIn(said(one).pieces).some(isReport)

@@ -41,11 +41,12 @@ export const folded = (text: string): string =>
 
 type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 
-/** Thanks are polite words too, and who doesn't want something run says no. */
+/** Thanks are polite words too, who doesn't want something run says no, and "when Ann writes" may be answered by itself. */
 const also: Partial<Record<string, readonly Mark[]>> = {
   thanks: ['please'],
   unrun: ['no', 'not'],
   leaves: ['no', 'not'],
+  writes: ['auto'],
 }
 
 const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {

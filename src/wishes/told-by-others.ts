@@ -45,7 +45,11 @@ export function isReport(part: readonly Piece[]): boolean {
   const first = firstOf(part, 'and', 'some')
   if (has('off') && has('writing') && (has('got') || is(first, 'writing'))) return true
   const isOwn = part.some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text)) || is(first, ...written)
-  return !isOwn && (has('quotes') || has('wrote') || has('auto') || calls.test(part.map(({ text }) => text).join(' ')))
+  const text = part.map(({ text }) => text).join(' ')
+  // "…, message: flat 4" only says what stands behind it.
+  const hasWritten =
+    has('wrote') && !(/[:：]$/.test(text) && part.every((piece) => is(piece, 'writing', 'little', 'end')))
+  return !isOwn && (has('quotes') || hasWritten || has('writes') || calls.test(text))
 }
 
 /** "My bank just called", and not "a café called Lago" */
