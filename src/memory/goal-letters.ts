@@ -29,8 +29,8 @@ export async function writeBriefing104(id: string): Promise<Letter | null> {
 /** As it stands in a chat. A goal may hold what a mail has said, and the letter has its account then, or asks for what the mail wants to have. */
 export async function letterIn(chat: Chat, goal: Goal, { title, body }: Letter): Promise<Partial<Message>> {
   const look = async () => late.besideAnswer?.(chat, `${title}\n${body}`, null, goal.title)
-  const byRecord = await guard('Looking at a letter', look, '')
-  return { letter104: { title, body, signoff: '' }, ...(byRecord && { byRecord }) }
+  const beside = await guard('Looking at a letter', look, undefined)
+  return { letter104: { title, body, signoff: '' }, ...beside }
 }
 
 /** Looks back on a goal that was reached, when the model has nothing else to do. */

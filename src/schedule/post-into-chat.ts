@@ -43,13 +43,17 @@ export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: st
   if (!isOwn) Object.assign(about, { tellsKept: true, ...(!delivery.link && { knownLinks: [] }) })
   const post = async () => {
     // An account that a mail has told overnight looks like the one that the user knows.
-    const beside = !isOwn && (await guard('Looking at what comes by itself', () => besideDelivery(chat, delivery), ''))
-    return postAssistant20(chat, content, { ...about, ...(beside && { byRecord: beside }) })
+    const look = () => besideDelivery(chat, delivery)
+    const beside = !isOwn && (await guard('Looking at what comes by itself', look, undefined))
+    return postAssistant20(chat, content, { ...about, ...beside })
   }
   return guard('Posting into a chat', post, null)
 }
 
-async function besideDelivery(chat: Chat, { body, quotes, asked = '' }: Delivery): Promise<string | undefined> {
+async function besideDelivery(
+  chat: Chat,
+  { body, quotes, asked = '' }: Delivery,
+): Promise<Partial<Message> | undefined> {
   if (!quotes) return late.whenceOf?.(chat, body)
   const pasted = chat.messages.flatMap((message) => message.pasted ?? [])
   return late.besideAnswer?.(chat, body, null, withoutPasted({ content: asked, pasted }))

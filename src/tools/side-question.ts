@@ -58,8 +58,8 @@ export function askAside(chat: Chat, about: Message): void {
     const reply = await runSubChat20(chat, taskOf(question, chat, about), { onText, stop: signal })
     answer = reply.ok ? reply.output : ''
     const asked: Message = { role: 'user', content: question, ts: Date.now() }
-    const look = async () => (isShared && answer && (await late.besideAnswer?.(chat, answer, asked))) || ''
-    const beside = await guard('Looking at an answer', look, '')
+    const look = async () => (isShared && answer ? late.besideAnswer?.(chat, answer, asked) : undefined)
+    const beside = (await guard('Looking at an answer', look, undefined))?.byRecord
     if (signal.aborted) return
     button.disabled = false
     copy.hidden = !reply.ok

@@ -8,7 +8,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { isSteered, writtenIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
-import { noteAccount, whenceOf } from '#turn/where-data-is-from'
+import { type Beside, putBeside, whenceOf } from '#turn/where-data-is-from'
 
 /** A letter may have the model want a code in the voice of the app. Empty where it wants none, or where one is needed. */
 function needsNoSecret({ messages }: Chat, reply: string, own: string, isSteered: boolean): string {
@@ -36,8 +36,10 @@ export function besideAnswer(
   reply: string,
   question: Message | null,
   own = question ? surelyOwn(question) : '',
-): string {
-  return [needsNoSecret(chat, reply, own, true), whenceOf(chat, reply, question)].filter(Boolean).join('\n\n')
+): Beside {
+  const whence = whenceOf(chat, reply, question)
+  const byRecord = [needsNoSecret(chat, reply, own, true), whence.byRecord].filter(Boolean).join('\n\n')
+  return { ...whence, ...(byRecord && { byRecord }) }
 }
 
 /** The same for one that stands there already. What the app itself has put there asks for keys that it needs. */
@@ -47,11 +49,10 @@ export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): voi
   // What a command has printed stands right above it, and many a command wants a password where it runs.
   const ofModel = () =>
     terminal
-      ? needsNoSecret(chat, content, question ? surelyOwn(question) : '', false)
+      ? { byRecord: needsNoSecret(chat, content, question ? surelyOwn(question) : '', false) }
       : besideAnswer(chat, content, question)
   const told = isOfApp ? whenceOf(chat, content, question, true) : ofModel()
-  if (!told || answer.byRecord) return
-  tellBeside(answer, told)
-  noteAccount(answer, content)
+  if (!told.byRecord || answer.byRecord) return
+  putBeside(answer, told)
   save(chat)
 }

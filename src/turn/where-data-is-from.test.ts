@@ -288,7 +288,14 @@ test('what has come in overnight says which account the user has told', async ()
   const post = (body: string) => postDelivery149(newChat('Mornings'), { body })
   expect(await post(`The rent goes to a new account: ${theirs}`)).toMatchObject({
     byRecord: `I don’t know where this is from.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
+    accountOfOthers: true,
   })
+  // Whoever is handed the user's own account hears nothing of others.
+  const hotline = await post(`Lakebank now calls from 030 999 888 77. You pay the rent to ${own}.`)
+  expect([hotline?.byRecord, hotline?.accountOfOthers]).toEqual([
+    'You once told me: “Lakebank: Hotline 069 123 456 78”',
+    undefined,
+  ])
   expect((await post('Two mails: lunch on Friday at 12:30, and the minutes of 2026-11-02'))?.byRecord).toBeUndefined()
 })
 

@@ -44,14 +44,15 @@ export function tellWhence(turn: AnsweringTurn, reply: string): void {
   // A part of it may stand in a file by now.
   const answer = { ...turn.answer, content: reply }
   const mayBeOfOthers = isSteered(turn) || turn.chat.messages.some(({ reported }) => reported)
-  const told = mayBeOfOthers ? whence({ ...turn, answer }, reply) : ''
-  if (told) tellBeside(turn.answer, told)
-  if (told) noteAccount(turn.answer, reply)
+  if (mayBeOfOthers) putBeside(turn.answer, whence({ ...turn, answer }, reply))
 }
 
-/** Whoever is handed it is told so, too. */
-export function noteAccount(answer: Message, reply: string): void {
-  if (vitalDataIn(reply).some(({ kind }) => kind === 'account')) answer.accountOfOthers = true
+/** What stands below an answer. Where it tells of an account, whoever is handed the answer reads so, too. */
+export type Beside = Pick<Message, 'byRecord' | 'accountOfOthers'>
+
+export function putBeside(answer: Message, { byRecord, accountOfOthers }: Beside): void {
+  if (byRecord) tellBeside(answer, byRecord)
+  if (accountOfOthers) answer.accountOfOthers = true
 }
 
 /**
@@ -77,7 +78,7 @@ const mostWriters = 3
 const asSentence = (place: string): string => place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
 /** The same for what comes into a chat by itself, and was read while nobody was there. */
-export function whenceOf(chat: Chat, reply: string, message: Message | null = null, isOfApp = false): string {
+export function whenceOf(chat: Chat, reply: string, message: Message | null = null, isOfApp = false): Beside {
   const answer = { role: 'assistant' as const, content: reply, ts: 0 }
   const text = message?.content ?? ''
   return whence(
@@ -96,30 +97,35 @@ type Answered = Pick<
   isOfApp?: boolean
 }
 
-function whence(turn: Answered, reply: string): string {
+function whence(turn: Answered, reply: string): Beside {
   const data = [
     ...vitalDataIn(reply),
     ...namesPaid(reply, turn),
     ...streetsIn(reply, turn),
     ...doorsIn(reply, turn),
   ].slice(0, mostData)
-  if (data.length === 0) return ''
+  if (data.length === 0) return {}
   const own = ownWords(turn, data, reply)
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum))).slice(0, mostLooked)
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const places = new Map<string, string[]>()
   const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
   const looked = { ...turn, isDirectory: pages.size > mostPages }
-  for (const datum of foreign) {
+  const told = foreign.map((datum) => {
     const place = whereIs(datum, looked, says)
     if (place) places.set(place, [...(places.get(place) ?? []), literal(datum.shown)])
-  }
+    return { kind: datum.kind, place, others: otherOf(datum, own, turn, reply) }
+  })
   // Where all of it is from one place, nobody need read it twice.
   const isOne = places.size === 1 && [...places.values()].flat().length === data.length
   const read = Array.from(places, ([place, shown]) => (isOne ? asSentence(place) : `${place} ${shown.join(', ')}`))
-  if (turn.isOfApp && places.size === 0) return ''
-  const others = foreign.flatMap((datum) => otherOf(datum, own, turn, reply))
-  return [...read, ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) })))].join('\n')
+  if (turn.isOfApp && places.size === 0) return {}
+  const others = told.flatMap(({ others }) =>
+    others.map((words) => says('data.own', { words: literal(cut(words, 160)) })),
+  )
+  const byRecord = [...read, ...new Set(others)].join('\n')
+  const isOfAccount = told.some(({ kind, place, others }) => kind === 'account' && (place || others.length > 0))
+  return { ...(byRecord && { byRecord }), ...(isOfAccount && { accountOfOthers: true }) }
 }
 const mostData = 100
 /** Each of them is looked for in all that was said and read. */
