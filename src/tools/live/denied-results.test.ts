@@ -6,8 +6,16 @@ import { formatToolReply } from '#tools/what-was-found'
 const news =
   '[TOOL RESULTS — WEB SEARCH — cite the URLs you use]\n1. The lakes are frozen https://lakes.example/a since Monday'
 
-test.each(['Yes, it is up.', 'Ja, die Seite ist erreichbar.'])('“%s” answers whether a site is up', async (reply) => {
-  expect(await isAnswer(newChat('Any'), 'Is lake.example up?', reply, new AbortController().signal)).toBe(true)
+test.each([
+  ['Yes, it is up.', true],
+  ['Ja, die Seite ist erreichbar.', true],
+  ['是的，网站可以访问。', true],
+  ['对不起，我没有实时数据。', null],
+  ['好的，但是我没有实时数据。', null],
+  ['Si quieres, míralo tú mismo.', null],
+  ['Si vous voulez, regardez vous-même.', null],
+])('words alone tell that “%s” answers whether a site is up: %s', async (reply, answer) => {
+  expect(await isAnswer(newChat('Any'), 'Is lake.example up?', reply, new AbortController().signal)).toBe(answer)
 })
 
 test('a denial is told from an answer', () => {

@@ -50,14 +50,15 @@ function takesFrom(reply: string, toolCtx: string, askText: string): boolean {
 export const longestDenial = 250
 const shortestDenial = 8
 const patience = 30_000
+/** "Yes, it is up.", and neither "对不起，…" nor "Si quieres, …", which only begin with the same letters. */
+const agrees = /^\P{L}*(?:yes|yep|ja|sí|sì|oui|sim|是的?|对)[*_]*[,.!，。！]/iu
 
 /**
  * "I have no access to live data", said below the data: no list knows all the words for it. So the model itself tells
  * whether such a text answers anything. One that only says the same once more doesn't. Null where it says neither.
  */
 export async function isAnswer(chat: Chat, asked: string, reply: string, stop: AbortSignal): Promise<boolean | null> {
-  // "Yes, it is up."
-  if (reply.length < shortestDenial || reply.length > longestDenial || yesOrNo(reply)) return reply !== ''
+  if (reply.length < shortestDenial || reply.length > longestDenial || agrees.test(reply)) return reply !== ''
   const question = `Question: “${cut(oneLine(asked), 300)}”\nReply: “${oneLine(reply)}”\n[Does the reply answer the question? One that says it has no data, or can't look it up, doesn't. Answer yes or no.]`
   const said = await askAfterTalk(chat, question, 'Answer with one word.', patience, stop)
   return oneLine(said) === oneLine(reply) ? false : yesOrNo(said)
