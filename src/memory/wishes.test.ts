@@ -149,7 +149,11 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish('Nimm die eggs wieder von der Liste runter')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
   expect(wish('Ajoute à la liste du lait et du beurre')?.text).toBe('- lait\n- beurre')
-  for (const text of ['Ajoute à la liste de l’école', 'Mets-les sur la liste du bureau'])
+  for (const text of [
+    'Ajoute à la liste de l’école',
+    'Mets-les sur la liste du bureau',
+    'Ajoute à la liste des invités Paul',
+  ])
     expect(wish(text)).toBeUndefined()
   // A household has one list for the shop, and a list that isn't there yet is called as it was said.
   expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Shopping list', text: '- Milch' })
