@@ -75,8 +75,7 @@ export function siteAsked(text: string): string {
   const rest = text.replace(site, ' ')
   const first = firstOf(said(rest).pieces, 'and')
   // "Opening hours museum.example", in a hurry
-  const isShort =
-    says(rest, ...ofPlace) && said(rest).pieces.length <= 5 && !isToldAsOrder(rest) && !/[.!]\s*$/.test(text)
+  const isShort = tellsPlace(rest) && said(rest).pieces.length <= 5 && !isToldAsOrder(rest) && !/[.!]\s*$/.test(text)
   // "Rate the lamp" gives stars, and asks for none.
   const isRated = /^rate$/i.test(first?.text ?? '')
   // "Was steht auf" asks, and "show me" may only want it open.
@@ -93,9 +92,7 @@ export function siteAsked(text: string): string {
   if (ofTrust.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
   const beside = questionBeside(text, site)
   if (beside !== null) return isQuestion(beside) && !isToldAsOrder(beside) ? site : ''
-  return isFirst || leadsTo(site, text) || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open'))
-    ? site
-    : ''
+  return isFirst || leadsTo(site, text) || tellsPlace(rest) || (says(rest, 'open') && !is(first, 'open')) ? site : ''
 }
 
 /**
@@ -130,6 +127,8 @@ function beginsWith(site: string, text: string): boolean {
 
 /** What a place tells of itself. */
 const ofPlace: readonly Mark[] = ['price', 'fresh', 'venue', 'ticket', 'contact']
+/** A price may stand behind "at", and so does a town. */
+const tellsPlace = (text: string) => said(text).pieces.some((piece) => is(piece, ...ofPlace) && !is(piece, 'little'))
 const leadsToSite =
   /(?<!\p{L})(?:(?:at|on|according to|auf|bei|laut|en|según|sur|chez|selon|à|a|ad|su|secondo|em|segundo)(?:\s+(?:the|der|dem|la|le|les|el|il|lo|o))?|im|beim|au|aux|dans le|al|allo|alla|nel|nella|sul|sulla|no|na|ao)\s+$/iu
 /** What is done with the answer, or elsewhere. */

@@ -509,6 +509,8 @@ test.each(
   - | Remind me to check the price at museum.example tomorrow
   - | Check the price at museum.example every morning
   - | Is museum.example down?
+  - | Meeting with Ann at lake.example on Friday at 8
+  museum.example | Opening hours museum.example
   - | rate the lamp i bought on lamps.example with 4 stars
   - | Write a mail to info@museum.example and ask what the entry costs
   - | How do I write a function in asp.net?
