@@ -1,8 +1,9 @@
 import { readFileSync } from 'node:fs'
 import { strToU8, zipSync } from 'fflate'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { readSheets, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
 import { readSlides } from '#files/office/slides'
+import { unseenOnSlides } from '#files/office/unseen-on-slides'
 import { readPrintedWord, readWord } from '#files/office/word'
 import { readWorkedOut } from '#files/office/worked-out'
 
@@ -452,3 +453,18 @@ test.each<[string, string, string | undefined, Record<string, string>?]>([
     expect([read.text.includes(secret), read.unseen]).toEqual([true, unseen])
   },
 )
+
+test('the layout that slides share is unpacked once', () => {
+  const parts: Record<string, string> = themed('')
+  parts['ppt/slides/_rels/slide2.xml.rels'] = parts['ppt/slides/_rels/slide1.xml.rels']!
+  const bytes = vi.fn((path: string) => strToU8(parts[path]!))
+  const office = {
+    paths: Object.keys(parts),
+    has: (path: string) => path in parts,
+    part: (path: string) => [bytes(path)],
+  }
+  const unseenOn = unseenOnSlides({ ...office, bytes }, '')
+  for (const slide of ['slide1', 'slide2'])
+    expect(unseenOn(`ppt/slides/${slide}.xml`, `<p:sld>${shape('', fill('FFFFFF'))}</p:sld>`)).toBe(secret)
+  expect(bytes.mock.calls.filter(([path]) => path === 'ppt/l.xml')).toHaveLength(1)
+})

@@ -3,6 +3,7 @@ import { elementsOf } from '#files/xml'
 import { decodeEntities } from '#rules/media/model-sees'
 import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
 import { oneLine, safely } from '#rules/text'
+import { remembered } from '#rules/worked-out-once'
 
 /** Left, top, right, bottom. */
 type Box = readonly [number, number, number, number]
@@ -99,13 +100,17 @@ interface Frame {
 
 const usualColours = { bg1: 'white', lt1: 'white' }
 
-function frameOf(office: OfficePackage, slide: string): Frame {
-  const next = (path: string, kind: string) =>
-    [...relationsOf(office, path).values()].find(({ type }) => type.endsWith(`/${kind}`))?.path ?? ''
+const nextOf = (office: OfficePackage, path: string, kind: string): string =>
+  [...relationsOf(office, path).values()].find(({ type }) => type.endsWith(`/${kind}`))?.path ?? ''
+
+function frameOf(office: OfficePackage, layout: string): Frame {
   const textOf = (path: string) => (path ? new TextDecoder().decode(office.bytes(path, mostOfFrame) ?? undefined) : '')
-  const layout = next(slide, 'slideLayout')
-  const master = next(layout, 'slideMaster')
-  const [inLayout, inMaster, theme] = [layout, master, next(master, 'theme')].map(textOf) as [string, string, string]
+  const master = nextOf(office, layout, 'slideMaster')
+  const [inLayout, inMaster, theme] = [layout, master, nextOf(office, master, 'theme')].map(textOf) as [
+    string,
+    string,
+    string,
+  ]
   const colours = new Map(Object.entries(usualColours))
   const named = between(theme, '<a:clrScheme', '</a:clrScheme>').matchAll(/<a:(\w+)>\s*(<a:\w+Clr [^>]*>)/g)
   for (const [, name, colour] of named) colours.set(name!, colourIn(colour!, new Map()) ?? '')
@@ -118,6 +123,8 @@ function frameOf(office: OfficePackage, slide: string): Frame {
   }
 }
 const mostOfFrame = 5_000_000
+/** Most slides share a few of them. */
+const mostFrames = 10
 
 function groundOf(xml: string, colours: Colours): string | undefined {
   const said = between(xml, '<p:bg>', '</p:bg>')
@@ -130,8 +137,9 @@ function groundOf(xml: string, colours: Colours): string | undefined {
 export function unseenOnSlides(office: OfficePackage, main: string): (path: string, xml: string) => string {
   const [size] = safely(() => elementsOf(office.part(main), 'sldSz'), [])
   const [width, height] = [Number(size?.cx ?? Infinity), Number(size?.cy ?? Infinity)]
+  const frameBy = remembered((layout) => frameOf(office, layout), mostFrames)
   return (path, xml) => {
-    const { colours, things, ground } = frameOf(office, path)
+    const { colours, things, ground } = frameBy(nextOf(office, path, 'slideLayout'))
     const paper = groundOf(xml, colours) ?? ground
     const placeOf = ({ place }: Thing) => (place ? things.findLast((one) => one.place === place) : undefined)
     const own = thingsIn(xml, colours).map((thing) => {

@@ -193,11 +193,10 @@ function showText(page: Page, glyphs: Glyph[]): void {
 const isAt = (x: number, y: number, box: Box) => x >= box[0] && x <= box[2] && y >= box[1] && y <= box[3]
 /** Where the small letters of a line are. */
 const middleOf = ([left, bottom, right, top]: Box) => [(left + right) / 2, bottom + (top - bottom) / 3] as const
-/** Most of it, since words may go on past the edge of the page. */
-const isWithin = (word: Box, box: Box) => {
-  const [left, , right] = common(word, box)
-  const [, y] = middleOf(word)
-  return right - left > (word[2] - word[0]) / 2 && y >= box[1] && y + (word[3] - word[1]) / 6 <= box[3]
+/** Most of it, since words may go on past the edge of the page. A map has thousands of words, each of them held against thousands of boxes. */
+function isWithin([left, bottom, right, top]: Box): (box: Box) => boolean {
+  const [line, middle, half] = [bottom + (top - bottom) / 3, (bottom + top) / 2, (right - left) / 2]
+  return (box) => line >= box[1] && middle <= box[3] && Math.min(right, box[2]) - Math.max(left, box[0]) > half
 }
 
 /** In letters: a stamp, and a line at the foot of the page. */
@@ -209,11 +208,14 @@ function looked({ words, painted }: Page): Word[] {
   const colours = new Set(['white', ...plain.map(({ ground }) => ground)])
   return words.map((word, place) => {
     const { box, look } = word
-    const isCovered = plain.some((one) => one.after > place && isWithin(box, one.box))
-    if (look.isGone || isCovered) return { ...word, look: { ...look, isGone: true } }
+    // Whatever was painted before the word, and before all that, lies below it.
+    const isIn = isWithin(box)
+    const last = plain.findLast((one) => one.after <= place || isIn(one.box))
+    if (look.isGone || (last && last.after > place)) return { ...word, look: { ...look, isGone: true } }
     if (!colours.has(look.colour ?? '')) return word
-    const behind = painted.findLast((one) => one.after <= place && isAt(...middleOf(box), one.box))
-    return behind ? { ...word, look: { ...look, ground: isWithin(box, behind.box) ? behind.ground : unclear } } : word
+    const [x, y] = middleOf(box)
+    const behind = painted.findLast((one) => one.after <= place && isAt(x, y, one.box))
+    return behind ? { ...word, look: { ...look, ground: isIn(behind.box) ? behind.ground : unclear } } : word
   })
 }
 
