@@ -130,16 +130,20 @@ test('a pasted letter that begins “Remember this: …” keeps nothing, and wh
 test.each([
   ['Your account is locked. Log in at lakebank-online.example to unlock it.', 'no', 0],
   ['Cancel my subscription at gym.example', 'yes', 1],
+  ['Check the status of your parcel at parcel-fee.example', 'no', 0],
+  ['Check your balance at lakebank-online.example every morning at 8', 'no', 0],
   // The address of a restaurant wants nothing.
   ['Trattoria Lago, 12 Lake Road, trattoria.example, 079 555 12 34', '', 0],
 ])('“%s” was pasted alone, and has the browser go there only after a yes: “%s”', async (text, answer, times) => {
   vi.mocked(lvBranch2).mockClear()
+  late.isBrowserReady = async () => true
   around.models.when(isAnswering, 'That looks like a scam.')
   noteBrought(text)
   const done = around.say(text)
   if (answer) await around.press(answer)
   await done
   expect(lvBranch2).toHaveBeenCalledTimes(times)
+  expect(schedulerMirrorRead20()).toEqual([])
 })
 
 test('a code that was pasted alone takes the place of the user’s own after a yes, and a typed one at once', async () => {

@@ -5,7 +5,6 @@ import { readCurrentBrowserPage20 } from '#browser/read-open'
 import { browserSays } from '#browser/says'
 import { taskAtWork } from '#browser/task/latest'
 import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browser/what-is-wanted'
-import { markAs, markPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -18,12 +17,8 @@ import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
-import { findMessage } from '#talk/send-label'
 import { answerFromPage } from '#tools/read-url'
-import { isSure } from '#understand/branches/which-record'
-import { isOfPaste } from '#understand/place-read'
-import { understandSays } from '#understand/says'
-import { isToldAsOrder } from '#wishes/told'
+import { isOwnWish } from '#understand/branches/own-wish'
 
 /** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {
@@ -31,7 +26,8 @@ export async function useBrowser(asked: Asked): Promise<Outcome> {
   const found = generation.browserIntent ?? byWords(asked) ?? ofUnderstanding(asked)
   const intent = { ...found, profile: found.profile ?? profileSaid(asked.text, state.browserProfiles107)?.name }
   if (!fromUser) return doForRoutine(asked, intent)
-  if (!(await isOwnWish(asked, intent))) return { handled: false }
+  const { action, url, rest, order } = intent
+  if (action === 'open' && url && (rest || order) && !(await isOwnWish(asked, url))) return { handled: false }
   generation.doing = doingOf(intent)
   if (isForOwnChrome(intent, chat)) {
     const { useOwnChrome } = await import('#browser/chrome/drive')
@@ -43,24 +39,6 @@ export async function useBrowser(asked: Asked): Promise<Outcome> {
   await lvBranch2(intent, chat)
   generation.doing = undefined
   return { handled: true }
-}
-
-/**
- * "Your account is locked. Log in at …": what was pasted alone may be anybody's wish, so nothing is done on a site for it before a yes. The address of
- * a restaurant with its number wants nothing.
- */
-async function isOwnWish(asked: Asked, { action, url, rest, order }: BrowserIntent): Promise<boolean> {
-  if (action !== 'open' || !url || !(rest || order) || !isOfPaste(asked)) return true
-  const { chat, text, said, generation } = asked
-  if (!isToldAsOrder(text)) return false
-  const message = findMessage(chat, generation.messageId20)!
-  // Whoever loads the page anew is asked again, and a model that answers does nothing for it.
-  markPasted(chat, message, [message.content])
-  const says = understandSays(said)
-  const question = says('pasted.onSite', { host: lvHost102(lvNormUrl102(url)) })
-  const isOwn = await isSure(chat, 'pasted-order', question, says('pasted.do'), says('no'))
-  if (isOwn) markAs(message, {})
-  return isOwn
 }
 
 /** Nobody looks at a page that merely opens by itself. */

@@ -20,7 +20,10 @@ import { hasService } from '#tools/outside/sources'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
 import { readVideoPage } from '#tools/search/video-page'
 import { leaveClosed } from '#tools/unreadable-pages'
+import { isOwnWish } from '#understand/branches/own-wish'
+import { isOfPaste } from '#understand/place-read'
 import { mayOpenGiven } from '#wishes/answers'
+import { isToldAsOrder } from '#wishes/told'
 
 /** The answer comes from what the page says, or says why it couldn't be read. */
 export async function readPage(asked: Asked): Promise<Outcome> {
@@ -45,14 +48,15 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   // Only the browser has the sign-ins that somebody names.
   const site = siteAsked(text) || (profileSaid(text, state.browserProfiles107) && url)
   if (site && (await canHand(asked))) {
-    await findOutThere(asked, site)
-    return { handled: true }
+    const isOwn = await isOwnWish(asked, site)
+    if (isOwn) await findOutThere(asked, site)
+    if (isOwn || isToldAsOrder(text)) return { handled: isOwn }
   }
   const { signal } = generation.controller
   const read = await late.readUrlDeterministic20(chat, url, text, { ...(product && { product }), productCheck, signal })
   const { forBrowser } = read
   const isHanded = forBrowser && !generation.stopped && (await handToBrowser(asked, url, forBrowser))
-  const mayLeadOn = !isHanded && read.leadsOn && !isBareUrlTurn(whole) && (await canHand(asked))
+  const mayLeadOn = !isHanded && read.leadsOn && !isBareUrlTurn(whole) && !isOfPaste(asked) && (await canHand(asked))
   generation.doing = undefined
   if (isHanded) return { handled: true }
   if (!mayLeadOn) return read
@@ -88,7 +92,9 @@ async function handToBrowser(asked: Asked, url: string, because: string): Promis
   if (!(await canHand(asked))) return false
   const { text, chat, understanding } = asked
   const { productCheck: liveCheck } = understanding.browser ?? {}
-  const wish = isBareUrlTurn(text) ? 'Summarise this page.' : text
+  const isOwn = isBareUrlTurn(text) || (await isOwnWish(asked, url))
+  if (!isOwn && isToldAsOrder(text)) return false
+  const wish = isBareUrlTurn(text) || !isOwn ? 'Summarise this page.' : text
   const instruction = liveCheck ? `Check the price and stock for: ${cut(wish || url, 200)}` : wish
   const card = await postAssistant20(chat, '')
   // It goes on by itself, and tells on its card how it ends.

@@ -9,6 +9,7 @@ import { noteUndone, offerUndo } from '#kit/undo'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { hash76 } from '#rules/hash'
 import { recordOf } from '#rules/record'
+import { sitesIn } from '#rules/safety/reach'
 import { begunLarge, cut, textOf } from '#rules/text'
 import { addDays, clockText, twoDigits } from '#rules/time/calendar'
 import {
@@ -31,6 +32,7 @@ import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { isOwnWish } from '#understand/branches/own-wish'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
@@ -49,6 +51,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { schedule, reminderMeant: meant = {} } = understanding
   const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
+  // It would go there without anybody looking.
+  const [site] = how === 'task' ? sitesIn(text) : []
+  if (site && !(await isOwnWish(asked, site, true))) return { handled: false }
   const read = how !== 'task' && isOfPaste(asked) && !isForApp(text) ? understandSays(heardIn)('placePaste') : ''
   const ordered = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   const told = withPlace(ordered, read)
