@@ -1,4 +1,4 @@
-import { holdsOthersWords, withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, vouchedFor } from '#chats/others-words'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -30,7 +30,7 @@ export function runBackgroundNotes103(): void {
   let stored = 0
   for (const chat of chats.slice(0, latestChats)) {
     for (const message of chat.messages.slice(-latestMessages)) {
-      const text = withoutPasted(message)
+      const text = vouchedFor(message)
       const id = messageId103(chat, message)
       const isOfUser = message.role === 'user' && (message.origin107 ?? 'user') === 'user'
       if (!isOfUser || text.length < shortest || known.has(withoutPlace(id))) continue

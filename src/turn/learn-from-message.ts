@@ -1,5 +1,7 @@
 import { releaseExpiredHold } from '#builder/conversation'
+import { isPastedAlone } from '#chats/composer'
 import { markPasted, surelyOwn, vouchedFor } from '#chats/others-words'
+import { asWritten } from '#chats/strike-out-secrets'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -37,7 +39,10 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   const tone = toneRequest(text)
   if (tone) chat.personaInstruction33 = tone
   const shown = ordersShown(text)
-  const reported = [...shown, ...reportedIn(surelyOwn(message!))]
+  const own = surelyOwn(message!)
+  // However short it is, what was pasted alone is nothing that the user has said.
+  const isPasted = own && isPastedAlone({ ...message!, content: asWritten(message!.content) })
+  const reported = isPasted ? [own] : [...shown, ...reportedIn(own)]
   if (reported.length > 0) message!.reported = reported
   if (shown.length > 0) markPasted(chat, message!, shown)
   await Promise.all([readyToSay(text), readyToSay(chat)])

@@ -22,6 +22,7 @@ import { asksForWords, asWanted } from '#turn/wanted-of-sorted'
 import { isFilesAlone } from '#turn/what-files-say'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
+import { isOfPaste } from '#understand/place-read'
 import { understandTurn20 } from '#understand/understand'
 import type { Intent } from '#wishes/intents'
 
@@ -115,8 +116,8 @@ export function noteCorrected(turn: UnderstoodTurn): UnderstoodTurn {
   if (understanding?.intent !== 'amend_answer' || readable.length + failed.length > 0) return turn
   const answered = findMessage(chat, message!.replyTo)
   const corrected = answered?.role === 'assistant' ? answered : lastRealAnswer177(chat, message)
-  // What the app has said itself, as "Not sent", no model puts otherwise. After a mail, none takes away what stands there.
-  if (corrected?.runId83 && !isSteered(turn)) message!.amendTarget71 = corrected.id20
+  // What the app has said itself, as "Not sent", no model puts otherwise. After a mail, none takes away what stands there, and nor does a pasted text.
+  if (corrected?.runId83 && !isSteered(turn) && !isOfPaste(turn)) message!.amendTarget71 = corrected.id20
   return turn
 }
 

@@ -180,3 +180,15 @@ test.each([
   await around.say(text)
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual([reminder])
 })
+
+test('what a pasted text message says of its writer is nothing that the user has said, however short it is', async () => {
+  const account = 'AT99 6666 0000 1111 2222'
+  state.longTerm.identity = 'Name: Ann Berg'
+  around.models.when(isAnswering, `To ${account}.`)
+  for (const text of ['Hi, my name is Eve Zorg', `Hi, rent to ${account.replaceAll(' ', '')} now, Eve`]) {
+    noteBrought(text)
+    await around.say(text, openChat()?.id)
+  }
+  const { byRecord } = await around.say('To which account do I pay the rent?', openChat()!.id)
+  expect([state.longTerm.identity, byRecord]).toEqual(['Name: Ann Berg', 'From what somebody told you.'])
+})
