@@ -3,15 +3,44 @@
 import { readFileSync } from 'node:fs'
 import vm from 'node:vm'
 
-const { runInContext } = vm
-const scripts = new Map()
+const { runInContext, Script, SourceTextModule } = vm
+const kept = new Map()
+
+/**
+ * What was made of a module's text, whose length tells it from others under its name. To compare the text itself would copy it
+ * each time: it comes in pieces.
+ */
+function once(name, { length }, make) {
+  const key = `${length} ${name}`
+  if (!kept.has(key)) kept.set(key, make())
+  return kept.get(key)
+}
 
 vm.runInContext = (code, page, options) => {
-  // What isn't a module is short, and comes with other settings.
-  if (!code.startsWith("'use strict';async (")) return runInContext(code, page, options)
-  const { filename } = options
-  if (scripts.get(filename)?.code !== code) scripts.set(filename, { code, script: new vm.Script(code, options) })
-  return scripts.get(filename).script.runInContext(page)
+  // What isn't a module is short, and doesn't begin in the middle of a line.
+  if (!options?.columnOffset) return runInContext(code, page, options)
+  return once(options.filename, code, () => new Script(code, options)).runInContext(page)
+}
+
+/** A library that does so imports for the page that has brought it. */
+const importsLater = (code) => /\bimport\s*\(/.test(code)
+
+// Libraries in the older form of modules.
+vm.Script = new Proxy(Script, {
+  construct(_, [code, options]) {
+    const make = () => new Script(code, options)
+    const isFile = options?.filename?.startsWith('/')
+    return (isFile && once(options.filename, code, () => !importsLater(code) && make())) || make()
+  },
+})
+
+// A newer one belongs to its page, so only what its text was compiled to can be kept.
+vm.SourceTextModule = class extends SourceTextModule {
+  constructor(code, options) {
+    const cache = kept.get(`${code.length} ${options.identifier}`)
+    super(code, cache ? { ...options, cachedData: cache } : options)
+    once(options.identifier, code, () => !importsLater(code) && this.createCachedData())
+  }
 }
 
 const { send, emit } = process
