@@ -22,7 +22,7 @@ addSettings(
     group: 'assistant',
     place: 2,
     value: () => answererOf(choosingFor()).name,
-    words: 'connect address key endpoint server language llm custom own picker preferred brain',
+    words: 'connect address api key endpoint server language llm custom own picker preferred brain',
     load: () => import('#assistant/models-screen'),
   },
   {

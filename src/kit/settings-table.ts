@@ -167,8 +167,10 @@ export function screenOfSection(section: string): ScreenRow | undefined {
 }
 
 /** For links: "settings-tasks104" is called "tasks". */
-export function screenCalled(name: string): ScreenRow | undefined {
-  return allScreens().find(({ id }) => id.replace(/^settings-|\d+$/g, '').toLowerCase() === name.toLowerCase())
+export const linkNameOf = ({ id }: Pick<Setting, 'id'>): string => id.replace(/^settings-|\d+/g, '').toLowerCase()
+
+export function settingCalled(name: string): Setting | undefined {
+  return Array.from(rows.values()).find((row) => linkNameOf(row) === name.toLowerCase())
 }
 
 export function allScreens(): ScreenRow[] {

@@ -43,7 +43,7 @@ const settings = {
   importChats76: async (data: unknown) => (await import('#settings/backup/chats-only')).importChats76(data),
   revokeShareLinks76: async () => (await import('#settings/clear-and-sign-out')).revokeShareLinks76(),
   openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
-  openSettings76: () => withFrame(({ openSettings76 }) => openSettings76()),
+  openSettings76: (find?: string) => withFrame(({ openSettings76 }) => openSettings76(find)),
   openSettingsScreen76: (id: string) => withFrame(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
   wireSettingsRows76: () =>
     void setTimeout(

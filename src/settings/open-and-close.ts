@@ -31,19 +31,19 @@ const lowers = new Map<string, () => void>()
 /**
  * Settings are one at two widths: on a phone a list over which a screen slides in, on a desk a window with the list at
  * its side. A screen is one element, which stands where it is looked at. It also opens by itself, from the rail or from
- * a command, and then leads back to the chats.
+ * a command, and then leads back to the chats. `find` is searched for there at once.
  */
-export function openSettings76(): void {
-  if (isWide()) openSettingsDesktop76()
-  else openPhoneList()
+export function openSettings76(find = ''): void {
+  if (isWide()) openSettingsDesktop76(find)
+  else openPhoneList(find)
 }
 
-function openPhoneList(): void {
+function openPhoneList(find = ''): void {
   const list = byId('settings')
   const isNew = !isScreenShown('settings')
   // The focus has the whole list laid out, so it comes when that is there.
   markShown(list)
-  byId<HTMLInputElement>('settingsHomeFilter189').value = ''
+  byId<HTMLInputElement>('settingsHomeFilter189').value = find
   if (isNew) fillHome()
   else syncSettingsHome76()
   syncAppearance76()
@@ -51,10 +51,10 @@ function openPhoneList(): void {
   list.querySelector('.screen-body')!.scrollTop = 0
 }
 
-export function openSettingsDesktop76(): void {
+export function openSettingsDesktop76(find = ''): void {
   closeSettings76()
   paint(byId('settingsNav'), deskList())
-  filterSettingsDesktop189('')
+  filterSettingsDesktop189(find)
   syncAppearance76()
   const desk = byId('settingsDesktop76')
   show(desk, closeSettingsDesktop76, () => endSearch() || stepBack(deskContent().firstElementChild?.id ?? ''))

@@ -2,6 +2,8 @@ import { expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
 import { wishes } from '#settings/wishes'
+import '#assistant/screens'
+import '#settings/screens'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
@@ -37,6 +39,59 @@ test.each([
   'Récupère le fichier dans mes conversations avec Zoé',
 ])('“%s” does not', (text) => {
   expect(ordered(text)).not.toContain('restore')
+})
+
+test.each([
+  'Open the settings',
+  'Open your settings',
+  'settings',
+  'Can you open the settings, please?',
+  'Öffne die Einstellungen',
+  'Zeig mir deine Einstellungen',
+  'Abre los ajustes',
+  'Ouvre les réglages',
+  'Apri le impostazioni',
+  'Abra as configurações',
+  '打开设置',
+])('“%s” opens those of the app', (text) => {
+  expect(ordered(text)).toEqual(['setting'])
+})
+
+test.each([
+  "Open my phone's settings",
+  'Open the settings of my router',
+  'Open the settings on github.com',
+  'Open the Windows settings',
+  "Don't open the settings",
+  'Did you open the settings?',
+  'My wife opened the settings',
+  'What are the best camera settings for snow?',
+  'Öffne die Einstellungen von meinem Router',
+  'Öffne die Einstellungen vom Handy',
+  'Ouvre les réglages de mon téléphone',
+  'How do I report a bug to GitHub?',
+  'Is there a newer version of Python?',
+  'Where do I put my API key in Python?',
+  'How do I set a picture as my home screen?',
+])('“%s” opens none of the app', (text) => {
+  expect(ordered(text)).not.toContain('setting')
+})
+
+test.each([
+  ['Something is broken here, I want to report a bug', 'report a bug', 'Report a problem'],
+  ['Is there a newer version of you?', 'newer version', 'App updates'],
+  ['Where do I put my API key?', 'API key', 'Models'],
+  ['Donne-moi une clé API', 'API key', 'Advanced → Public API'],
+  ['Was wartet gerade auf meine Zustimmung?', 'what waits for approval', 'Status'],
+  ['How do I get you on my home screen?', 'home screen', 'Add to Home Screen'],
+  ['¿Dónde están tus ajustes?', 'settings', 'vexora://settings'],
+])('“%s” is told its place', (text, sought, place) => {
+  freshState()
+  const chat = savedChat('a', [text])
+  const wish = wishes.find(({ name }) => name === 'setting')!
+  expect(read(text, chat).likely).toContain(wish)
+  expect(wish.isMeant!({ sought }, text, chat)).toBe(true)
+  expect(wish.act!({ sought }, chat)).toContain(place)
 })
 
 test.each([

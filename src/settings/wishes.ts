@@ -5,9 +5,12 @@ import { offerUndo } from '#kit/undo'
 import { tellingOf } from '#rules/language/languages'
 import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
 import { exportSettings131 } from '#settings/backup/file'
+import { isInstalling, isSettings, placesFor, wayTo } from '#settings/places'
 import { settingsSays } from '#settings/says'
 import { storedTheme76, type Theme } from '#settings/theme'
+import { saysOnly } from '#wishes/answers'
 import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 /** A model writes it in the language of the user at times. */
@@ -39,6 +42,32 @@ function resizeText(by: number, said: string): string {
 }
 
 export const wishes: Wish[] = [
+  {
+    name: 'setting',
+    told: {
+      sought:
+        'in English, what the user looks for in this app itself: its settings, report a bug, newer version, install, api key, waits for approval',
+    },
+    signs: ['settings', 'ownPlace'],
+    sure: ['open/show settings', 'settings'],
+    // What is being built, or open in the browser, has settings of its own.
+    isSure: (_, clause, chat) =>
+      (isToldAsOrder(clause) || saysOnly(clause, 'settings')) && !chat?.buildJob && !(chat && late.hasPage?.(chat.id)),
+    // "How do I report a bug to GitHub?"
+    isMeant: (_, message) => says(message, 'settings', 'ownPlace') && !says(message, 'site', 'program', 'device'),
+    isPossible: ({ sought = '' }) => isSettings(sought) || isInstalling(sought) || placesFor(sought).length > 0,
+    reads: () => true,
+    isOwnAnswer: true,
+    act({ sought = '' }, chat) {
+      const words = settingsSays(chat)
+      if (isSettings(sought)) {
+        if (isToldAsOrder(saidLast(chat))) late.openSettings76?.()
+        return words('places', { ways: wayTo() })
+      }
+      const places = placesFor(sought)
+      return places.length > 0 ? words('place', { ways: places.map(wayTo).join(', ') }) : words('install')
+    },
+  },
   {
     name: 'look',
     told: { look: 'dark, light or system: how the app is to look. Or larger or smaller: its text' },

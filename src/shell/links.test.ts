@@ -4,7 +4,7 @@ import { shownIn } from '#chats/message-row'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { allSettings, screenCalled, screensUnder } from '#kit/settings-table'
+import { allSettings, screensUnder, settingCalled } from '#kit/settings-table'
 import { openLink } from '#render/sealed-frame'
 import { appNames } from '#rules/app-names'
 import { wireLinks } from '#shell/links'
@@ -79,10 +79,15 @@ test('wherever the app sends somebody in Settings, there is that place', async (
   expect(ways.length).toBeGreaterThan(20)
   expect(ways.flatMap(([whole, way]) => (isThere(way!) ? [] : whole))).toEqual([])
   const links = texts.flatMap((text) => [...text.matchAll(/vexora:\/\/([a-z-]+)\)/g)].map(([, name]) => name!))
-  expect(links.filter((name) => !screenCalled(name))).toEqual([])
+  expect(links.filter((name) => !settingCalled(name))).toEqual([])
   const open = vi.fn()
   late.openSettingsScreen76 = open
   document.body.innerHTML = '<a href="vexora://tasks">Tasks</a>'
   document.querySelector('a')!.click()
   expect(open).toHaveBeenCalledWith('settings-tasks104')
+  // What it does is pressed there.
+  late.openSettings76 = open
+  document.body.innerHTML = '<a href="vexora://resetrow">News</a>'
+  document.querySelector('a')!.click()
+  expect(open).toHaveBeenLastCalledWith('Reset Vexora')
 })

@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { matches } from '#kit/screen-size'
-import { screenCalled } from '#kit/settings-table'
+import { isScreen, settingCalled } from '#kit/settings-table'
 import { openLink } from '#render/sealed-frame'
 
 declare global {
@@ -20,7 +20,7 @@ declare global {
   }
 }
 
-/** A screen, as answers name it. */
+/** A screen, or a row of Settings, as answers name it. */
 const ownPlace = /^vexora:\/\/([a-z-]+)$/i
 const connect = /^vexora:\/\/connect\?service=([a-z0-9-]+)$/i
 
@@ -51,9 +51,10 @@ function followLink(event: MouseEvent): void {
   const place = ownPlace.exec(address)?.[1]
   if (place) {
     event.preventDefault()
-    const screen = screenCalled(place)
-    if (screen) late.openSettingsScreen76?.(screen.id)
-    else late.openSettings76?.()
+    const row = settingCalled(place)
+    if (isScreen(row)) late.openSettingsScreen76?.(row.id)
+    // What a row does is pressed there: a model may have written the link.
+    else late.openSettings76?.(row?.title)
     return
   }
   // As the browser reads it: "//evil.example" is no place of this site.
