@@ -34,6 +34,33 @@ test.each([
 })
 
 test.each([
+  ...[
+    'Share this chat',
+    'How do I share this chat?',
+    'Teile diesen Chat',
+    'Comparte este chat',
+    'Partage cette discussion',
+  ],
+  ...['Condividi questa chat', 'Compartilhe esta conversa', '分享这个聊天'],
+])('“%s” leads to its link', async (text) => {
+  const chat = savedChat('a', [text])
+  const [order] = read(text).sure
+  expect(order?.wish.name).toBe('chat')
+  expect(await order!.wish.act!(order!.found, chat)).toContain('(vexora://share)')
+})
+
+test('a model hears of that where more is said, and what else is shared is no chat', () => {
+  const likely = (text: string) => read(text).likely.map(({ name }) => name)
+  expect(likely('Give me a link to this chat so I can send it to my sister')).toContain('chat')
+  for (const text of [
+    'Share my shopping list with Anna',
+    "Don't share this chat",
+    'Did Anna share this chat with Tom?',
+  ])
+    expect(wanted(text)).toEqual([])
+})
+
+test.each([
   ['I want to make a space about gardening', ['space']],
   ['make a space about our trip to Kenya', ['space']],
   ['Make a space about 2 cm wide between the lines', []],

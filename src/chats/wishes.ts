@@ -2,6 +2,7 @@ import { pinChat } from '#chats/chat'
 import { otherNamed } from '#chats/other-chat-named'
 import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
+import { sharePlace } from '#chats/shared-link'
 import { longestTitle } from '#chats/titles'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -80,14 +81,22 @@ export const wishes: Wish[] = [
   },
   {
     name: 'chat',
-    told: { way: 'rename, pin, unpin, archive or delete', which: 'this chat, or all chats', name: 'its new name' },
-    signs: ['talk rename', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'chats take', 'chats shelve'],
+    told: {
+      way: 'rename, pin, unpin, archive, delete, or share: a link to it',
+      which: 'this chat, or all chats',
+      name: 'its new name',
+    },
+    signs: [
+      ...['talk rename', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'talk pass'],
+      ...['chats take', 'chats shelve'],
+    ],
     sure: [
       ...['rename talk what?', 'take talk', 'pin talk', 'unpin talk', 'shelve talk', 'take chats', 'shelve chats'],
       ...['= talk take asks', '= talk rename asks', '= talk shelve asks', '= talk pin asks'],
+      ...['pass talk', '= talk pass asks'],
     ],
     isSure: ({ what = '', place }, clause) =>
-      isName(what) && (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin')),
+      isName(what) && (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin', 'pass')),
     // Then it only tells the way, and nothing is lost.
     needsNoOrder: ({ place }) => place !== undefined,
     reads: (found: Found) => found.way !== undefined && changeIn(found) === null,
@@ -95,6 +104,8 @@ export const wishes: Wish[] = [
     act(found, chat) {
       const words = chatsSays(chat)
       const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+      const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
+      if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
       if (isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
       const change = changeIn(found)
       if (!change) return words('way.one')

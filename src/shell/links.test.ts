@@ -2,6 +2,7 @@ import { readdirSync, readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shownIn } from '#chats/message-row'
 import { newChat } from '#chats/new-chat'
+import { sharePlace } from '#chats/shared-link'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { allSettings, screensUnder, settingCalled } from '#kit/settings-table'
@@ -90,4 +91,11 @@ test('wherever the app sends somebody in Settings, there is that place', async (
   document.body.innerHTML = '<a href="vexora://resetrow">News</a>'
   document.querySelector('a')!.click()
   expect(open).toHaveBeenLastCalledWith('Reset Vexora')
+})
+
+test('the link that an answer gives to share its chat opens both ways of doing so', async () => {
+  document.body.innerHTML = `<div class="message"><a href="${sharePlace}">Share</a></div>`
+  shownIn.set(document.querySelector('.message')!, { message: chat.messages.at(-1)!, chat })
+  document.querySelector('a')!.click()
+  await vi.waitFor(() => expect(document.querySelector('[data-share-saved]')).not.toBeNull())
 })

@@ -1,5 +1,7 @@
 import { isMadeUp } from '#chats/made-up-address'
 import { shownIn } from '#chats/message-row'
+import { sharePlace } from '#chats/shared-link'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { notify20 } from '#kit/notices'
@@ -37,6 +39,16 @@ function isOfModel(link: Element, address: string): boolean {
   return isMadeUp(address, shown?.chat ?? (row && openChat()), shown?.message)
 }
 
+/** What was said before that answer is what somebody else is to read. */
+async function shareFrom(link: HTMLElement): Promise<void> {
+  const row = link.closest<HTMLElement>('.message')
+  const { chat, message } = (row && shownIn.get(row)) ?? {}
+  if (!row || !chat || !message) return
+  const before = chat.messages.findLast((one) => one.role === 'assistant' && one !== message)
+  const { showShareChooser159 } = await import('#chats/share')
+  showShareChooser159(link, chat, before ?? message, row)
+}
+
 /** Only the app's own links, and in the Android app the web's, go another way than the browser would take them. */
 function followLink(event: MouseEvent): void {
   const link = (event.target as Element | null)?.closest?.<HTMLAnchorElement>('a[href]')
@@ -47,6 +59,10 @@ function followLink(event: MouseEvent): void {
     event.preventDefault()
     late.openConnDetail64?.(service)
     return
+  }
+  if (address === sharePlace) {
+    event.preventDefault()
+    return void guard('Sharing a chat from its answer', () => shareFrom(link), undefined)
   }
   const place = ownPlace.exec(address)?.[1]
   if (place) {
