@@ -2,6 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
 import { wishes } from '#settings/wishes'
+import '#agents/screens'
 import '#assistant/screens'
 import '#settings/screens'
 import { read } from '#wishes/read'
@@ -105,4 +106,16 @@ test.each([
   state.chats.a = chat
   await wishes.find(({ name }) => name === 'backup')!.act!({ what }, chat)
   expect(vi.mocked(downloadText).mock.lastCall![1]).toBe(file)
+})
+
+test.each([
+  ['Export the setup of this workspace so my colleague can use the same one', 'everything'],
+  ['Exportier die Einrichtung für meine Kollegin', 'everything'],
+  ['Export it for Tom, without my chats', 'the setup alone, for others'],
+])('“%s” makes no file with private chats, and says where there is one without', async (text, what) => {
+  freshState()
+  vi.mocked(downloadText).mockClear()
+  const said = await wishes.find(({ name }) => name === 'backup')!.act!({ what }, savedChat('a', [text]))
+  expect(said).toContain('vexora://teamfiles')
+  expect(downloadText).not.toHaveBeenCalled()
 })

@@ -1,6 +1,7 @@
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { settingNamed } from '#kit/settings-table'
 import { offerUndo } from '#kit/undo'
 import { tellingOf } from '#rules/language/languages'
 import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
@@ -31,6 +32,8 @@ const steps: readonly [words: RegExp, by: number][] = [
 const saidLast = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'user')?.content ?? ''
 
 const saidIn = ({ messages }: Chat) => tellingOf('', messages)
+
+const isOfSetup = (message: string) => says(message, 'setup') && !says(message, 'talk', 'chats', 'all')
 
 function resizeText(by: number, said: string): string {
   const says = settingsSays(said)
@@ -93,7 +96,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'backup',
-    told: { what: 'what to hand over as a file: this chat, all chats, or everything' },
+    told: { what: 'what to hand over as a file: this chat, all chats, everything, or the setup alone, for others' },
     signs: ['backup'],
     // Nothing is lost by a file too many, but it holds all that is private.
     reads: () => true,
@@ -101,6 +104,11 @@ export const wishes: Wish[] = [
     isOwnAnswer: true,
     async act({ what = '' }, chat) {
       const words = settingsSays(chat)
+      // A colleague is to have none of the private talks.
+      if (/setup/i.test(what) || isOfSetup(saidLast(chat))) {
+        const [team, all] = ['settings-teamfiles', 'exportSettings131Row'].map((id) => wayTo(settingNamed(id)))
+        return words('setup', { team, all })
+      }
       // Whoever wants to pass on one talk must not be handed all the others with it.
       const isOne = says(`${what} ${saidLast(chat)}`, 'talk') && !says(what, 'chats')
       if (isOne && (await (await import('#chats/export')).exportChatMarkdown159(chat.id))) return words('chatFile')

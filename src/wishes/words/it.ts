@@ -119,6 +119,7 @@ export const it = {
   look: `modalità scura, modalità chiara, modalità notte, tema scuro, tema chiaro, sfondo, schermo`,
   settings: `impostazioni, preferenze`,
   ownPlace: `segnalare un bug, segnalare un errore, segnalare un problema, versione più recente, versione più nuova, versione di te, versione di vexora, versione di questa app, schermata home, schermata principale, installarti, installare vexora, installare questa app, chiave api, api key, la mia approvazione, il mio permesso, il mio consenso, il mio ok`,
+  setup: `configurazione`,
   backup: `backup, copia di sicurezza, esporta, esportare`,
   restore: `ripristina, ripristinare, recupera, recuperare, ridammi, riportami`,
   aloud: `ad alta voce, leggilo, leggila, leggimelo, leggimela, leggilo ad alta voce, leggimi questo documento, leggimi il documento, leggimi questo file`,
