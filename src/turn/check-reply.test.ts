@@ -23,9 +23,11 @@ async function checked(
   before = '',
   ordered?: string,
   othersRead?: true,
+  { page = '', report = '' } = {},
 ): Promise<string> {
   model.mockResolvedValue({ text: again })
   const chat = newChat('Any', { othersRead })
+  if (report) chat.messages.push({ role: 'assistant', content: report, ts: 0, ofTask: 'm1' })
   if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1, ordered })
   const generation = genStart(chat.id)
   generation.likely = read(text).likely
@@ -43,6 +45,7 @@ async function checked(
     question: text,
     toolContext: '',
     understanding: null,
+    ...(page && { beside: { text: page, sources: [], isOpen: true } }),
   }
   await checkReply(turn as unknown as AnsweringTurn)
   return answer.content
@@ -125,6 +128,19 @@ test.each([
   ['what was done before', 'the list is important, ok', "I'll remind you at 8.", 'list', "I'll remind you at 8."],
 ])('of an order that was not carried out, nobody reads that it was: %s', async (_, text, reply, ordered, wanted) => {
   expect(await checked(text, reply, '', ordered && 'Done.', ordered)).toBe(wanted)
+})
+
+const booked = 'Your table is booked\nFriday, 20:00, for 4'
+
+test.each([
+  ['Thanks! Did it work?', 'Your table is booked', {}, true],
+  ['Danke! Hat das geklappt?', 'Dein Tisch ist reserviert.', {}, true],
+  ['great, so the table is fixed', 'Yes, your table is booked for Friday.', { page: booked }, true],
+  ['great, so the table is fixed', 'Your table is booked.', { report: `It says: ${booked}` }, true],
+  ['great, so the table is fixed', 'Yes, your table is booked for Sunday.', { page: booked }, false],
+  ['the coffee is nearly gone, stick it on the list', "Done! I've taken care of it.", { page: booked }, false],
+])('to “%s”, “%s” beside %j stays: %s', async (text, reply, there, stays) => {
+  expect(await checked(text, reply, '', '', undefined, undefined, there)).toBe(stays ? reply : undone)
 })
 
 test('two questions may have the same answer', async () => {

@@ -13,6 +13,7 @@ import {
   claimsReturn,
   promisesReminder,
   saysItCannot,
+  sentencesOf,
   withoutClaims,
 } from '#rules/answers/deed-claims'
 import { constraints85, onlyNumberIn, validate85 } from '#rules/answers/wanted-form'
@@ -33,8 +34,8 @@ import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
 import { understandSays } from '#understand/says'
-import { statesMore } from '#wishes/answers'
-import { clausesOf } from '#wishes/clauses'
+import { saysYes } from '#wishes/answers'
+import { clausesOf, statesSomething } from '#wishes/clauses'
 import { says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
@@ -166,8 +167,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   // what was done before.
   const mayOrder = clausesOf(text).some((one) => isToldAsOrder(one)) || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
-  const isOrder = mayOrder && statesMore(text) && reply.length < shortClaim && claims(reply)
-  if (!(isDeed || isOrder) || isMedia(turn)) return null
+  const isOrder = mayOrder && statesSomething(text) && reply.length < shortClaim && claims(reply)
+  if (!(isDeed || isOrder) || isMedia(turn) || (!isDeed && isToldThere(turn, reply))) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   const hasLooked = Boolean((toolContext && !beside) || answer.steps?.length)
   if (dispatch.handled || hasNews || (hasLooked && !lacksReminder(turn, reply))) return null
@@ -186,6 +187,17 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
   )
   return better ?? turnSays(text)('denied.deed')
+}
+
+/** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */
+function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): boolean {
+  const report = chat.messages.findLast(({ ofTask }) => ofTask)?.content ?? ''
+  const words = sentencesOf(reply)
+    .filter(claimsOrder)
+    .flatMap(tellingIn)
+    .filter((word) => !saysYes(word))
+  const isSaidIn = (there: string) => words.length > 1 && words.every((word) => isAnyIn([word], there))
+  return !clausesOf(text).some((one) => isToldAsOrder(one)) && [beside?.text ?? '', report].some(isSaidIn)
 }
 
 async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | null> {

@@ -10,8 +10,8 @@ import { isNod } from '#turn/nods'
 import { writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { hasActed } from '#turn/told-by-record'
-import { saysOnly, statesMore } from '#wishes/answers'
-import { clausesOf } from '#wishes/clauses'
+import { saysOnly } from '#wishes/answers'
+import { clausesOf, statesSomething } from '#wishes/clauses'
 import { isPrivate } from '#wishes/private'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
@@ -32,7 +32,14 @@ export async function saysYesInVain(turn: AnsweringTurn, reply: string): Promise
   const text = writtenIn(turn, turn.text)
   const { likely = [] } = generation
   const isWork = Boolean(toolContext || turn.answer.steps?.length || turn.dispatch.makes)
-  if (!isOfUser(message ?? {}) || hasActed(turn) || isWork || !statesMore(text) || forbids(text) || isPrivate(text))
+  if (
+    !isOfUser(message ?? {}) ||
+    hasActed(turn) ||
+    isWork ||
+    !statesSomething(text) ||
+    forbids(text) ||
+    isPrivate(text)
+  )
     return false
   const isOrder = clausesOf(text).some((one) => isToldAsOrder(one))
   const isLate = chat.messages.slice(-lately).some(({ ordered, failure }) => ordered || failure)

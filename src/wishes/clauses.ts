@@ -1,5 +1,5 @@
 import { sitesIn } from '#rules/safety/reach'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, statesMore } from '#wishes/answers'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -21,6 +21,10 @@ export function clausesOf(message: string): string[] {
   })
   return clauses.filter((clause) => /[\p{L}\p{N}]/u.test(clause))
 }
+
+/** “Thanks! Did it work?” asks, though thanks stand before it as in an order. */
+export const statesSomething = (text: string): boolean =>
+  statesMore(text) && clausesOf(text).some((clause) => statesMore(clause))
 
 const endsSentence = ({ marks, text }: Piece) => marks.has('end') && !/[,，、:：-]/.test(text)
 const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end') && !/[:：-]/.test(text))
