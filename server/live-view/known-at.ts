@@ -46,6 +46,7 @@ export interface WayOut {
   /** The host that has done so. */
   by: string
   to: string
+  at: number
   /** Where it has told the other one to lead them back. */
   told: string[]
   /** They sign in there. */
@@ -80,6 +81,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   const isIn = (hosts: readonly string[], url: string) => hosts.some((host) => isKnownWith(host, url))
   const has = (url: string) => !known || known.some((host) => (isOrder ? isKnownWith : isReadWith)(host, url))
   const mayBeAt = (url: string) => has(url) || isIn(entered, url) || passages.has(url)
+  /** Their yes to going in there was for an order. */
+  const isKnown = (url: string) => has(url) || (isOrder && isIn(entered, url))
   const isAgreed = () => agreedAt > setOutAt
   const hasOrdered = () => isOrder && isAgreed()
   /** As a rule it is whoever is paid. What they agree to there holds until they are back. */
@@ -106,12 +109,19 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
     return method === 'GET' && (isFrontPage(url) || beenTo.get(url) === true)
   }
 
-  /** Once, and just as it was told. Who signs them in could do anything there, and who was paid has to say so. */
+  /**
+   * Once, and as it was told. Who was paid or signs them in may have something to add. Where nothing was told it may be any page: but a site that knows them
+   * may only have been read, and has been paid where they have said yes there.
+   */
   function isWayBack({ url, method }: NextPage): boolean {
     const isPaid = hasOrdered()
     const way = waysOut.findLast((one) => {
-      if (one.isSignIn || (isPaid && one.told.length === 0)) return isKnownWith(one.by, url)
-      return (isPaid || method === 'GET') && one.told.some((told) => comesBack(told, url, isPaid))
+      const isAgreedThere = isPaid && (!isKnown(one.to) || agreedAt > one.at)
+      // Some take whoever signs in to a sign-in of their own, and many by a form, which hardly any names.
+      const isSignedIn = one.isSignIn && (method === 'POST' || signsInFor([one.to], url, true))
+      if (isSignedIn || (one.told.length === 0 && (one.isSignIn || isAgreedThere))) return isKnownWith(one.by, url)
+      const mayAdd = isPaid || one.isSignIn
+      return (mayAdd || method === 'GET') && one.told.some((told) => comesBack(told, url, mayAdd))
     })
     waysOut = waysOut.filter((one) => one !== way)
     return way !== undefined
@@ -128,7 +138,7 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       .filter((text) => /^https?:/i.test(text) && (at === undefined ? isSignIn : isKnownWith(lvHost102(at), text)))
     const by = lvHost102(at ?? told[0] ?? '')
     const isOut = by !== '' && !isKnownWith(by, url) && (told.length > 0 || !isNamed)
-    if (isOut) waysOut = [...waysOut.filter(({ to }) => to !== url), { by, to: url, told, isSignIn }]
+    if (isOut) waysOut = [...waysOut.filter(({ to }) => to !== url), { by, to: url, at: Date.now(), told, isSignIn }]
   }
 
   /**
@@ -183,11 +193,9 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
         known = [...known!, lvHost102(url)]
       }
       if (by === undefined || (by !== elsewhere && !isLedTo(by))) setOutAt = drivenAt
-      // That yes was for an order.
-      const isKnown = has(url) || (isOrder && isIn(entered, url))
       // Who is led back has been there, and that is no way out of where they were.
       const isBack = waysOut.some((way) => isKnownWith(way.by, url))
-      const may = isKnown ? await mayLead(from, next, by) : await mayPass(from, url)
+      const may = isKnown(url) ? await mayLead(from, next, by) : await mayPass(from, url)
       if (!isBack) leave(next, next.by ?? willOf.get(from), by === undefined)
       return may
     },

@@ -40,6 +40,9 @@ test.each<[who: string, at: string, steps: string[], isAsked?: boolean]>([
   ['whoever was paid, with one more press', '/pay?token=7Q', ['yes', `${wallet}/paid`, 'press', `${shop}/thanks`]],
   ['whoever was paid, and was told where to', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks?paid=9`]],
   ['who signs them in', '/sso?SAMLRequest=7Q', [`${shop}/in`]],
+  ['who signs them in, and was told where to', `/sso?back=${shop}/in`, [`${shop}/in?code=7Q`]],
+  ['who signs them in, by way of the shop’s own sign-in', `/sso?back=${shop}/in`, [`${shop}/auth/callback?code=7Q`]],
+  ['who signs them in, and was told another address', `/sso?back=${shop}/in`, [`${shop}/again`], true],
   ['whoever was told another address', `/pay?back=${shop}/thanks`, ['yes', `${shop}/thanks/../again`], true],
   ['whoever was only read', '/pay?token=7Q', ['press', `${shop}/again`], true],
   ['whoever does so later', '/pay', ['yes', `${shop}/thanks`, 'press', `${wallet}/`, 'press', `${shop}/again`], true],
@@ -60,5 +63,24 @@ test.each<[who: string, at: string, steps: string[], isAsked?: boolean]>([
     await go(wallet + at)
     for (const step of steps) await (step.startsWith('http') ? lead(step) : press(step === 'yes'))
     expect(asked).toEqual(isAsked ? [steps.at(-1)] : [])
+  },
+)
+
+test.each([
+  ['was paid', '/pay?token=7Q', true, '/thanks?token=7Q', false],
+  ['was only read', '/pay?token=7Q', false, '/again', true],
+  ['was only read, and was told where to', `/pay?back=${shop}/cart`, false, '/cart?token=7Q', false],
+])(
+  'after a yes to the shop’s own button a wallet that knows them %s (%s, %s) and leads to %s: they are asked: %s',
+  async (_, at, isPaid, back, isAsked) => {
+    vi.useFakeTimers({ now: 1_000_000 })
+    onTestFinished(() => void vi.useRealTimers())
+    const { asked, go, lead, press } = openWith(['shop.example', 'wallet.example'], true)
+    await go(`${shop}/order`)
+    press(true)
+    await lead(wallet + at)
+    press(isPaid)
+    await lead(shop + back)
+    expect(asked).toEqual([wallet + at, ...(isAsked ? [shop + back] : [])])
   },
 )
