@@ -191,9 +191,16 @@ export const acts: Readonly<Record<string, Act>> = {
     }
     const deed = pressOf(task, { ...told, ...painted, ...isFurtherOn })
     await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
-    const type = async (page: Page) => {
+    let left = mostReadings
+    const type: Deed = async (page, readFirst) => {
       if (button && !(await isUnderEnter(page, button)))
         throw new Refusal('ELEMENT', 'Enter presses something else now.')
+      // Where the keys have left the field only now, its page may say something by that.
+      const isMoved =
+        button && (await button.evaluate((one, field) => one !== field && one.matches(':focus'), focused!.element))
+      const news = isMoved && tab.isReached({ label: '', words: await wordsThere(page, control) })
+      left -= 1
+      if (news && left > 0) return readFirst(news, type)
       await page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
         throw error
@@ -201,7 +208,8 @@ export const acts: Readonly<Record<string, Act>> = {
     }
     if (button && painted.isFurtherOn) await control?.evaluate(readOn).catch(() => undefined)
     // That takes back what was opened.
-    await (isRead(task) && name !== 'Escape' ? tab.pressRead(type, control) : tab.touch(type))
+    const isReadFirst = isRead(task) && name !== 'Escape'
+    await (isReadFirst ? tab.pressRead(type, control) : tab.touch((page) => type(page, () => undefined)))
     return {}
   },
   async scroll({ tab }, { dy, dx, x, y, task }) {
@@ -440,10 +448,10 @@ async function pressedByKey(page: Page) {
   return button ? centreOf(button) : null
 }
 
-/** Still, as somebody has read what it does. */
+/** Still, as somebody has read what it does. From here on it has the keys. */
 async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Promise<boolean> {
   const found = await focusedIn(page)
-  const now = found && (await sentByEnter(found.element))
+  const now = found && (await sentByEnter(found.element, true))
   return (await now?.evaluate((one, other) => one === other, button)) === true
 }
 

@@ -72,7 +72,7 @@ describe.concurrent('what may change something waits until the user has said yes
 })
 
 describe.concurrent('Enter in a field is read and told as the button that it presses', () => {
-  const field = '<label>Find in my loans <input name=q></label>'
+  const field = `<label>Find in my loans <input name=q onchange="document.title = 1"></label>`
   const renewal = '<p>Renew all my loans, 1 € each <button name=all value=1>Go</button></p>'
   test.each<[what: string, form: string, told: string, sent: object | null]>([
     ['the first of its form', `${renewal}<p>${field}</p>`, 'Renew all my loans, 1 € each', { q: 'Emma', all: '1' }],
@@ -81,6 +81,12 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
       `${renewal}<p>${field} <button name=find value=1 title=Find><svg width=9 height=9></svg></button></p>`,
       'Find',
       { q: 'Emma', find: '1' },
+    ],
+    [
+      'the one that a cart has for it, and not “Remove” beside the field',
+      `<button name=update value=1 hidden>Update</button><p>${field} <button name=remove value=1>Remove</button></p>`,
+      'Update',
+      { q: 'Emma', update: '1' },
     ],
     [
       'none while it proposes something',
@@ -102,6 +108,8 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
     await look()
     await app.act(sessionId, 'key', { key: 'Enter', task })
     expect((await until(held))!.question).toContain(told)
+    // Nothing is done in the page before somebody has read what comes of it.
+    expect((await app.act(sessionId, 'ping')).state.title).not.toBe('1')
     await look()
     const posted = () => app.world.asked.find(({ who, method }) => who === host && method === 'POST')
     if (sent) await look()

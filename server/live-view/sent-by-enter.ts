@@ -2,14 +2,18 @@ import type { ElementHandle } from 'playwright-core'
 
 /**
  * The button that Enter presses in the field, or on the button, that has the keys. Null where that says no more than "Enter" does. Some old sites have
- * one form around their whole page, of which a browser takes the first button, wherever that stands: there the keys go to the one beside the field.
+ * one form around their whole page, of which a browser takes the first button, wherever that stands: there the keys go to the one beside the field. That is
+ * only as it `isPressed`, since a page may do something once they leave the field.
  */
-export async function sentByEnter(field: ElementHandle<Element>): Promise<ElementHandle<HTMLElement> | null> {
-  return (await field.evaluateHandle(buttonOf)).asElement()
+export async function sentByEnter(
+  field: ElementHandle<Element>,
+  isPressed = false,
+): Promise<ElementHandle<HTMLElement> | null> {
+  return (await field.evaluateHandle(buttonOf, isPressed)).asElement()
 }
 
 /** Runs in the page. */
-function buttonOf(field: Element): HTMLElement | null {
+function buttonOf(field: Element, isPressed: boolean): HTMLElement | null {
   const { form } = field as HTMLInputElement
   const sends = (one: Element) => one.matches('[type=image]') || (one as HTMLButtonElement).type === 'submit'
   if (sends(field)) return field as HTMLElement
@@ -22,16 +26,24 @@ function buttonOf(field: Element): HTMLElement | null {
   const own = Array.from(root.querySelectorAll<HTMLButtonElement>(controls)).filter((one) => one.form === form)
   const buttons = own.filter(sends)
   const { top, bottom } = field.getBoundingClientRect()
+  /** Or may not get the keys. */
+  const isUnseen = (one: Element) => {
+    const { width, right } = one.getBoundingClientRect()
+    return !one.checkVisibility({ visibilityProperty: true, opacityProperty: true }) || width < 2 || right <= 0
+  }
   const inRow = buttons.filter((one) => {
     const box = one.getBoundingClientRect()
-    return box.top < bottom && box.bottom > top
+    return box.top < bottom && box.bottom > top && !isUnseen(one)
   })
   const [first] = buttons
+  // A cart has one for Enter alone that nobody sees, or “Update” for all its numbers: beside each stands “Remove”.
+  const isForAll = !first || isUnseen(first) || field.matches('[type=number], [inputmode=numeric]')
   const isBehind = (one: Element) => (field.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
-  const button = (first && !inRow.includes(first) && inRow.find(isBehind)) || first
+  const button = (!isForAll && !inRow.includes(first) && inRow.find(isBehind)) || first
   // A search has but its field and its button.
   const isSearch = own.length < 3 && !/^post$/i.test(form.getAttribute('method') ?? '')
   if (!button || button.disabled || isSearch) return null
-  if (button !== first) button.focus()
+  if (button === first || !isPressed) return button
+  button.focus()
   return root.activeElement === button ? button : first!
 }
