@@ -206,6 +206,8 @@ export interface Source {
   date?: number | string
   /** It stands in a model's answer, and nobody has looked there. */
   isWritten?: true
+  /** Read as it stood open in a browser. Its address, fetched anew, may be another page, or order something once more. */
+  isOpen?: true
 }
 
 /** One service that was asked for the answer, or passed over. */

@@ -81,7 +81,7 @@ function lastRead(before: readonly Message[]): { sources: Source[]; answer: stri
   const at = shown.findLastIndex(({ role, sources, lookedUp }) => role === 'assistant' && (sources?.length || lookedUp))
   const { sources = [], pagesRead, content = '', brought } = shown[at] ?? {}
   // One out of a file may be said to have read anything, and a link may agree to something as soon as it's opened.
-  if (!pagesRead || brought) return null
+  if (!pagesRead || brought || sources.some(({ isOpen }) => isOpen)) return null
   // "Ok thanks" speaks of nothing else.
   const isNext = shown.slice(at + 1).every(({ role, content = '' }) => role === 'assistant' || saysBye(content))
   return { sources, answer: content, isNext }

@@ -146,7 +146,7 @@ export async function answerFromPages(
     handled: false,
     findings: {
       text: (await Promise.all(told)).join('\n\n'),
-      sources: pages.map(({ url, title }, at) => ({ n: at + 1, url, title: title || shown(url) })),
+      sources: pages.map(({ url, title }, at) => ({ n: at + 1, url, title: title || shown(url), isOpen: true })),
       steps: pages.map(({ url }) => `✓ Read ${shown(url)} ${where}`),
     },
     note: howToAnswer(pages.length > 1),

@@ -2,9 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import type { OpenPage } from '#browser/read-open'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { lookBeside } from '#turn/page-beside'
+import { pagesFromBefore } from '#tools/pages-before'
+import { lookBeside, nameBeside } from '#turn/page-beside'
 import { freshState } from '../../tests/support/fresh-state'
 
 const page: OpenPage = { url: 'https://www.lamps.example/red', title: 'Lamps', text: 'The red lamp costs 39 euros.' }
@@ -39,4 +41,21 @@ test.each([
   appendChatMessage20(chat, { role: 'user', content: text, ts: 2 }, 'typed')
   const turn = { chat, text, question: text, generation: { controller: new AbortController() } }
   expect(await lookBeside(turn as unknown as AnsweringTurn, text, 'of a search')).toBe(isTaken)
+})
+
+test('what was read in the open page is fetched for no message that follows: its address may book once more', async () => {
+  const fetched = vi.fn(async () => new Response('Your table is booked'))
+  vi.stubGlobal('fetch', fetched)
+  Object.assign(page, { url: 'https://inn.example/book?p=4', title: 'Booked', text: 'Your table is booked for Friday' })
+  const chat = state.chats[createChat()]!
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvCard2: { url: page.url } })
+  appendChatMessage20(chat, { role: 'user', content: 'Did it work?', ts: 2 }, 'typed')
+  const answer: Message = { role: 'assistant', content: 'Your table is booked for Friday', ts: 3 }
+  const [text, generation] = ['Did it work?', { controller: new AbortController() }]
+  const turn = { chat, text, question: text, generation, answer } as unknown as AnsweringTurn
+  expect(await lookBeside(turn)).toBe(true)
+  nameBeside(turn)
+  expect(answer.pagesRead).toBe(1)
+  expect(await pagesFromBefore([answer], 'Please cancel that again')).toBeNull()
+  expect(fetched).not.toHaveBeenCalled()
 })

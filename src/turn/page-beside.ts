@@ -38,7 +38,7 @@ export async function lookBeside(
   if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false
   const { url, title } = page
   const told = await passagesFor(page.text, text, mostBeside)
-  turn.beside = { text: page.text, sources: [{ n: 1, url, title }], isOpen: true }
+  turn.beside = { text: page.text, sources: [{ n: 1, url, title, isOpen: true }], isOpen: true }
   turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'page')}`
   turn.question +=
     '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
