@@ -149,10 +149,12 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish('Nimm die eggs wieder von der Liste runter')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
   expect(wish('Ajoute à la liste du lait et du beurre')?.text).toBe('- lait\n- beurre')
+  expect(wish('Füge zur Einkaufsliste Milch und Butter hinzu')?.text).toBe('- Milch\n- Butter')
   for (const text of [
     'Ajoute à la liste de l’école',
     'Mets-les sur la liste du bureau',
     'Ajoute à la liste des invités Paul',
+    'Füge zur Liste von Anna Milch hinzu',
   ])
     expect(wish(text)).toBeUndefined()
   // A household has one list for the shop, and a list that isn't there yet is called as it was said.
@@ -404,8 +406,6 @@ test('a model at home can order progress, what the Feed covers, a corrected note
     { way: about, about: '' },
   ])
     expect(modelOrders('feed', found, 'Any').feed104).toEqual({ action: 'brief', brief: about })
-  const less = 'No more chess in my Feed'
-  expect(modelOrders('feed', { way: 'stop', about: 'chess' }, less).feed104?.brief).toBe(less)
   const text = 'The boiler code is 4472\nThe gate is green'
   const update = { action: 'update', note: 'codes', text }
   expect(ordered('change the boiler code to 4472')?.note105).toEqual(update)

@@ -388,6 +388,8 @@ export const wishes: Wish[] = [
         'what put onto name',
         // "Put it on a list called trip" names another one.
         'put onto list/task! what',
+        // "Füge zur Einkaufsliste Milch hinzu"
+        'put list! what put',
         'what onto name put',
         'what put name',
         'take what off name',
@@ -411,7 +413,7 @@ export const wishes: Wish[] = [
       if ((found.put || found.take) && says(clause, 'every')) return false
       const { name = '', list, what = '', task } = found
       // "Mets-les sur la liste de l'école" names a list behind that word, and no thing.
-      if (found.onto && list !== undefined && tellsWhose.test(what) && !tellsSome(what, found.put)) return false
+      if (found.put && list !== undefined && tellsWhose.test(what) && !tellsSome(what, found.put)) return false
       if (!isPlainList(found, clause)) return false
       // "To the passport task: bring photos" is no name of a list.
       if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && (says(name, 'put') || !isTitle(name))))
@@ -773,10 +775,8 @@ export const wishes: Wish[] = [
     isSure: ({ feed, finish, stop, start, show }, clause, chat) =>
       feed ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause) : lastSaid(chat)?.ofFeed === true,
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
-    order({ finish, stop, start, way = '', about }, clause) {
-      // "No more chess in my Feed" is to be read as it was said: "chess" alone would bring more of it.
-      const brief = about && way === 'stop' ? clause : about
-      if (brief) return { intent: 'feed_action', feed104: { action: 'brief', brief } }
+    order({ finish, stop, start, way = '', about }) {
+      if (about) return { intent: 'feed_action', feed104: { action: 'brief', brief: about } }
       const action = (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show'
       return { intent: 'feed_action', feed104: { action: way === 'renew' ? 'regenerate' : action } }
     },
