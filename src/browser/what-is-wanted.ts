@@ -22,7 +22,7 @@ import { type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { saysOnly, saysYes, statesMore } from '#wishes/answers'
-import { type Mark, said, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
 export interface BrowserIntent {
@@ -281,7 +281,10 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
 export function mayBeForPage(text: string, chat: Chat): boolean {
   // "Zatrzymaj to" may end the task that is at work: no list here has the words of all languages.
   const isForTask = taskAtWork(chat.id) !== null && (says(text, 'quit', 'stop', 'browser') || said(text).known < 0.5)
-  return (isForTask || (pageOf(chat.id) !== null && isAboutBrowser(chat))) && statesMore(text)
+  const isOpen = pageOf(chat.id) !== null && isAboutBrowser(chat)
+  // “And the larger one?” goes on from what was said of the page, and may take a press there.
+  const asksOn = is(said(text).pieces[0], 'and') && openPageAsk(text) !== null
+  return (isOpen && asksOn) || ((isForTask || isOpen) && statesMore(text))
 }
 
 /** What was opened in the user's Chrome is what "the page" means from then on. */
