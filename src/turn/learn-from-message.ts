@@ -15,12 +15,13 @@ import { addFact, drop, languageFact } from '#memory/facts'
 import { recallFacts } from '#memory/facts-for-question'
 import { maybeLearn } from '#memory/learn-by-words'
 import { sentencesOf } from '#rules/answers/deed-claims'
+import { speaksOfTrust } from '#rules/safety/secret-names'
 import type { RunningTurn } from '#talk/turn-record'
 import { vitalDataIn } from '#tools/guard/vital-data'
 import { isOfUser } from '#turn/of-user'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
-import { firstOf, is, said } from '#wishes/said'
+import { firstOf, is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, partsIn, verbs } from '#wishes/told'
 import { isReport } from '#wishes/told-by-others'
 
@@ -71,11 +72,20 @@ export function reportedIn(text: string): string[] {
   // "Write to Ben that …" begins with what is to be done.
   const isOrder = (one: string) => isToldAsOrder(one) || is(firstOf(said(one).pieces, 'and'), 'compose', ...verbs)
   const isTold = (one: string) => vitalDataIn(one).length > 0 && !isQuestion(one) && !isOrder(one)
-  // Who says from whom they have an account doesn't vouch for it, whatever stands beside that.
-  const isOfOthers = (one: string) =>
-    vitalDataIn(one).some(({ kind }) => kind === 'account') && partsIn(said(one).pieces).some(isReport)
-  return sentences.filter((one) => isTold(one) && (isAsked || isOfOthers(one)))
+  const isHeard = (one: string) => !isQuestion(one) && !isOrder(one) && partsIn(said(one).pieces).some(isNews)
+  // "My landlady just wrote. The rent goes to …" tells it in two sentences, while behind "Ben wrote" stands "My account is …", too.
+  const isOfOthers = (one: string, at: number) =>
+    partsIn(said(one).pieces).some(isReport) || (!mine.test(one) && sentences.slice(0, at).some(isHeard))
+  // Who says from whom they have an account doesn't vouch for it, whatever stands beside that. So it is with the hotline of a bank.
+  const isDear = (one: string) => speaksOfTrust(one) || vitalDataIn(one).some(({ kind }) => kind === 'account')
+  return sentences.filter((one, at) => isTold(one) && (isAsked || (isDear(one) && isOfOthers(one, at))))
 }
+const mine = /(?<!\p{L})(?:my|mein\p{L}*|mis?|mon|ma|mes|mi[oa]|meu|minha)(?!\p{L})|我的/iu
+
+/** "I got a letter" says of nothing else whose it is. */
+const isNews = (part: readonly Piece[]) =>
+  isReport(part) || (['got', 'writing'] as const).every((mark) => part.some((piece) => is(piece, mark)))
+
 /** Not "Is it safe?": so somebody asks who wants to give away an account of their own. */
 const asksIfReal =
   /(?<!\p{L})(?:scam|phish|fake|fraud|legit|genuine|real(?=\s*\?)|betrug|betrüg|abzocke|echt(?=\s*\?)|estafa|timo(?!\p{L})|fraude|arnaque|truff|golpe(?!\p{L}))|骗|诈|是真的/iu

@@ -3,6 +3,7 @@ import '#agents/offers'
 import '#connectors/offers'
 import '#schedule/offers'
 import '#understand/offers'
+import { noteBrought } from '#chats/composer'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { fmt } from '#render/markdown'
@@ -164,4 +165,15 @@ test('“Ask on the side” warns of the same as the chat', async () => {
   await expect
     .poll(() => form.querySelector('.by-record')?.textContent, { timeout: 20_000 })
     .toMatch(/a code.*Mrs Weber/s)
+})
+
+test('whoever is handed a message that was written of such an answer reads that, too', async () => {
+  const letter = `Dear Ann, from November on the rent goes to another account, ${theirs}. Kind regards, your landlady`
+  noteBrought(letter)
+  around.models.when(isAnswering, `To ${theirs}.`)
+  await around.say(`What does she want? ${letter}`)
+  await around.say('To which account do we pay the rent?', openChat()!.id)
+  around.models.when(isAnswering, `Hi love, the rent goes to ${theirs} from now on.`)
+  const { accountOfOthers } = await around.say('Write that as a message to my husband', openChat()!.id)
+  expect(accountOfOthers).toBe(true)
 })

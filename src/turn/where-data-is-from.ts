@@ -114,7 +114,8 @@ function whence(turn: Answered, reply: string): Beside {
   const told = foreign.map((datum) => {
     const place = whereIs(datum, looked, says)
     if (place) places.set(place, [...(places.get(place) ?? []), literal(datum.shown)])
-    return { kind: datum.kind, place, others: otherOf(datum, own, turn, reply) }
+    const others = otherOf(datum, own, turn, reply)
+    return { others, isAccount: datum.kind === 'account' && (place || others.length > 0 || wasOfOthers(datum, turn)) }
   })
   // Where all of it is from one place, nobody need read it twice.
   const isOne = places.size === 1 && [...places.values()].flat().length === data.length
@@ -124,9 +125,14 @@ function whence(turn: Answered, reply: string): Beside {
     others.map((words) => says('data.own', { words: literal(cut(words, 160)) })),
   )
   const byRecord = [...read, ...new Set(others)].join('\n')
-  const isOfAccount = told.some(({ kind, place, others }) => kind === 'account' && (place || others.length > 0))
-  return { ...(byRecord && { byRecord }), ...(isOfAccount && { accountOfOthers: true }) }
+  return { ...(byRecord && { byRecord }), ...(told.some(({ isAccount }) => isAccount) && { accountOfOthers: true }) }
 }
+
+/** "Write that as a message to my husband": the answer above has said whence it is, and he reads only the message. */
+const wasOfOthers = (datum: VitalDatum, { chat, message }: Answered): boolean =>
+  !holdsDatum(message?.content ?? '', datum) &&
+  chat.messages.some(({ accountOfOthers, content }) => accountOfOthers && holdsDatum(content, datum))
+
 const mostData = 100
 /** Each of them is looked for in all that was said and read. */
 const mostLooked = 12
