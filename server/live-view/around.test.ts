@@ -172,6 +172,16 @@ test.each<[what: string, markup: string, says: string]>([
     'Plus · A month 15 €',
   ],
   [
+    'the plan above it, where another one is theirs already',
+    '<table><tr><th><th>Basic<th>Plus<tr><td>A month<td>5 €<td>15 €<tr><td><td><button disabled>Your plan</button><td><button id=it>Switch</button></table>',
+    'Plus · A month 15 €',
+  ],
+  [
+    'the thing above it and “Back”',
+    '<div style="display: flex; gap: 20px"><b>Red lamp</b><b>39 €</b></div><button>Back</button> <button id=it>Buy</button>',
+    'Red lamp · 39 €',
+  ],
+  [
     'the plan above it, though the buttons are written the other way round',
     `<h1>Plans</h1>${['<p>Basic</p><p>Business</p>', '<p>5 €</p><p>15 €</p>'].map((two) => `<div style="display: grid; grid-template-columns: 200px 200px">${two}</div>`).join('')}
      <div style="display: flex; flex-direction: row-reverse; width: 400px"><p style="width: 200px"><button id=it>Choose</button></p><p style="width: 200px"><button>Choose</button></p></div>`,

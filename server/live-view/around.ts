@@ -60,14 +60,20 @@ export function around(control: Element): string {
   }
 
   const ofOthers = new Set<Element>()
-  /** Of plans side by side, each with “Choose” below it, what stands above the others isn't told. */
+  /**
+   * Of plans side by side, each with a button below it, what stands above the others isn't told. One of them may be called “Your plan”. In a table each
+   * has a column, and elsewhere two buttons are called alike: “Back” and “Buy” may be for one thing.
+   */
   const leaveOthersIn = (box: Element) => {
     const own = control.getBoundingClientRect()
-    const beside = Array.from(box.querySelectorAll(control.tagName))
-      .filter((one) => label && one !== control && textOf(one) === label)
-      .map((one) => one.getBoundingClientRect())
-      .filter(({ top, bottom }) => top < own.bottom && bottom > own.top)
-    if (beside.length === 0) return
+    const inLine = Array.from(box.querySelectorAll(`${buttons}, ${control.localName}`)).filter((one) => {
+      const { top, bottom } = one.getBoundingClientRect()
+      return one !== control && top < own.bottom && bottom > own.top
+    })
+    const cell = control.closest('tr:has(> :nth-child(3)) > td')
+    const isOther = (one: Element) => textOf(one) === label || (cell && one.closest('td') !== cell)
+    if (!label || !inLine.some(isOther)) return
+    const beside = inLine.map((one) => one.getBoundingClientRect())
     const isAbove = (one: Element, { left, right }: DOMRect) => {
       const place = one.getBoundingClientRect()
       const middle = (left + right) / 2

@@ -140,12 +140,15 @@ test('of two buttons the one that is filled or has the thicker border is set, an
   app.world.page(
     'http://pairs.example/',
     `${two('Filled', 'background: #222')}${two('Thicker', 'background: white; border-width: 2px')}${two('Alike', 'background: white')}
-     <form>${two('Sends', 'background: #222', '')}</form><header>${two('Above', 'background: #222')}</header>`,
+     <form>${two('Sends', 'background: #222', '')}</form><header>${two('Above', 'background: #222')}</header>
+     ${two('Plain', 'background: #222').replaceAll('<button type=button style="', '<span style="cursor: pointer; ').replaceAll('</button>', '</span>')}
+     ${two('Leads on', 'background: #222', 'href="/more"').replaceAll('button', 'a')}`,
   )
   const { sessionId } = await app.open('http://pairs.example/')
   const { elements } = await pageOf(sessionId)
   expect(elements.map(({ text, looks = '' }) => `${text} ${looks}`.trim())).toEqual([
     ...['Filled left', 'B set', 'Thicker left', 'B set', 'Alike', 'B', 'Sends', 'B', 'Above', 'B'],
+    ...['Plain left', 'B set', 'Leads on', 'B'],
   ])
   await app.ask('/close', { sessionId })
 })

@@ -288,18 +288,27 @@ export function look(order: Order): Look | Element | null {
     const colour = element ? getComputedStyle(element).backgroundColor : 'rgb(255, 255, 255)'
     return /, 0\)$/.test(colour) ? colourOf(element!.parentElement) : colour
   }
+  const mereButtons = 'button,[role=button]'
+  const pressed = new Set(found)
+  /** Many a tab is plain text that can be pressed. A link leads on, and has nothing set. */
+  const isButton = (element: Element) =>
+    element.matches(mereButtons) ||
+    (pressed.has(element) &&
+      !element.matches('input,textarea,select,option,label,summary,a[href]:not([href^="#"],[href^="javascript:"])'))
   /** Of two, that is the one that is filled while the other has the colour behind both, or has the thicker border. What sends a form, or lies over the page, is no choice. */
   const looksOf = (element: Element) => {
-    if (!element.matches('button,[role=button]') || choiceOf(element)) return ''
     const { own, all } = besideOf(element)
-    const buttons = 'button,[role=button]'
+    if (all.length !== 2 || !isButton(element) || choiceOf(element)) return ''
     // Each has to be the other one's neighbour, too.
-    const [one, other, ...more] = all.map((each) => {
-      const button = each.matches(buttons) ? each : each.querySelector(buttons)
+    const [one, other] = all.map((each) => {
+      const button = [each, ...Array.from(each.querySelectorAll('*'))].find(isButton)
       return button && besideOf(button).own === each ? button : null
     })
     const isAction = (each: Element) => each.matches('form [type=submit], form button:not([type])')
-    if (!one || !other || more.length > 0 || isAction(one) || isAction(other)) return ''
+    if (!one || !other || isAction(one) || isAction(other)) return ''
+    // Of rows that can be pressed each second one is often filled.
+    const isRow = one.getBoundingClientRect().bottom <= other.getBoundingClientRect().top
+    if (isRow && !one.matches(mereButtons)) return ''
     for (let box = own.parentElement; box; box = box.parentElement)
       if (box.matches('body > header,nav,footer,dialog,[role=dialog]') || getComputedStyle(box).position === 'fixed')
         return ''

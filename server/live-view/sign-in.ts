@@ -109,12 +109,13 @@ async function passwordField(own: Own, milliseconds: number): Promise<Field | nu
   return signingIn(fields)
 }
 
-/** Surely, or else perhaps: “Continue” says too little to come before the first one. None where all are there to join. */
+/** The surest, and of several the first one. None where all are there to join. */
 async function signingIn(fields: readonly Field[]): Promise<Field | null> {
   // The page may just be leaving.
   const sendings = await Promise.all(fields.map((field) => sendingOf(field).catch(() => null)))
-  const sure = fields.find((_, at) => sendings[at]?.place === 0)
-  return sure ?? fields.find((_, at) => !sendings[at]?.isToJoin) ?? null
+  const placeOf = (at: number) => sendings[at]?.place ?? sendsLogin.length
+  const perhaps = [...fields.keys()].filter((at) => !sendings[at]?.isToJoin)
+  return fields[perhaps.toSorted((one, other) => placeOf(one) - placeOf(other))[0] ?? -1] ?? null
 }
 
 async function nameField(own: Own): Promise<Field | null> {
@@ -188,12 +189,14 @@ const sendsLogin = [
  */
 async function sendingOf(field: Field): Promise<{ button: Field | null; place: number; isToJoin: boolean }> {
   const found = await field.evaluateHandle((input, names) => {
-    const { form } = input as HTMLInputElement
+    const { form, type, autocomplete, name, id } = input as HTMLInputElement
     const kinds = 'button, [role=button], input:is([type=submit], [type=image], [type=button]), a'
     const isOwn = (button: HTMLElement) => !form || (button as HTMLButtonElement).form === form || form.contains(button)
-    const all = Array.from((input.getRootNode() as Document | ShadowRoot).querySelectorAll<HTMLElement>(kinds)).filter(
-      isOwn,
-    )
+    /** Another page has a form of its own. */
+    const leadsOn = ({ href = '', pathname }: Partial<HTMLAnchorElement>) =>
+      /^https?:/.test(href) && pathname !== location.pathname
+    const there = Array.from((input.getRootNode() as Document | ShadowRoot).querySelectorAll<HTMLElement>(kinds))
+    const all = there.filter((button) => isOwn(button) && !leadsOn(button as HTMLAnchorElement))
     const senders = form ? all.filter((button) => /^(?:submit|image)$/.test((button as HTMLButtonElement).type)) : []
     const label = (button: HTMLElement) =>
       (button.textContent?.trim() || (button as HTMLInputElement).value || button.ariaLabel || '')
@@ -201,23 +204,34 @@ async function sendingOf(field: Field): Promise<{ button: Field | null; place: n
         .replace(/^[^\p{L}]+|[^\p{L}]+$/gu, '')
     const isAfter = (button: HTMLElement) =>
       Boolean(input.compareDocumentPosition(button) & Node.DOCUMENT_POSITION_FOLLOWING)
-    const fitting = (senders.length > 0 ? senders : all).flatMap((button) => {
-      const place = names.findIndex((name) => new RegExp(name, 'i').test(label(button)))
-      return place >= 0 && button.checkVisibility() ? { button, place } : []
-    })
-    if (senders.length > 0) fitting.sort((one, other) => one.place - other.place)
+    const placeOf = (button: HTMLElement) => names.findIndex((one) => new RegExp(one, 'i').test(label(button)))
+    const fitting = (senders.length > 0 ? senders : all)
+      .map((button) => ({ button, place: placeOf(button) }))
+      .filter(({ button, place }) => place >= 0 && button.checkVisibility())
+      .sort((one, other) => one.place - other.place)
     const best = fitting.find(({ button }) => isAfter(button)) ?? fitting[0]
     const sender = best?.button ?? senders[0]
     const headings = Array.from(document.querySelectorAll<HTMLElement>('h1, h2, h3, h4, legend'))
     const above = headings.findLast((one) => !isAfter(one) && one.checkVisibility())
+    const isElsewhere = there.some(
+      (one) => leadsOn(one as HTMLAnchorElement) && placeOf(one) === 0 && one.checkVisibility(),
+    )
+    const isName = type !== 'password'
+    const isMereAddress = isName && !best && !/user|login/i.test([autocomplete, name, id].join(' '))
+    const isOffer = isName && /newsletter|\d\s?%/i.test(`${form?.action} ${form?.textContent}`)
     return {
       button: senders.length === 1 ? null : best?.button,
-      told: { place: best?.place ?? names.length, says: [sender ? label(sender) : '', above ? label(above) : ''] },
+      told: {
+        place: best && !(best.place > 0 && isOffer) ? best.place : names.length,
+        says: [sender ? label(sender) : '', above ? label(above) : '', location.pathname.replace(/[^\p{L}]+/gu, ' ')],
+        isElse: isMereAddress || isOffer || (isElsewhere && autocomplete !== 'current-password'),
+      },
     }
   }, sendsLogin)
   const button = (await found.getProperty('button')).asElement() as Field | null
-  const { place, says } = (await (await found.getProperty('told')).jsonValue()) as { place: number; says: string[] }
-  return { button, place, isToJoin: place > 0 && isToJoin(says) }
+  const told = await (await found.getProperty('told')).jsonValue()
+  const { place, says, isElse } = told as { place: number; says: string[]; isElse: boolean }
+  return { button, place, isToJoin: place > 0 && isToJoin(says, isElse) }
 }
 
 async function send(field: Field): Promise<void> {

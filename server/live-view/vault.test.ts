@@ -129,6 +129,15 @@ test.each<[string, string, string, string, string]>([
     'club.example',
     'NO_FORM',
   ],
+  [
+    'a form that only the link beside it tells to be for new members',
+    'http://club.example/start',
+    `<h1>Your city</h1>${form('/in')
+      .replace(/<title>.*<\/h1>/, '')
+      .replace('Log in', 'Get started')}<p>Already with us? <a href="/">Sign in</a></p>`,
+    'club.example',
+    'NO_FORM',
+  ],
 ])('%s gets no password', async (_, address, page, host, code) => {
   app.world.page(thief, form())
   app.world.page('http://club.example/away', { status: 307, headers: { Location: thief } })
@@ -206,10 +215,10 @@ test.each<[string, string, object]>([
   expect(Buffer.from(result, 'base64').toString()).not.toMatch(/ferries/)
 })
 
-test('a site that asks for the name first, and one without a form, are signed in to as well', async () => {
+test('a site that asks for the name first, also below an offer, and one without a form, are signed in to as well', async () => {
   app.world.page(
     'http://steps.example/',
-    `<h1>Anmelden</h1><div><input id="email" type="email"><button onclick="next()">Weiter</button></div>
+    `<form>10 % off your next order <input type="email" name="email"><button>OK</button></form><h1>Anmelden</h1><div><input id="email" type="email"><button onclick="next()">Weiter</button></div>
      <script>function next() {
        const name = document.querySelector('#email').value
        document.body.innerHTML = '<p>' + name + '</p><div><input type="password"><button>Anzeigen</button><button id="go">Anmelden</button></div>'
@@ -236,6 +245,11 @@ test.each([
   [
     'where its own form can also join',
     sends('/in', '<button formaction="/join" value="in">Join</button> <button value="2">Sign in »</button>'),
+  ],
+  [
+    'without a form, and behind an offer,',
+    `<input id=name><input type=password><p>Renew for a year? <button onclick="location = '/join'">OK</button></p>
+     <button onclick="location = '/in'">Sign in</button>`,
   ],
 ])('%s it signs in, and joins nothing', async (_, page) => {
   app.world.page('http://beside.example/', page)

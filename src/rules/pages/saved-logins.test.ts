@@ -75,7 +75,7 @@ test('a site is found again however its name is written', () => {
   expect([isSameSite('', ''), isSameSite('a.example', 'b.example')]).toEqual([false, false])
 })
 
-test.each<[button: string, heading: string, isToJoin: boolean]>([
+test.each<[button: string, heading: string, isToJoin: boolean, isElse?: boolean]>([
   ['Join, 12 € a year', 'City Club', true],
   ['Konto erstellen', '', true],
   ['Continue', 'Create your account', true],
@@ -88,6 +88,8 @@ test.each<[button: string, heading: string, isToJoin: boolean]>([
   ['Continue', 'Sign up or log in', false],
   ['Είσοδος', '', false],
   ['', '', false],
-])('a form with “%s” below “%s” is for new members alone: %s', (button, heading, isNew) => {
-  expect(isToJoin([button, heading])).toBe(isNew)
+  ['Get started', 'Your city', true, true],
+  ['Continue', 'Sign in', false, true],
+])('a form with “%s” below “%s” is for new members alone: %s', (button, heading, isNew, isElse) => {
+  expect(isToJoin([button, heading], isElse)).toBe(isNew)
 })
