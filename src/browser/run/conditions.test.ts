@@ -4,7 +4,7 @@ import { lvAct } from '#browser/live/worker'
 import { conditionsBeside, onPriceAndTerm } from '#browser/run/conditions'
 import type { Job } from '#browser/run/one-run'
 import { pageOf } from '#browser/task/judging.fixture'
-import { plain, wants } from '#rules/pages/site-words'
+import { plain, says, wants } from '#rules/pages/site-words'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 vi.mock('#browser/live/session', () => ({ newSession: vi.fn(), endSession: vi.fn() }))
@@ -19,6 +19,12 @@ beforeEach(() => {
   const snapshot = pageOf(`Conditions\nWe are open on Sundays.\n${later}`)
   vi.mocked(lvAct).mockResolvedValue({ snapshot } as never)
 })
+
+/** “Terms of Use” may say nothing of the plan beside them. */
+const saysAt = (pages: Record<string, string>) => {
+  vi.mocked(newSession).mockImplementation(async (url) => ({ sessionId: url }) as never)
+  vi.mocked(lvAct).mockImplementation(async ({ sessionId }) => ({ snapshot: pageOf(pages[sessionId!] ?? '') }) as never)
+}
 
 const asked = (label: string, ...lines: string[]): Asked => ({
   ...{ way: 'press', label, does: 'acts', to: 'film.example', from: '' },
@@ -84,6 +90,28 @@ test('they are read as nobody, once for each task, and named where that fails', 
   await fails()
 })
 
+test('of several links each is read, and where a trial has its price behind none of them, the question says so', async () => {
+  const rules = 'https://film.example/terms'
+  const job = () => jobAt(control('Terms of Use', rules), control('Conditions of your plan', away, { y: 9 }))
+  const trial = asked('Activate', 'Your first month is a present.')
+  saysAt({ [rules]: 'Be kind to others.', [away]: later })
+  expect(await conditionsBeside(job(), trial, '')).toEqual({ lines: [later], unread: '' })
+  saysAt({ [rules]: 'Be kind to others.', [away]: 'Film Club' })
+  expect(await conditionsBeside(job(), trial, '')).toEqual({ lines: [], unread: 'Terms of Use' })
+  const told = asked('Start free trial', 'Free for 7 days, then 39 € a month')
+  for (const one of [told, asked('Buy now', 'Mug 12 €'), asked('Subscribe', 'News of the zoo')])
+    expect(await conditionsBeside(job(), one, '')).toEqual({ lines: [], unread: '' })
+})
+
+test('what is free for a time is a trial, and no table that is free next week', () => {
+  const isTrial = (line: string) => says.trials.test(plain(line))
+  const trials = ['Get me the free month', 'Free for 7 days', 'Your first month is a present', '30 Tage kostenlos', 'Start free trial']
+  const others = ['1. Monat gratis', 'Primer mes gratis', '7 jours gratuits', 'Primo mese gratis', '7 dias grátis']
+  expect([...trials, ...others].filter((line) => !isTrial(line))).toEqual([])
+  const none = ['Book a free table next week', 'Which days are free this month?', 'Free returns within 30 days', 'Book a free trial lesson']
+  expect(none.filter(isTrial)).toEqual([])
+})
+
 test('only what costs something again and again is of interest there, with its term', () => {
   const said = [
     ...[
@@ -102,8 +130,14 @@ test('only what costs something again and again is of interest there, with its t
     'Poi 9,99 € al mese.',
     'Depois, 9,99 € por mês.',
     '之后每月39元',
+    'From the 8th day on: 39 €/mo',
+    'It renews every 30 days at 39 €.',
+    '39 € mtl.',
   ])
     expect(onPriceAndTerm([line])).toEqual([line])
+  const list = ['From the 8th day', '39 €', 'Is paid', 'monthly', 'Runs for at least', '12 months']
+  expect(onPriceAndTerm(['Film Club', ...list, 'Imprint'])).toEqual([list.join(' · ')])
+  expect(onPriceAndTerm(['Delivery', '4.90 €', 'Warranty', '24 months'])).toEqual([])
 })
 
 test('in each language of the app a control that leads to conditions is known by its name', () => {

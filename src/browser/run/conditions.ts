@@ -19,30 +19,38 @@ import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 /** In milliseconds, in lines and in pixels. */
-const most = { reading: 10_000, settling: 2000, lines: 12, away: 600 }
+const most = { reading: 10_000, settling: 2000, lines: 12, away: 600, links: 3, cell: 40 }
 
 /**
- * What a free trial costs later often stands behind a link “Conditions” alone. That page is read as nobody, once for each task, and gives what it says of
- * a price for each month or year, and of how long that goes on: all else there is said of any order. `unread` names the control behind which nobody
- * could look.
+ * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, once for each
+ * task, and give what they say of a price for each month or year, and of how long that goes on: all else there is said of any order. `unread` names the
+ * control behind which nobody could look, or where a trial has its price for customers alone.
  */
 export async function conditionsBeside(
   job: Job,
   asked: Asked,
   clue: string,
 ): Promise<{ lines: string[]; unread: string }> {
-  const link = isOrder(job, asked) ? linkBeside(job, asked) : undefined
-  if (!link) return { lines: [], unread: '' }
-  const { text, href = '' } = link
-  if (!leadsOn(link, job.run.seen!.page.url)) {
+  const links = isOrder(job, asked) ? linksBeside(job, asked) : []
+  const read = await Promise.all(links.map((link) => readBehind(job, link, clue)))
+  const lines = [...new Set(read.flatMap((one) => one.lines))]
+  if (lines.length > 0) return { lines, unread: '' }
+  const isPriceTold = read.some((one) => one.isHere) || onPriceAndTerm(asked.lines).length > 0
+  const isMissing = isTrial(job, asked) && !isPriceTold
+  return { lines, unread: read[0]?.unread || (isMissing && links[0]?.text) || '' }
+}
+
+async function readBehind(job: Job, { text, href = '', ...link }: PageElement, clue: string) {
+  if (!leadsOn({ ...link, text, href }, job.run.seen!.page.url)) {
     const isOpen = job.run.performed.some((one) => one.kind === 'click' && one.text === text)
-    return { lines: [], unread: isOpen || isToldBehind(text, clue.split('\n')) ? '' : text }
+    const isHere = isOpen || isToldBehind(text, clue.split('\n'))
+    return { lines: [], unread: isHere ? '' : text, isHere }
   }
   job.conditions ??= new Map()
   const known = job.conditions.get(href)
   const lines = known ?? (await readAsNobody(job, href))
   job.conditions.set(href, lines)
-  return { lines: onPriceAndTerm(lines), unread: lines.length === 0 ? text : '' }
+  return { lines: onPriceAndTerm(lines), unread: lines.length === 0 ? text : '', isHere: false }
 }
 
 /** A part that was there all the time is told as hidden: below its control, or wherever it says what it costs again and again. */
@@ -62,14 +70,19 @@ const isOrder = (job: Job, asked: Asked) =>
   asked.lines.some((line) => sumIn(line) !== '' || wants.toReadTerms.test(plain(line)))
 
 /** A contract, or a trial of one. */
-const goesOn = ({ task }: Job, { label, lines }: Asked) =>
-  has(wordsIn(`${label} ${wishIn(task)}`), says.contracts) || lines.some((line) => sumIn(line) !== '' && isTerm(line))
+const goesOn = (job: Job, asked: Asked) =>
+  has(wordsIn(`${asked.label} ${wishIn(job.task)}`), says.contracts) ||
+  isTrial(job, asked) ||
+  asked.lines.some((line) => sumIn(line) !== '' && isTerm(line))
+
+const isTrial = ({ task }: Job, { label, lines }: Asked) =>
+  [label, wishIn(task), ...lines].some((line) => says.trials.test(plain(line)))
 
 /**
- * The one next to what is pressed. What a link leads to on the same page stands there already. The terms at the end of each page of a shop say nothing of a
+ * Those next to what is pressed. What a link leads to on the same page stands there already. The terms at the end of each page of a shop say nothing of a
  * mug, but may be all that a contract has.
  */
-function linkBeside(job: Job, asked: Asked): PageElement | undefined {
+function linksBeside(job: Job, asked: Asked): PageElement[] {
   const { elements = [], url = '' } = job.run.seen?.page ?? {}
   const place = elements.find(({ text }) => text === asked.label)?.y ?? 0
   const away = ({ y }: PageElement) => Math.abs(y - place)
@@ -83,7 +96,12 @@ function linkBeside(job: Job, asked: Asked): PageElement | undefined {
     !(/#[^/!]/.test(one.href ?? '') && isSamePage(one.href!, url)) &&
     away(one) <= farthest
   const isLast = (one: PageElement) => Number(agreesWhenOpened(one))
-  return elements.filter(isOne).toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))[0]
+  const nearest = elements
+    .filter(isOne)
+    .toSorted((one, other) => isLast(one) - isLast(other) || away(one) - away(other))
+  const isFurther = (one: PageElement, at: number) =>
+    away(one) <= most.away && leadsOn(one, url) && nearest.findIndex(({ href }) => href === one.href) === at
+  return nearest.filter((one, at) => at === 0 || isFurther(one, at)).slice(0, most.links)
 }
 
 /** “terms/accept?order=7”, and not “subscription/terms?lang=en”: what stands before their name is where they belong. */
@@ -126,8 +144,24 @@ async function readAsNobody({ chat, run }: Job, url: string): Promise<string[]> 
 const isTerm = (line: string) => says.spans.test(plain(line))
 
 /** “39 € a month”, and “The contract runs for two years” beside it. */
-export function onPriceAndTerm(lines: readonly string[]): string[] {
+export function onPriceAndTerm(said: readonly string[]): string[] {
+  const lines = withList(said)
   const prices = lines.flatMap((line, at) => (sumIn(line) !== '' && isTerm(line) ? [at] : []))
   const isBeside = (at: number) => prices.some((price) => Math.abs(price - at) <= 2)
   return lines.filter((line, at) => isTerm(line) && isBeside(at)).slice(0, most.lines)
+}
+
+/** In a list “39 €”, “monthly” and “12 months” have a line each, and their names, too. “24 months” alone may be a warranty. */
+function withList(lines: readonly string[]): readonly string[] {
+  const isCell = (line = '') => line !== '' && line.length <= most.cell && !/[.!?。！？]$/.test(line)
+  const isSpan = (line = '') => isCell(line) && isTerm(line) && !/\p{Nd}/u.test(line)
+  const spanBy = (at: number) => [1, -1, 2, -2].find((by) => isSpan(lines[at + by])) ?? 0
+  const price = lines.findIndex((line, at) => isCell(line) && sumIn(line) !== '' && !isTerm(line) && spanBy(at) !== 0)
+  if (price < 0) return lines
+  const start = Math.max(0, price + Math.min(0, spanBy(price)) - 1)
+  const cells = lines.slice(start, price + 5)
+  const end = cells.findIndex((line, at) => start + at > price && !isCell(line))
+  const list = cells.slice(0, end < 0 ? undefined : end)
+  const whole = list.slice(0, Math.max(price - start, list.findLastIndex(isTerm)) + 1)
+  return [...lines.slice(0, start), whole.join(' · '), ...lines.slice(start + whole.length)]
 }

@@ -157,7 +157,10 @@ export const says = {
     credit* prets? loans? mitglied* member* abos? abon* subscri* suscri* plans? trials?`),
   /** By which a price comes again and again, and for how many a contract goes on. */
   spans:
-    /(?<![a-z])(?:weeks?|weekly|months?|monthly|quarterly|years?|yearly|annual(?:ly)?|woche(?:n|ntlich)?|wochentlich|monat\w*|quartal\w*|jahr\w*|semanas?|semanal\w*|mes(?:es)?|mensual\w*|anos?|anual\w*|semaines?|mois|mensuel\w*|(?:par|\/) ?an|ans|annees?|annuel\w*|settiman\w*|mes[ei]|mensil\w*|ann[oi]|mensa(?:l|is)|week|maand\w*|jaar\w*|miesi\w*|rok\w*)(?![a-z])|[周週月年]/,
+    /(?<![a-z])(?:weeks?|weekly|months?|monthly|quarterly|years?|yearly|annual(?:ly)?|woche(?:n|ntlich)?|wochentlich|monat\w*|quartal\w*|jahr\w*|semanas?|semanal\w*|mes(?:es)?|mensual\w*|anos?|anual\w*|semaines?|mois|mensuel\w*|(?:par|\/) ?an|ans|annees?|annuel\w*|settiman\w*|mes[ei]|mensil\w*|ann[oi]|mensa(?:l|is)|week|maand\w*|jaar\w*|miesi\w*|rok\w*|mtl|jhrl|p\. ?a|(?:per |\/ ?)(?:mo|yr|wk)|(?:every|alle|(?:a )?cada|tous les|ogni|elke|co) \d+ (?:days|tage|dias|jours|giorni|dagen|dni))(?![a-z])|[周週月年]|每 ?\d+ ?[天日]/,
+  /** The first month of a contract may be a present: no table that is free next week. */
+  trials:
+    /(?<![a-z])(?:free trials?(?! (?:lesson|class|session|visit|ride|drive))|trial (?:week|month|period|subscription|membership)|probe(?:abo|monat|mitglied)[a-z]*|prueba gratuita|essai gratuit|prova gratuita|teste gratis)(?![a-z])|(?<![a-z])(?:free|gratis|gratuit\w*|kostenlos\w*|kostenfrei\w*)(?: (?:for|the|first|one|fur|den|ersten?|por|durante|pendant|per|un|\d+))* (?:days|weeks?|months?|years?|tage|wochen?|(?:probe)?monate?|jahr|dias|semanas?|mes(?:es|i|e)?|jours|semaines?|mois|giorni|settiman[ae])(?![a-z])|(?<![a-z])(?:(?:first|1\.|erste[nr]?|primer|premier|primo|primeiro) (?:week|month|year|woche|monat|jahr|mes|mois|mese)|\d+ (?:days|weeks|months|tage|wochen|monate|dias|semanas|meses|jours|semaines|mois|giorni|settimane|mesi))(?: [a-z]{1,6}){0,2} (?:free|presents?|gift|gratis|gratuit[aeos]*|kostenlos|geschenk\w*|regalo|offerte?s?|cadeau|omaggio)(?![a-z])|免费/,
   /** A mere link is enough for it, if it says for what. */
   atOnce:
     words(`delet* rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
