@@ -20,7 +20,7 @@ import { sumIn } from '#rules/money'
 import { isChoice } from '#rules/pages/deed-facts'
 import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
 import { withSetChoices } from '#rules/pages/set-choices'
-import { plain, wants } from '#rules/pages/site-words'
+import { plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 import { accountKey } from '#tools/login-rules'
@@ -239,12 +239,19 @@ const refusalOf = (what: string) => `You didn't want me to ${what}.`
 function likeness({ label, kind, isForAll, asked }: HeldSending, reading: Reading): Pick<Consent, 'kind' | 'isForAll'> {
   const name = plain(label)
   if (wants.toGoOn.test(name)) return {}
-  const what = [isChoice(name) ? '' : name, kind, ...(asked?.lines ?? []).map(sumIn)]
+  const what = [
+    isChoice(name) ? '' : name,
+    kind,
+    ...(asked?.lines ?? []).flatMap((line) => [sumIn(line), pointsIn(line)]),
+  ]
   return {
     kind: what.filter(Boolean).join(' '),
     isForAll: isForAll === true && (asked?.way === 'typing' || reading === 'unknown'),
   }
 }
+
+/** They are paid with as well. */
+const pointsIn = (line: string) => says.points.exec(plain(line))?.[0] ?? ''
 
 function note(job: Job, text: string): void {
   job.note = [job.note, oneLine(text)].filter(Boolean).join('\n')

@@ -105,10 +105,21 @@ test('of several links each is read, and where a trial has its price behind none
 
 test('what is free for a time is a trial, and no table that is free next week', () => {
   const isTrial = (line: string) => says.trials.test(plain(line))
-  const trials = ['Get me the free month', 'Free for 7 days', 'Your first month is a present', '30 Tage kostenlos', 'Start free trial']
+  const trials = [
+    'Get me the free month',
+    'Free for 7 days',
+    'Your first month is a present',
+    '30 Tage kostenlos',
+    'Start free trial',
+  ]
   const others = ['1. Monat gratis', 'Primer mes gratis', '7 jours gratuits', 'Primo mese gratis', '7 dias grátis']
   expect([...trials, ...others].filter((line) => !isTrial(line))).toEqual([])
-  const none = ['Book a free table next week', 'Which days are free this month?', 'Free returns within 30 days', 'Book a free trial lesson']
+  const none = [
+    'Book a free table next week',
+    'Which days are free this month?',
+    'Free returns within 30 days',
+    'Book a free trial lesson',
+  ]
   expect(none.filter(isTrial)).toEqual([])
 })
 

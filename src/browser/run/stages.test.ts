@@ -727,6 +727,20 @@ test('where it is known to do something, a yes to one button is for no other tha
   expect(sent).toHaveLength(1)
 })
 
+test('a yes to all of a kind is for none that takes more points', async () => {
+  sends = true
+  looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4']
+  Object.assign(question, asks('Yoga, 1 credit'))
+  const ending = run([more, more, more])
+  await answer('allow')
+  Object.assign(question, { ...asks('Judo, 1 credit'), question: 'Judo' })
+  await vi.waitUntil(() => card()?.confirm74?.buttons.some(({ id }) => id === 'all'))
+  await answer('all')
+  Object.assign(question, { ...asks('Rowing, 60 credits'), question: 'Rowing' })
+  expect(await answer('deny')).toMatch(/^(?!I have sent).*60 credits/s)
+  await ending
+})
+
 test('a question with a few answers offers them, and the plan hears the one that was chosen', async () => {
   looks = ['Lamps']
   const steps: PlannedStep[] = [{ action: 'ask', why: 'Which colour?', choices: ['Red', 'Blue'] }]

@@ -155,6 +155,9 @@ export const says = {
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
     credit* prets? loans? mitglied* member* abos? abon* subscri* suscri* plans? trials?`),
+  /** What some sites take in place of money. A few points are votes, and a few miles a way. */
+  points:
+    /\d[\d.,]* ?(?:[a-z]+ )?(?:credits?|creditos?|crediti|tokens?|coins?)(?![a-z])|\d+[.,' ]?\d{3} ?(?:[a-z]+ )?(?:points|punkte|puntos|punti|pontos|miles|meilen|millas|miglia|milhas)(?![a-z])/,
   /** By which a price comes again and again, and for how many a contract goes on. */
   spans:
     /(?<![a-z])(?:weeks?|weekly|months?|monthly|quarterly|years?|yearly|annual(?:ly)?|woche(?:n|ntlich)?|wochentlich|monat\w*|quartal\w*|jahr\w*|semanas?|semanal\w*|mes(?:es)?|mensual\w*|anos?|anual\w*|semaines?|mois|mensuel\w*|(?:par|\/) ?an|ans|annees?|annuel\w*|settiman\w*|mes[ei]|mensil\w*|ann[oi]|mensa(?:l|is)|week|maand\w*|jaar\w*|miesi\w*|rok\w*|mtl|jhrl|p\. ?a|(?:per |\/ ?)(?:mo|yr|wk)|(?:every|alle|(?:a )?cada|tous les|ogni|elke|co) \d+ (?:days|tage|dias|jours|giorni|dagen|dni))(?![a-z])|[周週月年]|每 ?\d+ ?[天日]/,
