@@ -406,6 +406,8 @@ test('a model at home can order progress, what the Feed covers, a corrected note
     { way: about, about: '' },
   ])
     expect(modelOrders('feed', found, 'Any').feed104).toEqual({ action: 'brief', brief: about })
+  const less = 'No more chess in my Feed'
+  expect(modelOrders('feed', { way: 'stop', about: 'chess' }, less).feed104?.brief).toBe(less)
   const text = 'The boiler code is 4472\nThe gate is green'
   const update = { action: 'update', note: 'codes', text }
   expect(ordered('change the boiler code to 4472')?.note105).toEqual(update)

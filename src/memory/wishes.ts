@@ -775,8 +775,10 @@ export const wishes: Wish[] = [
     isSure: ({ feed, finish, stop, start, show }, clause, chat) =>
       feed ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause) : lastSaid(chat)?.ofFeed === true,
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
-    order({ finish, stop, start, way = '', about }) {
-      if (about) return { intent: 'feed_action', feed104: { action: 'brief', brief: about } }
+    order({ finish, stop, start, way = '', about }, clause) {
+      // "No more chess in my Feed" is to be read as it was said: "chess" alone would bring more of it.
+      const brief = about && way === 'stop' ? clause : about
+      if (brief) return { intent: 'feed_action', feed104: { action: 'brief', brief } }
       const action = (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show'
       return { intent: 'feed_action', feed104: { action: way === 'renew' ? 'regenerate' : action } }
     },
