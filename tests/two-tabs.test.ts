@@ -1,5 +1,6 @@
-import type { Page } from 'playwright-core'
+import type { Browser, Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { safely } from '#rules/text'
 import { test } from './support/app'
 import { never, signal } from './support/model-server'
 import { savedChat, savedState, startWith } from './support/saved-state'
@@ -163,12 +164,32 @@ test('four million characters of an earlier version are there in both tabs that 
   await expect.poll(stored).toEqual([400, 4, 4])
 })
 
+/**
+ * Gives its pages a quarter of the time, and what ends that. Where Chromium slows a page down itself, it keeps the processor
+ * busy meanwhile, which other tests need.
+ */
+async function slowDown(browser: Browser): Promise<() => void> {
+  const tools = await browser.newBrowserCDPSession()
+  const { processInfo } = await tools.send('SystemInfo.getProcessInfo')
+  await tools.detach()
+  const pages = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => id)
+  // One may have ended meanwhile, and the others still have to go on.
+  const tell = (signal: 'SIGSTOP' | 'SIGCONT') => {
+    for (const id of pages) safely(() => process.kill(id, signal), false)
+  }
+  const turns = setInterval(() => {
+    tell('SIGSTOP')
+    setTimeout(tell, 15, 'SIGCONT')
+  }, 20)
+  return () => clearInterval(turns)
+}
+
 test.for([
   ['with locks', true],
   ['without locks', false],
 ] as const)(
   'two slow tabs talk at the same moments, %s: all is stored, answered and shown once',
-  async ([, hasLocks], { page: first, models }) => {
+  async ([, hasLocks], { page: first, models, onTestFinished }) => {
     const rounds = 8
     if (!hasLocks) {
       await first
@@ -180,9 +201,8 @@ test.for([
       ({ question }) => `Heard ${question.split(/\s/).slice(-2).join(' ')}`,
     )
     const second = await openTwice(first)
-    const tools = await Promise.all([first, second].map((page) => page.context().newCDPSession(page)))
-    const slow = (rate: number) => Promise.all(tools.map((tab) => tab.send('Emulation.setCPUThrottlingRate', { rate })))
-    await slow(4)
+    const letGo = await slowDown(first.context().browser()!)
+    onTestFinished(letGo)
     const talk = async (page: Page, question: string) => {
       await ask(page, question)
       await answer(page, `Heard ${question}`)
@@ -192,8 +212,7 @@ test.for([
       if (round === rounds / 2) await row(second, 'Chat b').click()
       await Promise.all([talk(first, `Left ${round}?`), talk(second, `Right ${round}?`)])
     }
-    // What is slowed takes the processor from other tests, also while it waits.
-    await slow(1)
+    letGo()
     await row(second, 'Chat a').click()
     const all = Array.from({ length: rounds }, (_, round) => round)
     const inFirst = [
