@@ -37,15 +37,28 @@ test.each([
   ['Note to self: milk', 'note_action', 'Milk'],
   ['Notiere: Milch', 'note_action', 'Milch'],
   ['记下:牛奶', 'note_action', '牛奶'],
+  ['Merk dir als Aufgabe: Anna anrufen', 'tracked_action', undefined],
+  ['Recuerda como tarea: llamar a Ana', 'tracked_action', undefined],
 ])('"%s" needs no model', (text, intent, note) => {
   const wish = ordered(text)
   expect([wish?.intent, wish?.note105?.text]).toEqual([intent, note])
 })
 
 test.each([
+  ['Remember my goal weight: 70 kilos', 'My goal weight: 70 kilos'],
+  ['Remember that my notes are in the blue box', 'My notes are in the blue box'],
+  ['Remember that in summer my idea is to swim', 'In summer my idea is to swim'],
+  ['Merk dir, dass meine Notizen im Keller liegen', 'Meine Notizen im Keller liegen'],
+])('“%s” stays a fact', (text, what) => {
+  expect(ordered(text)?.memory?.what).toBe(what)
+})
+
+test.each([
   'Note that the answer must be JSON',
   'Add it to my to-dos too',
   'Can you remember names?',
+  'Remember as a task: call Ann',
+  'Remember as a note that my locker is 214',
   'Remember something for me',
   'my goals for the essay',
   'What are my goals good for?',

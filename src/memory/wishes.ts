@@ -356,6 +356,15 @@ const goesOnBehindPlease = (what: string): boolean => {
   return at > 0 && pieces.slice(at + 1).filter((piece) => !is(piece, 'end', 'please')).length > 2
 }
 
+/** "Remember as a task: call Ann" and "… in my notes that …" say what it is to become, and that is no fact. */
+function isOfKind(clause: string): boolean {
+  const { pieces } = said(clause)
+  const behind = pieces.slice(pieces.findIndex((piece) => is(piece, 'know')) + 1)
+  const at = behind.findIndex((piece) => is(piece, 'notes', 'idea', 'task', 'goal', 'keep'))
+  const before = behind.slice(0, Math.max(0, at))
+  return before.some((piece) => is(piece, 'within')) && before.every((piece) => is(piece, 'little', 'within', 'own'))
+}
+
 export const wishes: Wish[] = [
   ...changeWishes,
   {
@@ -457,7 +466,12 @@ export const wishes: Wish[] = [
     signs: ['keep', 'notes'],
     isPossible: (_, message) => mayNote(message),
     sure: ['keep what', 'put onto name : what'],
-    heads: ['= keep notes newly these it', '= notes store put make newly some turn these it'],
+    heads: [
+      '= keep notes newly these it',
+      '= notes store put make newly some turn these it',
+      // "Remember this as a note: …"
+      '= notes know within newly some these it',
+    ],
     isSure: (found, clause) => (found.head ? !mayBeMore(found) : isPlainNote(found, clause)),
     order({ what = '', keep, name, head, title, ...given }, clause, chat) {
       if (head && !courseSaid(clause) && !noteToGrow(clause, chat))
@@ -574,6 +588,7 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', head = '', know = head }, clause) =>
       what.length > 2 &&
       !pointsBack(what) &&
+      !isOfKind(clause) &&
       // "Remember: buy milk, call Ann"
       !(head && is(firstWord(what), 'chore')) &&
       !goesOnBehindPlease(what) &&
@@ -687,6 +702,7 @@ export const wishes: Wish[] = [
     quotes: () => ['what'],
     offer: 'Keep the idea',
     signs: ['idea keep', 'idea turn'],
+    heads: ['= idea know within newly some these it'],
     sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
     isSure: (found, clause) => !pointsBack(found.what ?? '') && !namesSeveral(clause) && isApart(found, clause),
     order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),

@@ -8,10 +8,12 @@ nowDoes('reminders')
 /** What is kept, and by what name. */
 function kept(message: string): string | undefined {
   const order = headed(message)
-  const { note105, memory, reminderOrder, ...more } = order ? deedOf(order).understanding : {}
+  const { note105, idea105, memory, reminderOrder, ...more } = order ? deedOf(order).understanding : {}
   const reminder = reminderOrder ?? JSON.stringify(more)
   return order
-    ? [order.wish.name, note105?.note, note105?.text ?? memory?.what ?? reminder].filter(Boolean).join(' | ')
+    ? [order.wish.name, note105?.note, note105?.text ?? idea105?.text ?? memory?.what ?? reminder]
+        .filter(Boolean)
+        .join(' | ')
     : undefined
 }
 
@@ -21,6 +23,14 @@ test.each([
   ['Please save this as a note: Is it under warranty? Call Marks.', 'note | Is it under warranty? Call Marks.'],
   ['Save a note: that one was great, thanks', 'note | That one was great, thanks'],
   ['Save a note titled Garage: the jack is there', 'note | Garage | The jack is there'],
+  ['Remember this as a note: the plumber comes on Tuesday', 'note | The plumber comes on Tuesday'],
+  ['Remember as an idea: a clock for cats, and a bell', 'idea | A clock for cats, and a bell'],
+  ['Merk dir als Notiz: Der Klempner kommt am Dienstag', 'note | Der Klempner kommt am Dienstag'],
+  ['Recuerda esto como nota: el fontanero viene el martes', 'note | El fontanero viene el martes'],
+  ['Retiens comme note : le plombier vient mardi', 'note | Le plombier vient mardi'],
+  ['Ricorda come nota: l’idraulico viene martedì', 'note | L’idraulico viene martedì'],
+  ['Lembra-te disto como nota: o canalizador vem na terça', 'note | O canalizador vem na terça'],
+  ['把这个作为笔记记住：水管工周二来', 'note | 水管工周二来'],
   ['Remember this: my locker is 214, remind Tom', 'remember | My locker is 214, remind Tom'],
   [
     'Neue Notiz: Nicht bei Kraus bestellen, die liefern zu spät',

@@ -204,7 +204,8 @@ function isOrder(part: readonly Piece[], also: readonly Mark[] = []): boolean {
   const at = leadOf(part)
   const [lead, ...rest] = part.slice(Math.max(0, at))
   if (!lead || isAddressed(lead, rest)) return false
-  if (/[:：]/.test(part.at(-1)!.text) && part.some((piece) => is(piece, ...labels))) return !part.some(isTelling)
+  if (/[:：]/.test(part.at(-1)!.text) && part.some((piece) => is(piece, ...labels)))
+    return !part.some((piece, place) => isTelling(piece) && !isAsLabel(part.slice(place)))
   if (is(lead, 'bell')) return isLabelled(rest)
   if (lead.text === '把') return !/[了吗]$/.test(rest.at(-1)?.text ?? '')
   // "Can you believe it?" orders nothing.
@@ -220,6 +221,14 @@ const isAddressed = (lead: Piece, [next, whom]: readonly Piece[]) =>
   is(lead, 'notes') && is(next, 'whom') && !is(whom, 'toMe', 'time', 'when')
 
 const isTelling = (piece: Piece) => is(piece, 'tells', 'asks')
+
+/** "Como" and "come" ask how, and say in "Recuerda esto como nota: …" what it is to be. */
+const isAsLabel = ([first, ...behind]: readonly Piece[]) =>
+  is(first, 'within') &&
+  is(
+    behind.find((piece) => !is(piece, 'some')),
+    ...labels,
+  )
 
 /** "Notiere ich das?" */
 const subject = /^(?:ich|wir|er|man)$/i
