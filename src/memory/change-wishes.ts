@@ -1,5 +1,6 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
+import { ownerIn } from '#memory/about-whom'
 import { entriesThere, entryAtHand, entryCalled, entryNamedIn, hasJustLogged } from '#memory/entry-meant'
 import { findRecords, unmetAmong } from '#memory/find-record'
 import { joinsNote } from '#memory/joins-note'
@@ -10,8 +11,9 @@ import { recordChange } from '#memory/record-changes'
 import { noteToGrow, unmetRecord } from '#memory/record-kinds'
 import { contentWords104 } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
+import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
-import { wantsWords } from '#wishes/answers'
+import { isQuestion, wantsWords } from '#wishes/answers'
 import { is, type Piece, said, says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -153,6 +155,25 @@ const isThereLog = () => lifeLog98List().length > 0
 
 const goalsOpen = () => state.goals104.list.filter(({ status }) => status === 'active')
 
+/** The user has done something that can be counted. "My brother ran 10 km" and "Did I run?" tell of no such thing. */
+export const tellsDeed = (clause: string): boolean =>
+  (says(clause, 'did', 'count') || metricNamed(clause) !== '') &&
+  !isQuestion(clause) &&
+  !says(clause, 'asks') &&
+  !ownerIn(clause)
+
+/** "I ran 10 km for my marathon", and nobody says "goal". */
+function countsForGoal(message: string): boolean {
+  if (amountsIn(message).length === 0 || !tellsDeed(message)) return false
+  const words = contentWords104(message)
+  // Chinese leaves no room between its words.
+  const runsOf = (title: string) => [...title.matchAll(/(?=(\p{Script=Han}{3}))/gu)].map(([, run]) => run!)
+  return goalsOpen().some(
+    ({ title }) =>
+      [...contentWords104(title)].some((word) => words.has(word)) || runsOf(title).some((run) => message.includes(run)),
+  )
+}
+
 /** "No, four", "Petrol was 21" */
 const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')
 
@@ -170,6 +191,8 @@ export const changeWishes: Wish[] = [
     offer: 'Add it to the goal',
     unmet: (found) => unmetAmong(found.goal ?? '', goalsOpen(), (goal) => ({ ...found, goal })),
     signs: ['goal put', 'goal count', 'goal amount'],
+    isNear: (_, message) => countsForGoal(message),
+    isStated: (_, clause) => countsForGoal(clause),
     sure: ['*'],
     isSure: (_, clause) => progressIn(clause) !== null,
     order: ({ goal = '', what = '' }, clause) => (goal ? null : progressIn(clause)) ?? progressOf(goal, what || clause),

@@ -300,6 +300,35 @@ test('a goal that may count what was done leaves the rest to be logged without a
   expect(logged.map((order) => order?.intent)).toEqual(['log_action', 'log_action', undefined])
 })
 
+test.each([
+  ['I ran 10 km today for my marathon', true],
+  ['Ich bin heute 10 km für meinen Marathon gelaufen', true],
+  ['Hoy corrí 10 km para mi maratón', true],
+  ['J’ai couru 10 km pour mon marathon', true],
+  ['Ho corso 10 km per la mia maratona', true],
+  ['Corri 10 km para a minha maratona', true],
+  ['今天为马拉松跑了10公里', true],
+  ['My brother ran 10 km for his marathon', false],
+  ['Did I run 10 km for my marathon?', false],
+  ['How long do I need for a marathon if I run 10 km in an hour', false],
+  ['I ran for my marathon', false],
+  ['I slept 7 hours', false],
+  ['I spent 12 euros on lunch', false],
+])('“%s” may reach the goal that it names: %s', (text, isNear) => {
+  for (const title of [
+    'Run a marathon',
+    'Correr un maratón',
+    'Correre una maratona',
+    'Correr uma maratona',
+    '跑马拉松',
+  ])
+    createGoal104(state.goals104, { title }, 1)
+  const progress = wishes.find(({ name }) => name === 'progress')!
+  const found = { goal: 'Run a marathon', what: '10 km' }
+  expect([read(text).likely.includes(progress), progress.isStated!(found, text)]).toEqual([false, isNear])
+  expect(read(text, newChat()).likely.includes(progress)).toBe(isNear)
+})
+
 const feedOrder = (text: string, ofFeed?: true) => {
   const chat = newChat()
   chat.messages.push({ role: 'assistant', content: 'Time is up', ts: 1, ...(ofFeed && { ofFeed }) })

@@ -2,9 +2,8 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
-import { ownerIn } from '#memory/about-whom'
 import { allKnown } from '#memory/all-known'
-import { changeWishes, namesSeveral, progressIn } from '#memory/change-wishes'
+import { changeWishes, namesSeveral, progressIn, tellsDeed } from '#memory/change-wishes'
 import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
@@ -554,12 +553,7 @@ export const wishes: Wish[] = [
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
-    isStated: (_, clause) =>
-      (says(clause, 'did', 'count') || metricNamed(clause) !== '') &&
-      logOrder(clause) !== null &&
-      !isQuestion(clause) &&
-      !says(clause, 'asks') &&
-      !ownerIn(clause),
+    isStated: (_, clause) => tellsDeed(clause) && logOrder(clause) !== null,
     isSure(found, clause) {
       if (found.count === undefined) return !says(clause, 'every') && logQuestion(clause) !== null
       const order = logOrder(clause)
