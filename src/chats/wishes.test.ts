@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { namedProjects } from '#chats/projects'
+import { wishes } from '#chats/wishes'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { read } from '#wishes/read'
@@ -80,6 +81,33 @@ test('a space is a project with the chat that it was made in, and can be taken b
   expect(namedProjects()).toMatchObject([{ id: chat.projectId, name: 'Gardening' }])
   latestUndo()!.goBack()
   expect([namedProjects(), chat.projectId ?? null]).toEqual([[], null])
+})
+
+test.each([
+  ['space', { about: 'Work' }, 'work', null],
+  ['chat', { way: 'move', which: 'this chat', name: 'Work' }, 'work', null],
+  ['space', { about: 'Arbeit' }, 'work', null],
+  ['chat', { way: 'move', name: 'Trabajo' }, 'work', null],
+  ['chat', { way: 'move', name: 'the Garden project' }, 'personal', 'p'],
+  ['space', { about: 'garden' }, 'personal', 'p'],
+  ['space', { about: '“Garden”' }, 'personal', 'p'],
+  ['chat', { way: 'move', name: 'Projekt Garden' }, 'personal', 'p'],
+  // Nothing is called so.
+  ['space', { about: 'Garden tools' }, 'personal', 'new'],
+  ['space', { about: 'Work on the house' }, 'personal', 'new'],
+  ['chat', { way: 'move', name: 'Archive' }, 'personal', null],
+])('the order %s %o leads to %s and the project %s', async (name, found, channel, project) => {
+  freshState()
+  state.projects = { p: { id: 'p', name: 'Garden' } }
+  const chat = savedChat('a', ['Move it'], { channel76: 'personal', projectId: null })
+  state.chats.a = chat
+  const said = await wishes.find((wish) => wish.name === name)!.act!(found, chat)
+  expect([chat.channel76, chat.projectId === 'p' ? 'p' : chat.projectId && 'new']).toEqual([channel, project])
+  expect(namedProjects()).toHaveLength(project === 'new' ? 2 : 1)
+  if (project === 'new' || (project === null && channel === 'personal')) return
+  expect(said).toBe(`This chat is in “${project ? 'Garden' : 'Work'}” now.`)
+  latestUndo()!.goBack()
+  expect([chat.channel76, chat.projectId]).toEqual(['personal', null])
 })
 
 test.each([

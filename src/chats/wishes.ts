@@ -1,9 +1,10 @@
 import { pinChat } from '#chats/chat'
 import { otherNamed } from '#chats/other-chat-named'
-import { addNamedProject, longestName } from '#chats/projects'
+import { addNamedProject, longestName, placeCalled } from '#chats/projects'
 import { chatsSays } from '#chats/says'
 import { sharePlace } from '#chats/shared-link'
 import { longestTitle } from '#chats/titles'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
@@ -47,6 +48,19 @@ function changeIn({
   return unpin || way === 'unpin' ? { pinned: false } : null
 }
 
+const placeIn = ({ way = '', name = '' }: Found) => (way === 'move' && name ? placeCalled(name) : null)
+
+/** Into a space that is there, with the way back. */
+function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof placeCalled>>): string {
+  const { projectId, channel76 } = chat
+  move(chat)
+  noteUndo(`“${name}”`, () => {
+    Object.assign(chat, { projectId, channel76 })
+    save(chat)
+  })
+  return chatsSays(chat)('space.moved', { name })
+}
+
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
 
@@ -82,12 +96,12 @@ export const wishes: Wish[] = [
   {
     name: 'chat',
     told: {
-      way: 'rename, pin, unpin, archive, delete, or share: a link to it',
+      way: 'rename, pin, unpin, move, archive, delete, or share: a link to it',
       which: 'this chat, or all chats',
-      name: 'its new name',
+      name: 'its new name, or the project that it is to go to',
     },
     signs: [
-      ...['talk rename', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'talk pass'],
+      ...['talk rename', 'talk move', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'talk pass'],
       ...['chats take', 'chats shelve'],
     ],
     sure: [
@@ -99,7 +113,7 @@ export const wishes: Wish[] = [
       isName(what) && (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin', 'pass')),
     // Then it only tells the way, and nothing is lost.
     needsNoOrder: ({ place }) => place !== undefined,
-    reads: (found: Found) => found.way !== undefined && changeIn(found) === null,
+    reads: (found: Found) => found.way !== undefined && changeIn(found) === null && placeIn(found) === null,
     isOwnAnswer: true,
     act(found, chat) {
       const words = chatsSays(chat)
@@ -107,6 +121,8 @@ export const wishes: Wish[] = [
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
       if (isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
+      const place = placeIn(found)
+      if (place) return moveInto(chat, place)
       const change = changeIn(found)
       if (!change) return words('way.one')
       const { title, pinned = false } = chat
@@ -141,6 +157,8 @@ export const wishes: Wish[] = [
       // Each model reads it in each chat there, so it is a name, and not what a page may want to be done.
       const [first = ''] = what.split(/(?<=\p{L}{3})[.!?;](?=\s)|[。！？；\n]/u)
       const name = cut(bareThing(first), longestName)
+      const place = placeCalled(name)
+      if (place) return moveInto(chat, place)
       const id = addNamedProject(name)
       const { projectId } = chat
       chat.projectId = id
