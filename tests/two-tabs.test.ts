@@ -177,11 +177,20 @@ async function slowDown(browser: Browser): Promise<() => void> {
   const tell = (signal: 'SIGSTOP' | 'SIGCONT') => {
     for (const id of pages) safely(() => process.kill(id, signal), false)
   }
-  const turns = setInterval(() => {
+  let isOver = false
+  // Their own time is counted from its beginning: a busy machine may wake this process late.
+  const halt = () => {
+    if (isOver) return
     tell('SIGSTOP')
-    setTimeout(tell, 15, 'SIGCONT')
-  }, 20)
-  return () => clearInterval(turns)
+    setTimeout(() => {
+      tell('SIGCONT')
+      setTimeout(halt, 5)
+    }, 15)
+  }
+  halt()
+  return () => {
+    isOver = true
+  }
 }
 
 test.for([

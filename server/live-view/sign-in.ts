@@ -217,7 +217,10 @@ async function sendingOf(field: Field): Promise<{ button: Field | null; place: n
       (one) => leadsOn(one as HTMLAnchorElement) && placeOf(one) === 0 && one.checkVisibility(),
     )
     const isName = type !== 'password'
-    const isMereAddress = isName && !best && !/user|login/i.test([autocomplete, name, id].join(' '))
+    // By these signs a page is known as a sign-in, too.
+    const signs = [document.title, location.pathname, ...headings.map((one) => one.textContent)]
+    const isMereAddress =
+      isName && !best && !/user|(?:sign|log)[ -]?in/i.test([autocomplete, name, id, ...signs].join(' '))
     const isOffer = isName && /newsletter|\d\s?%/i.test(`${form?.action} ${form?.textContent}`)
     return {
       button: senders.length === 1 ? null : best?.button,

@@ -53,10 +53,13 @@ test.each([
 test('a model hears of that where more is said, and what else is shared is no chat', () => {
   const likely = (text: string) => read(text).likely.map(({ name }) => name)
   expect(likely('Give me a link to this chat so I can send it to my sister')).toContain('chat')
+  expect(likely('Move this chat to Work')).toContain('chat')
+  expect(likely('Das Gespräch mit meiner Chefin lief besser')).not.toContain('chat')
   for (const text of [
     'Share my shopping list with Anna',
     "Don't share this chat",
     'Did Anna share this chat with Tom?',
+    'Who do you share this chat with?',
   ])
     expect(wanted(text)).toEqual([])
 })

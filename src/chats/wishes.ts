@@ -101,7 +101,7 @@ export const wishes: Wish[] = [
       name: 'its new name, or the project that it is to go to',
     },
     signs: [
-      ...['talk rename', 'talk move', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'talk pass'],
+      ...['talk rename', 'talk moving', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'talk pass'],
       ...['chats take', 'chats shelve'],
     ],
     sure: [
@@ -110,7 +110,10 @@ export const wishes: Wish[] = [
       ...['pass talk', '= talk pass asks'],
     ],
     isSure: ({ what = '', place }, clause) =>
-      isName(what) && (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin', 'pass')),
+      isName(what) &&
+      (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin', 'pass')) &&
+      // "Who do you share this chat with?" asks what the app does.
+      !/\b(?:do|did|will) you share\b/i.test(clause),
     // Then it only tells the way, and nothing is lost.
     needsNoOrder: ({ place }) => place !== undefined,
     reads: (found: Found) => found.way !== undefined && changeIn(found) === null && placeIn(found) === null,
@@ -120,8 +123,8 @@ export const wishes: Wish[] = [
       const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
-      if (isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
-      const place = placeIn(found)
+      if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
+      const place = isOfAll(found.which ?? '') ? null : placeIn(found)
       if (place) return moveInto(chat, place)
       const change = changeIn(found)
       if (!change) return words('way.one')

@@ -65,6 +65,7 @@ test.each([
   'Open the Windows settings',
   "Don't open the settings",
   'Did you open the settings?',
+  '设置吧',
   'My wife opened the settings',
   'What are the best camera settings for snow?',
   'Öffne die Einstellungen von meinem Router',

@@ -54,8 +54,11 @@ export const wishes: Wish[] = [
     signs: ['settings', 'ownPlace'],
     sure: ['open/show settings', 'settings'],
     // What is being built, or open in the browser, has settings of its own.
-    isSure: (_, clause, chat) =>
-      (isToldAsOrder(clause) || saysOnly(clause, 'settings')) && !chat?.buildJob && !(chat && late.hasPage?.(chat.id)),
+    isSure: ({ open, show }, clause, chat) =>
+      // "设置吧" sets something.
+      ((open ?? show) ? isToldAsOrder(clause) : saysOnly(clause, 'settings') && !says(clause, 'sets')) &&
+      !chat?.buildJob &&
+      !(chat && late.hasPage?.(chat.id)),
     // "How do I report a bug to GitHub?"
     isMeant: (_, message) => says(message, 'settings', 'ownPlace') && !says(message, 'site', 'program', 'device'),
     isPossible: ({ sought = '' }) => isSettings(sought) || isInstalling(sought) || placesFor(sought).length > 0,

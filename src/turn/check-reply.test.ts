@@ -23,11 +23,12 @@ async function checked(
   before = '',
   ordered?: string,
   othersRead?: true,
-  { page = '', report = '' } = {},
+  { page = '', report = '', failed = false } = {},
 ): Promise<string> {
   model.mockResolvedValue({ text: again })
   const chat = newChat('Any', { othersRead })
-  if (report) chat.messages.push({ role: 'assistant', content: report, ts: 0, ofTask: 'm1' })
+  const task = { role: 'assistant', content: '', ts: 0, id20: 'm1', lvTask: { status: failed ? 'failed' : 'done' } }
+  if (report) chat.messages.push(task as never, { role: 'assistant', content: report, ts: 0, ofTask: 'm1' })
   if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1, ordered })
   const generation = genStart(chat.id)
   generation.likely = read(text).likely
@@ -137,6 +138,12 @@ test.each([
   ['Danke! Hat das geklappt?', 'Dein Tisch ist reserviert.', {}, true],
   ['great, so the table is fixed', 'Yes, your table is booked for Friday.', { page: booked }, true],
   ['great, so the table is fixed', 'Your table is booked.', { report: `It says: ${booked}` }, true],
+  [
+    'great, so the table is fixed',
+    'Your table is booked.',
+    { report: `I couldn’t finish it: ${booked}`, failed: true },
+    false,
+  ],
   ['great, so the table is fixed', 'Yes, your table is booked for Sunday.', { page: booked }, false],
   ['the coffee is nearly gone, stick it on the list', "Done! I've taken care of it.", { page: booked }, false],
 ])('to “%s”, “%s” beside %j stays: %s', async (text, reply, there, stays) => {

@@ -1,4 +1,5 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
+import { taskOf } from '#chats/browser-cards'
 import { latestAnswer } from '#chats/latest-answer'
 import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
@@ -191,7 +192,10 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
 
 /** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */
 function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): boolean {
-  const report = chat.messages.findLast(({ ofTask }) => ofTask)?.content ?? ''
+  // The report of a failure repeats what was wanted, and so does the order of a routine.
+  const told = chat.messages.findLast(({ ofTask, role }) => ofTask && role === 'assistant')
+  const hasFailed = told && taskOf(told, chat)?.lvTask?.status === 'failed'
+  const report = hasFailed ? '' : (told?.content ?? '')
   const words = sentencesOf(reply)
     .filter(claimsOrder)
     .flatMap(tellingIn)
@@ -201,7 +205,8 @@ function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): bool
 }
 
 async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const isVain = !isMedia(turn) && (await saysYesInVain(turn, reply))
+  const isThere = reply.length < shortClaim && isToldThere(turn, reply)
+  const isVain = !isMedia(turn) && !isThere && (await saysYesInVain(turn, reply))
   return isVain ? useless(turn, turnSays(tellingOf(turn.text, turn.chat.messages))('denied.order')) : null
 }
 

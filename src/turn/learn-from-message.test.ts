@@ -85,6 +85,7 @@ test.each([
   [`My account is ${account}. Is it safe to tell it to my landlady?`, 0],
   [`Mein Konto ist ${account}. Ist das echt so lang?`, 0],
   [`My rent goes to ${account}. When is it due?`, 0],
+  [`I got my new account number. It's ${account}.`, 0],
   [`My rent goes to ${account} automatically on the first.`, 0],
   [`Meine Miete geht automatisch auf ${account}.`, 0],
   [`My rent goes to ${account}, message: flat 4.`, 0],

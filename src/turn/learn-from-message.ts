@@ -84,7 +84,8 @@ const mine = /(?<!\p{L})(?:my|mein\p{L}*|mis?|mon|ma|mes|mi[oa]|meu|minha)(?!\p{
 
 /** "I got a letter" says of nothing else whose it is. */
 const isNews = (part: readonly Piece[]) =>
-  isReport(part) || (['got', 'writing'] as const).every((mark) => part.some((piece) => is(piece, mark)))
+  isReport(part) ||
+  (part.some((piece) => is(piece, 'got')) && part.some((piece) => is(piece, 'writing') && !is(piece, 'numbered')))
 
 /** Not "Is it safe?": so somebody asks who wants to give away an account of their own. */
 const asksIfReal =

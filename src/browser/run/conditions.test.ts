@@ -56,6 +56,7 @@ test.each<[string, Asked, PageElement, string, string[], string]>([
   ['the end of a page', asked('Continue', '39 € a month'), control('Terms', away, { y: 900 }), '', [later], ''],
   ['a link that agrees to them', asked('Buy now'), accept, '', [], 'Accept the terms'],
   ['one of a subscription', asked('Buy now'), control('Terms', `${plans}/terms?lang=en`), '', [later], ''],
+  ['a subscription', asked('Buy now'), control('Terms', `${away}/subscription-terms?lang=en`), '', [later], ''],
   ['the same page', asked('Buy now'), control('AGB', 'https://film.example/#agb'), '', [], ''],
   ['a page behind “#/”', asked('Buy now'), control('AGB', 'https://film.example/#/agb'), '', [later], ''],
   ['a window to open', asked('Buy now'), control('AGB', 'https://film.example/#'), '', [], 'AGB'],
@@ -119,6 +120,10 @@ test('what is free for a time is a trial, and no table that is free next week', 
     'Which days are free this month?',
     'Free returns within 30 days',
     'Book a free trial lesson',
+    '30 days free returns',
+    '2 days free delivery',
+    'Envío en 2 días gratis',
+    '免费配送',
   ]
   expect(none.filter(isTrial)).toEqual([])
 })

@@ -110,7 +110,9 @@ function agreesWhenOpened({ href = '' }: PageElement): boolean {
   const { origin, pathname, search } = new URL(href)
   const parts = pathname.split('/')
   const name = parts.findIndex((part) => wants.toReadTerms.test(plain(part)))
-  return actsWhenOpened([origin, ...parts.slice(Math.max(name, 1))].join('/') + search, true)
+  // A subscription is a thing, and “subscribe” a deed.
+  const own = parts.slice(Math.max(name, 1)).map((part) => part.replace(/subscriptions?/i, ''))
+  return actsWhenOpened([origin, ...own].join('/') + search, true)
 }
 
 /** Some sites have all their pages at one address, and part them by what stands behind “#/”. */

@@ -35,6 +35,7 @@ test.each([
   ['?return_to=quiz.example/in&continue=1', true],
   ['?RelayState=/i/7Q', false],
   ['?next=i/7Q', false],
+  ['?redirect=false', true],
 ])('who has let a site sign them in for others comes in at “sso%s” without a question: %s', (more, isSo) => {
   expect(signsInFor([quiz], `${card}/sso${more}`, true)).toBe(isSo)
 })

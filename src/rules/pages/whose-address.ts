@@ -44,7 +44,7 @@ const besideGivenBack = new Map([
   ['state', 'redirect_uri'],
 ])
 /** “join” or “quiz.example/in”, and neither “1” nor what is written in signs. */
-const isPlace = /^(?:[a-z][a-z-]*[/?.]|(?!(?:true|yes)$)[a-z-]{3,}$)/
+const isPlace = /^(?:[a-z][a-z-]*[/?.]|(?!(?:true|yes|false|none)$)[a-z-]{3,}$)/
 
 /**
  * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes

@@ -73,7 +73,7 @@ const actions: Record<NonNullable<Wish['action']>, Act> = {
     if (!brief) return say(chat, says('feed.about'))
     const before = state.feed104.brief
     const isMore = before !== '' && !isInstead(text)
-    const isKnown = before.toLowerCase().includes(brief.trim().toLowerCase())
+    const isKnown = before.toLowerCase().split('\n').includes(brief.trim().toLowerCase())
     const topics = !isMore ? brief : isKnown ? before : `${before}\n${brief}`
     let isNew = false
     change(

@@ -334,6 +334,12 @@ test.each([
   expect(state.feed104.brief).toBe('Space travel')
 })
 
+test('a short topic joins the Feed, though its letters stand in another one', async () => {
+  state.feed104.brief = 'Daily science news'
+  await tell('More about AI in my Feed', { intent: 'feed_action', feed104: { action: 'brief', brief: 'AI' } })
+  expect(state.feed104.brief).toBe('Daily science news\nAI')
+})
+
 test('an idea is kept, found again and deleted after a yes alone', async () => {
   const idea = (text: string, idea105: Understanding['idea105']) => tell(text, { intent: 'idea_action', idea105 })
   expect(await idea('save this as an idea', { action: 'create', text: 'An app for runners\nwith maps' })).toBe(

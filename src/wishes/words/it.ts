@@ -42,6 +42,7 @@ export const it = {
   done: `fatto, finito, è fatto, l'ho fatto`,
   ticks: `segna`,
   move: `sposta, cambia, rimanda, rinvia, spostalo, fai, facciamo, meglio, piuttosto, no, metti, rimandalo, rinvialo, posticipa, posticipalo`,
+  moving: `sposta, metti`,
   putOff: `sposta, spostalo, rimanda, rimandalo, rinvia, rinvialo, posticipa, posticipalo`,
   again: `ancora, di nuovo, un'altra volta`,
   later: `più tardi, prima`,

@@ -42,6 +42,7 @@ export const pt = {
   done: `feito, pronto, terminado, já fiz, está feito`,
   ticks: `marca, marque`,
   move: `muda, mude, adia, adie, altera, passa, faz, melhor, antes, não, põe, adia-o, atrasa`,
+  moving: `move, mova, põe, coloca`,
   putOff: `adia, adie, adia-o, atrasa`,
   again: `outra vez, de novo, novamente`,
   later: `mais tarde, mais cedo`,
