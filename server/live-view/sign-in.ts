@@ -1,6 +1,7 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
-import { isPageOf, isToJoin, staysWithSite } from '#rules/pages/saved-logins'
+import { isToJoin } from '#rules/pages/form-to-join'
+import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
 import type { SignedIn } from '#rules/wire/live-view-routes'
 import { Refusal } from './refusal'
 import { addressOf, inTime, takeSnapshot } from './snapshot'

@@ -21,9 +21,6 @@ declare module '#core/records' {
   }
 }
 
-/** Where a link in an answer leads that is to open the two ways of sharing. */
-export const sharePlace = 'vexora://share'
-
 export interface SharedLink {
   id: string
   url: string

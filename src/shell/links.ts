@@ -1,6 +1,6 @@
 import { isMadeUp } from '#chats/made-up-address'
 import { shownIn } from '#chats/message-row'
-import { sharePlace } from '#chats/shared-link'
+import { sharePlace } from '#chats/share-place'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { openChat } from '#core/state'

@@ -1,12 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  isPageOf,
-  isSameSite,
-  isToJoin,
-  normalizeVaultHost20,
-  siteTyped,
-  staysWithSite,
-} from '#rules/pages/saved-logins'
+import { isToJoin } from '#rules/pages/form-to-join'
+import { isPageOf, isSameSite, normalizeVaultHost20, siteTyped, staysWithSite } from '#rules/pages/saved-logins'
 
 test.each([
   ['https://www.Bank.example:443/login', 'bank.example'],

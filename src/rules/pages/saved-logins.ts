@@ -1,4 +1,3 @@
-import { plain, wants } from '#rules/pages/site-words'
 import { safely, textOf } from '#rules/text'
 
 /** What a saved login and a page have to have in common. The app and the server that fills it in must agree on it. */
@@ -29,17 +28,6 @@ export const isCalledSignIn = (url: string): boolean =>
   /(?<![a-z])(?:log-?in|log-?on|sign-?in|o?auth2?|authori[sz]e|sso|accounts?)(?![a-z])/i.test(
     url.replace(/[?#].*/, '').replace(/([a-z])([A-Z])/g, '$1 $2'),
   )
-
-/**
- * Whether a form is there for new members alone. What is nearest to it comes first: its button, then the heading above it, and the address. Where none
- * of them tells, it hangs on what else is there: “Get started” is for others where “Sign in” leads to another page.
- */
-export function isToJoin(says: readonly string[], isElse = false): boolean {
-  const first = says.map(plain).find((one) => signsIn.test(one) || wants.toJoin.test(one))
-  return first === undefined ? isElse : !signsIn.test(first)
-}
-/** “Register or log in” is there for both. */
-const signsIn = new RegExp(`(?<![a-z])${wants.toSignIn.source.slice(1)}`)
 
 /** Whether two names mean one site, however they are written: "Müller.example" is "xn--mller-kva.example". */
 export function isSameSite(one: string, other: string): boolean {

@@ -1,0 +1,2 @@
+/** Where a link in an answer leads that is to open the two ways of sharing. The start needs no more of these. */
+export const sharePlace = 'vexora://share'
