@@ -139,7 +139,7 @@ test('of two buttons the one that is filled or has the thicker border is set, an
     `<p><button ${how} style="background: white; border: 1px solid">${one}</button><button ${how} style="border: 1px solid; ${other}">B</button></p>`
   app.world.page(
     'http://pairs.example/',
-    `${two('Filled', 'background: #222')}${two('Thicker', 'background: white; border-width: 2px')}${two('Alike', 'background: white')}
+    `${two('Filled', 'background: #222')}${two('Black', 'background: black; border: 0')}${two('Thicker', 'background: white; border-width: 2px')}${two('Alike', 'background: white')}
      <form>${two('Sends', 'background: #222', '')}</form><header>${two('Above', 'background: #222')}</header>
      ${two('Plain', 'background: #222').replaceAll('<button type=button style="', '<span style="cursor: pointer; ').replaceAll('</button>', '</span>')}
      ${two('Leads on', 'background: #222', 'href="/more"').replaceAll('button', 'a')}`,
@@ -147,7 +147,20 @@ test('of two buttons the one that is filled or has the thicker border is set, an
   const { sessionId } = await app.open('http://pairs.example/')
   const { elements } = await pageOf(sessionId)
   expect(elements.map(({ text, looks = '' }) => `${text} ${looks}`.trim())).toEqual([
-    ...['Filled left', 'B set', 'Thicker left', 'B set', 'Alike', 'B', 'Sends', 'B', 'Above', 'B'],
+    ...[
+      'Filled left',
+      'B set',
+      'Black left',
+      'B set',
+      'Thicker left',
+      'B set',
+      'Alike',
+      'B',
+      'Sends',
+      'B',
+      'Above',
+      'B',
+    ],
     ...['Plain left', 'B set', 'Leads on', 'B'],
   ])
   await app.ask('/close', { sessionId })

@@ -286,7 +286,7 @@ export function look(order: Order): Look | Element | null {
   }
   const colourOf = (element: Element | null): string => {
     const colour = element ? getComputedStyle(element).backgroundColor : 'rgb(255, 255, 255)'
-    return /, 0\)$/.test(colour) ? colourOf(element!.parentElement) : colour
+    return /^rgba.*, 0\)$/.test(colour) ? colourOf(element!.parentElement) : colour
   }
   const mereButtons = 'button,[role=button]'
   const pressed = new Set(found)

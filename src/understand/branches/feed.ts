@@ -47,7 +47,8 @@ const changes =
   /(?<!\p{L})(?:change|switch|änder[en]?|wechs(?:le|el)|cambia|cámbialo|changez?|muda|mude|troca|troque)(?!\p{L})|改成|换成/iu
 
 /** "Only gardening", "Change my Feed to gardening". All else joins what it is about: "More about gardening". */
-const isInstead = (text: string) => only.test(text) || (changes.test(text) && !says(text, 'more', 'too'))
+const isInstead = (text: string) =>
+  !says(text, 'more', 'too') && (only.test(text) || (changes.test(text) && !says(text, 'put')))
 
 const actions: Record<NonNullable<Wish['action']>, Act> = {
   show(chat, _, { said }) {

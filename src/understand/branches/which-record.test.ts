@@ -318,6 +318,8 @@ test.each([
   ['Coloca mais jardinagem no meu Feed', 'Space travel\nGardening'],
   ['Feed 里多讲讲园艺', 'Space travel\nGardening'],
   ['Change my Feed, I want more on gardening', 'Space travel\nGardening'],
+  ['More solo gardening in my Feed', 'Space travel\nGardening'],
+  ['Add news of the Garden Switch to my Feed', 'Space travel\nGardening'],
   ['Only gardening in my Feed from now on', 'Gardening'],
   ['Change my Feed to gardening', 'Gardening'],
   ['Im Feed stattdessen Gartenarbeit', 'Gardening'],
