@@ -2,11 +2,9 @@ import type { Page } from 'playwright-core'
 import { expect, test } from 'vitest'
 import { openPictures } from './pictures'
 
-test('a picture that is wanted between two pages shows the second one', async () => {
-  const refusals = [
-    'Protocol error (Page.captureScreenshot): Not attached to an active page',
-    'Protocol error (Page.captureScreenshot): Unable to capture',
-  ]
+test('a picture that is wanted between two pages shows the second one, and there is none of a closed page', async () => {
+  const refusals = ['Not attached to an active page', 'Unable to capture screenshot']
+  let isClosed = false
   const session = {
     async send() {
       const refusal = refusals.shift()
@@ -18,10 +16,12 @@ test('a picture that is wanted between two pages shows the second one', async ()
   const page = {
     context: () => ({ newCDPSession: async () => session }),
     viewportSize: () => ({ width: 8, height: 9 }),
+    isClosed: () => isClosed,
   }
   const pictures = openPictures()
   pictures.show(page as unknown as Page)
-  await expect(pictures.take()).rejects.toThrow('Unable')
-  refusals.push('Not attached to an active page', 'Not attached to an active page')
   expect(await pictures.take()).toEqual({ image: 'data:image/jpeg;base64,AA', w: 8, h: 9 })
+  isClosed = true
+  refusals.push('Target closed')
+  await expect(pictures.take()).rejects.toThrow('closed')
 })

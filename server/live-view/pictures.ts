@@ -1,6 +1,5 @@
 import { setTimeout as sleep } from 'node:timers/promises'
 import type { CDPSession, Page } from 'playwright-core'
-import { messageOf } from '#rules/text'
 import type { PagePicture } from '#rules/wire/live-view-routes'
 import { usualSize } from './chromium'
 
@@ -27,8 +26,8 @@ const film = { format: 'jpeg', quality } as const
 /** Longer than a cursor takes to blink: only a page that stands still is looked at once more. */
 const stillAfter = 600
 
-/** So Chromium refuses a picture in the moment in which one page takes the place of another. */
-const betweenPages = 'Not attached to an active page'
+/** Chromium refuses a picture while one page takes the place of another, which lasts longer on a busy machine. */
+const longestBetweenPages = 10_000
 
 async function shoot(page: Page): Promise<PagePicture> {
   const session = await page.context().newCDPSession(page)
@@ -144,11 +143,12 @@ export function openPictures(): Pictures {
       wake()
     },
     async take() {
+      const end = Date.now() + longestBetweenPages
       for (let tries = 1; ; tries += 1) {
         try {
           return await shoot(page!)
         } catch (error) {
-          if (tries === 10 || !messageOf(error).includes(betweenPages)) throw error
+          if (page!.isClosed() || Date.now() > end) throw error
           await sleep(100 * tries)
         }
       }
