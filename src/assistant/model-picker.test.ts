@@ -289,6 +289,20 @@ describe('a model that is named in a message', () => {
     expect(chat.model76 ?? null).toBe(id)
   })
 
+  test('is taken without a word to any server where one of the app’s own is called so', async () => {
+    const fetched = vi.fn(async () => Response.json({}))
+    vi.stubGlobal('fetch', fetched)
+    await use('gpt-oss-120b')
+    expect([chat.model76, fetched.mock.calls]).toEqual(['openai/gpt-oss-120b', []])
+  })
+
+  test('stays where it is on the user’s own server', async () => {
+    offered = ['gemma3:12b']
+    const modelAsk87 = { action: 'remove', model: 'gemma', service: '' } as const
+    await handleVaultModelAsk87(chat, { modelAsk87 } as Understanding)
+    expect(chat.messages.at(-1)!.content).toMatch(/^gemma3:12b lies on a server that is connected/)
+  })
+
   test('is asked back where several are called so, and a button chooses', async () => {
     offered = ['gemma3:12b', 'gemma3:4b']
     await use('gemma')

@@ -108,26 +108,6 @@ export function moveChatToProject(chatId: string): void {
   })
 }
 
-/** Where a chat goes that is to be in "Work" or in "the Garden project", if there is such a place. */
-export function placeCalled(wanted: string): { name: string; move(chat: Chat): void } | null {
-  const plain = (name: string) => name.replace(aroundName, '').trim().toLowerCase()
-  const project = namedProjects().find(({ name }) => [wanted.trim().toLowerCase(), plain(wanted)].includes(plain(name)))
-  if (project) return { name: project.name, move: (chat) => moveTo(chat, { projectId: project.id }) }
-  const channel = Object.keys(channelNames).find((id) => channelNames[id]!.test(plain(wanted)))
-  return channel ? { name: spaceName(channel), move: ({ id }) => moveChatToChannel76(id, channel) } : null
-}
-
-const kind =
-  'projects?|projekt|proyecto|projet|progetto|projeto|folder|ordner|carpeta|dossier|cartella|pasta|space|bereich|espacio|espace|spazio|espaço'
-const aroundName = new RegExp(
-  `^\\s*["“„«]?(?:(?:to|into|the|my|in|nach|den|das|meine?n?|a|al|el|la|mi|mon|le|nel|il|mio|para|o|meu)\\s+)*(?:(?:${kind})\\s+)?["“„«]?|["”“»]?(?:[\\s-]+(?:${kind}))?["”“».!]?\\s*$|(?:项目|文件夹|空间)$`,
-  'giu',
-)
-const channelNames: Readonly<Record<string, RegExp>> = {
-  work: /^(?:work|arbeit|trabajo|travail|lavoro|trabalho|工作)$/,
-  personal: /^(?:personal|privat|persönlich(?:es)?|personnel|privé|personale|pessoal|个人)$/,
-}
-
 export function moveChatToChannel76(chatId: string, channel: string): void {
   const chat = state.chats[chatId]
   if (chat) moveTo(chat, { projectId: null, channel76: channel === 'work' ? 'work' : 'personal' })
@@ -143,7 +123,7 @@ export function spaceName(id: string): string {
   return id.charAt(0).toUpperCase() + id.slice(1)
 }
 
-function moveTo(chat: Chat, place: Partial<Pick<Chat, 'projectId' | 'channel76'>>): void {
+export function moveTo(chat: Chat, place: Partial<Pick<Chat, 'projectId' | 'channel76'>>): void {
   Object.assign(chat, place)
   save()
 }

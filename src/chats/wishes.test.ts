@@ -95,6 +95,10 @@ test.each([
   ['space', { about: 'garden' }, 'personal', 'p'],
   ['space', { about: '“Garden”' }, 'personal', 'p'],
   ['chat', { way: 'move', name: 'Projekt Garden' }, 'personal', 'p'],
+  ['chat', { way: 'move', name: 'dans le projet Garden' }, 'personal', 'p'],
+  ['chat', { way: 'move', name: 'nella cartella «Garden»' }, 'personal', 'p'],
+  ['chat', { way: 'move', name: 'zum Projekt Garden' }, 'personal', 'p'],
+  ['chat', { way: 'move', name: 'zur Arbeit' }, 'work', null],
   // Nothing is called so.
   ['space', { about: 'Garden tools' }, 'personal', 'new'],
   ['space', { about: 'Work on the house' }, 'personal', 'new'],

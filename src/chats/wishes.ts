@@ -1,6 +1,7 @@
 import { pinChat } from '#chats/chat'
 import { otherNamed } from '#chats/other-chat-named'
-import { addNamedProject, longestName, placeCalled } from '#chats/projects'
+import { placeCalled } from '#chats/place-called'
+import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
 import { sharePlace } from '#chats/share-place'
 import { longestTitle } from '#chats/titles'
@@ -64,12 +65,9 @@ function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof plac
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
 
-const devices =
-  /(?<!\p{L})(?:(?:smart|i)?phones?|handys?|tablets?|i-?pads?|laptops?|notebooks?|computers?|desktops?|devices?|rechner|geräte?|móvil|teléfono|ordenador|portátil|téléphone|portable|ordinateur|appareil|cellulare|telefono|celular|telemóvel|telefone|computador|dispositivo)(?!\p{L})|手机|平板|电脑|设备/iu
-
 /** "Send the results to my phone", and not "My phone is slow" */
 const speaksOfDevice = (message: string) =>
-  devices.test(message) && says(message, 'send', 'show', 'fresh', 'talk', 'reply')
+  says(message, 'gadget', 'device') && says(message, 'send', 'show', 'fresh', 'talk', 'reply')
 
 export const wishes: Wish[] = [
   {

@@ -206,14 +206,15 @@ export const wishes: Wish[] = [
       words: 'what their message has to say, or nothing',
       text: 'the whole answer, as it is to go out',
     },
+    more: { where: 'the service on which they write' },
     isThere: () => Object.keys(inboxes).some((id) => connState76(id) === 'connected'),
     signs: ['auto', 'auto write'],
     isNear: (_, message) => answersAlways(message),
     asks: true,
     offer: 'Answer by itself',
-    order: ({ who = '', words: query = '', text: body = '' }) => ({
+    order: ({ who = '', words: query = '', text: body = '', where: service }) => ({
       intent: 'gmail',
-      mail: { action: 'auto_reply', to: who, body, query },
+      mail: { action: 'auto_reply', to: who, body, query, ...(service && { service }) },
     }),
   },
   {

@@ -105,10 +105,13 @@ export function titleOfSecret(told: string): string {
 /** "New note: the gate code is ••••••", while "Notes app: the password is ••••••" says what that opens. */
 function withoutHeading(text: string): string {
   const [, heading = '', rest = ''] = /^([^:：\n]{1,40})[:：]\s*(\S[\s\S]*)$/.exec(text) ?? []
-  const isLabel = (piece: Piece) =>
+  // "Notiz speichern" orders it, and in a "Notes store" they lie.
+  const isPlace = (piece: Piece, before?: Piece) =>
+    is(piece, 'store') && isWordOf(before?.text ?? '', 'notes') && /[a-mo-z]$/i.test(piece.text)
+  const isLabel = (piece: Piece, at: number, pieces: readonly Piece[]) =>
     isWordOf(piece.text, 'notes') ||
     isWord(ofChange, piece.text) ||
-    is(piece, ...besideThings, 'put', 'make', 'write', 'urges')
+    (is(piece, ...besideThings, 'put', 'make', 'write', 'urges') && !isPlace(piece, pieces[at - 1]))
   return says(heading, 'notes') && said(heading).pieces.every(isLabel) ? rest : text
 }
 

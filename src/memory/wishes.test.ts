@@ -165,6 +165,7 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish('Füge zur Einkaufsliste Milch und Butter hinzu')?.text).toBe('- Milch\n- Butter')
   for (const text of [
     'Ajoute à la liste de l’école',
+    'Ajoute à la liste du mariage',
     'Mets-les sur la liste du bureau',
     'Ajoute à la liste des invités Paul',
     'Füge zur Liste von Anna Milch hinzu',

@@ -339,9 +339,9 @@ const tellsWhose =
 /** "Ajoute à la liste du lait et du beurre": each thing has its own "some", and the verb no "les" that stands for them. */
 function tellsSome(what: string, verb: string = ''): boolean {
   const things = what.split(/\s*,\s*|\s+et\s+/)
-  // "De l'école" alone says whose list it is, as "des invités Paul" does.
-  const some = things.length > 1 ? /^(?:du|des|de la|de l['’])/i : /^(?:du|des) \S+$/iu
-  return !/-l(?:e|a|es)$/i.test(verb) && things.every((thing) => some.test(thing) && !/.\sd(?:u|es?)\s/i.test(thing))
+  // "Du mariage" alone may say whose list it is, as "de l'école" and "des invités Paul" do.
+  const isSome = (thing: string) => /^(?:du|des|de la|de l['’])/i.test(thing) && !/.\sd(?:u|es?)\s/i.test(thing)
+  return things.length > 1 && !/-l(?:e|a|es)$/i.test(verb) && things.every(isSome)
 }
 
 const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }

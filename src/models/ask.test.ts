@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
+import { newId } from '#core/ids'
 import { late } from '#core/late'
 import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
@@ -24,20 +25,24 @@ vi.mock('#models/earlier-messages', async (load) => {
   return { ...real, assembleContext72 }
 })
 
+/** Each test has its own chat: what is summed up after the last answer of one may still be at work in the next. */
+let id = ''
+
 beforeEach(() => {
-  dropGenerations('A')
+  dropGenerations(id)
+  id = newId('c')
   freshState()
   for (const group of Object.keys(circuit85)) delete circuit85[group]
   vi.spyOn(console, 'info').mockReturnValue()
-  says('A', 'Hello')
+  says(id, 'Hello')
   sent = []
 })
 
-const prompt = () => buildPrompt({ chat: state.chats.A!, generation: genStart('A'), question: 'Hello' })
+const prompt = () => buildPrompt({ chat: state.chats[id]!, generation: genStart(id), question: 'Hello' })
 
 test('a message and files beyond their limits are cut, and the model is told', async () => {
-  await chatWithFallbacksFor('A', 'm'.repeat(50_001), { fileCtx: 'f'.repeat(70_001) }, scripted({ unified: 'Hi.' }))
-  await chatWithFallbacksFor('A', 'm'.repeat(50_000), { fileCtx: 'f'.repeat(70_000) }, scripted({ unified: 'Hi.' }))
+  await chatWithFallbacksFor(id, 'm'.repeat(50_001), { fileCtx: 'f'.repeat(70_001) }, scripted({ unified: 'Hi.' }))
+  await chatWithFallbacksFor(id, 'm'.repeat(50_000), { fileCtx: 'f'.repeat(70_000) }, scripted({ unified: 'Hi.' }))
   expect(sent[0]!.question).toBe(`${'m'.repeat(50_000)}\n[…message truncated for length…]`)
   expect(sent[0]!.fileCtx).toBe(`${'f'.repeat(70_000)}\n[…file content truncated for length…]`)
   expect([sent[1]!.question.length, sent[1]!.fileCtx.length]).toEqual([50_000, 70_000])
@@ -53,15 +58,15 @@ test.each([
 })
 
 test('what rooms know is told in a fixed order, and nothing of what they do not', () => {
-  state.chats.A!.personaInstruction33 = 'be kind'
+  state.chats[id]!.personaInstruction33 = 'be kind'
   state.longTerm.identity = 'Name: Ann'
   state.facts = ['Has a cat']
   late.capabilityLine20 = () => 'CAPABLE'
   state.formerFacts85 = [{ t: 'Ann lived in Old town', at: 1, s: 'user' }]
-  const generation = genStart('A')
+  const generation = genStart(id)
   generation.recall = ['Has a cat']
   const { text } = buildPrompt({
-    chat: state.chats.A!,
+    chat: state.chats[id]!,
     generation,
     question: 'Where was the town that Ann previously lived in? Be shorter this time.',
   })
@@ -88,13 +93,13 @@ test('what rooms know is told in a fixed order, and nothing of what they do not'
 })
 
 test('what is told once waits for an answer, so that a failed turn can be tried again with it', async () => {
-  const chat = state.chats.A!
+  const chat = state.chats[id]!
   chat.r6QuestionAnswer20 = { text: 'The blue one' }
   late.sessionSummary = () => 'You asked about lakes'
   late.spendSessionSummary = vi.fn()
-  await chatWithFallbacksFor('A', 'Hello', {}, scripted({}))
+  await chatWithFallbacksFor(id, 'Hello', {}, scripted({}))
   expect(late.spendSessionSummary).not.toHaveBeenCalled()
-  await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
+  await chatWithFallbacksFor(id, 'Hello', {}, scripted({ unified: 'Hi.' }))
   const isTold = ({ systemFull }: TurnContext) =>
     /lakes.*\[ANSWER TO AN EARLIER QUESTION\]\nThe blue one/s.test(systemFull)
   expect(sent.filter((one) => !isTold(one))).toEqual([])
@@ -103,7 +108,7 @@ test('what is told once waits for an answer, so that a failed turn can be tried 
 })
 
 test('a question beside the chat reads it all and leaves nothing there', async () => {
-  const chat = state.chats.A!
+  const chat = state.chats[id]!
   chat.messages = [
     { role: 'user', content: 'My cat is grey', ts: 1 },
     { role: 'assistant', content: 'Nice', ts: 2 },
@@ -114,13 +119,13 @@ test('a question beside the chat reads it all and leaves nothing there', async (
   })
   expect(JSON.stringify(sent[0])).toMatch(/My cat is grey.*Nice/)
   expect(chat).toEqual(before)
-  await chatWithFallbacksFor('A', 'Thanks', { generation: genStart('A') }, scripted({ unified: 'Hi.' }))
+  await chatWithFallbacksFor(id, 'Thanks', { generation: genStart(id) }, scripted({ unified: 'Hi.' }))
   expect(JSON.stringify(sent[1])).not.toContain('Which colour')
 })
 
 test('the log of a chat keeps the latest prompt alone, without its fixed beginning', async () => {
-  for (const _ of 'ab') await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
-  const records = state.chats.A!.eventLog20!.records.filter(({ type }) => type === 'system')
+  for (const _ of 'ab') await chatWithFallbacksFor(id, 'Hello', {}, scripted({ unified: 'Hi.' }))
+  const records = state.chats[id]!.eventLog20!.records.filter(({ type }) => type === 'system')
   const [first, second] = records.map(({ data }) => data as { text: string; replacesSeq: number | null })
   expect(first).toEqual({ text: '', replacesSeq: null })
   expect(second!.replacesSeq).toBe(records[0]!.seq)
@@ -135,7 +140,7 @@ describe('old messages are summed up', () => {
   })
   afterEach(() => void vi.mocked(setTimeout).mockRestore())
   const talk = (count: number) => {
-    state.chats.A!.messages = Array.from({ length: count }, (_, ts) => ({
+    state.chats[id]!.messages = Array.from({ length: count }, (_, ts) => ({
       role: 'user',
       content: `Message ${ts}.`,
       ts,
@@ -143,8 +148,8 @@ describe('old messages are summed up', () => {
   }
   /** A turn from its question to the moment when the reply stands there. */
   const answer = async () => {
-    const generation = genStart('A')
-    const reply = await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))
+    const generation = genStart(id)
+    const reply = await chatWithFallbacksFor(id, 'Hello', { generation }, scripted({ unified: 'Hi.' }))
     genEnd81(generation)
     return reply.text
   }
@@ -156,7 +161,7 @@ describe('old messages are summed up', () => {
     [23, 1, 0],
   ])('of %i messages, %i of them done: %i times', async (count, covered, folds) => {
     talk(count)
-    state.chats.A!.summarizedUpTo67 = covered
+    state.chats[id]!.summarizedUpTo67 = covered
     late.runCompactionFold132 = vi.fn(async () => ({ ok: true }))
     await answer()
     await settled()
@@ -165,13 +170,13 @@ describe('old messages are summed up', () => {
 
   test('also where a node has answered, and then no model has the talk in mind', async () => {
     talk(23)
-    const chat = state.chats.A!
+    const chat = state.chats[id]!
     noteTalk(chat, { messages: [], options: {} })
     Object.assign(late, { runCompactionFold132: vi.fn(async () => ({ ok: true })), answerAtNode86: async () => 'Hi.' })
     const nodeOffer86 = { turnMsgId20: 'm1', model: '', pin: false, node: 'https://node.test' }
-    const generation = Object.assign(genStart('A'), { nodeOffer86 })
+    const generation = Object.assign(genStart(id), { nodeOffer86 })
     const models = scripted({})
-    expect((await chatWithFallbacksFor('A', 'Hello', { generation }, models)).text).toBe('Hi.')
+    expect((await chatWithFallbacksFor(id, 'Hello', { generation }, models)).text).toBe('Hi.')
     genEnd81(generation)
     await vi.waitFor(() => expect(late.runCompactionFold132).toHaveBeenCalledOnce())
     expect([remembersTalk(chat), models.asked]).toEqual([false, []])
@@ -181,8 +186,8 @@ describe('old messages are summed up', () => {
     talk(23)
     const calls: { stop?: AbortSignal; done: (result: { ok: boolean }) => void }[] = []
     late.runCompactionFold132 = (_, stop) => new Promise((done) => calls.push({ stop, done }))
-    const generation = genStart('A')
-    expect(await chatWithFallbacksFor('A', 'Hello', { generation }, scripted({ unified: 'Hi.' }))).toEqual({
+    const generation = genStart(id)
+    expect(await chatWithFallbacksFor(id, 'Hello', { generation }, scripted({ unified: 'Hi.' }))).toEqual({
       text: 'Hi.',
     })
     expect(JSON.stringify(sent[0]!.messagesFull)).toContain('Message 0.')
@@ -202,7 +207,7 @@ describe('old messages are summed up', () => {
 
   test('and when that fails twice it is noted', async () => {
     talk(23)
-    const chat = state.chats.A!
+    const chat = state.chats[id]!
     late.runCompactionFold132 = vi.fn(async () => ({ ok: false, reason: 'failed' as const }))
     chat.compactionSkipped67 = { count: 2, last: 1, why: 'empty' }
     await answer()
@@ -214,8 +219,8 @@ describe('old messages are summed up', () => {
 })
 
 test('a question from elsewhere leaves the running turn alone, and one for a chat that is gone tells nothing of another', async () => {
-  const generation = genStart('A')
-  state.currentChatId = 'A'
+  const generation = genStart(id)
+  state.currentChatId = id
   const models = scripted({ unified: { text: 'Hi.', thinking: 'hm', model: 'x' } })
   expect(await chatWithFallbacksFor('gone', 'Greet', {}, models)).toEqual({ text: 'Hi.' })
   expect(JSON.stringify(models.asked[0]!.call.payload)).not.toContain('Hello')
@@ -224,14 +229,14 @@ test('a question from elsewhere leaves the running turn alone, and one for a cha
     undefined,
     undefined,
   ])
-  const stopped = await chatWithFallbacksFor('A', 'Greet', { stop: AbortSignal.abort() }, models)
+  const stopped = await chatWithFallbacksFor(id, 'Greet', { stop: AbortSignal.abort() }, models)
   expect([stopped.failure?.kind, models.asked.length]).toEqual(['unanswered', 1])
   genEnd81(generation)
 })
 
 test('what can be looked at as the last request is what the model got', async () => {
   const services = scripted({ unified: 'Hi.' })
-  await chatWithFallbacksFor('A', 'Hello', {}, services)
-  const { system, messages } = lastSent.get('A')!
+  await chatWithFallbacksFor(id, 'Hello', {}, services)
+  const { system, messages } = lastSent.get(id)!
   expect([{ role: 'system', content: system }, ...messages]).toEqual(services.asked.at(-1)!.call.payload)
 })

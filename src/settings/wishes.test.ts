@@ -80,6 +80,14 @@ test.each([
 })
 
 test.each([
+  ["Open my phone's settings", 'phone settings'],
+  ['Zeig mir die Einstellungen von meinem Handy', 'devices'],
+  ['Ouvre les réglages de mon téléphone', 'settings'],
+])('“%s” is none of it, whatever a model orders', (text, sought) => {
+  expect(wishes.find(({ name }) => name === 'setting')!.isPossible!({ sought }, text)).toBe(false)
+})
+
+test.each([
   ['Something is broken here, I want to report a bug', 'report a bug', 'Report a problem'],
   ['Is there a newer version of you?', 'newer version', 'App updates'],
   ['Where do I put my API key?', 'API key', 'Models'],

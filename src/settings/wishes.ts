@@ -33,6 +33,10 @@ const saidLast = ({ messages }: Chat) => messages.findLast(({ role }) => role ==
 
 const saidIn = ({ messages }: Chat) => tellingOf('', messages)
 
+/** "Open my phone's settings", while "How do I get you on my phone's home screen?" asks about the app. */
+const isOfOthers = (message: string) =>
+  says(message, 'settings') && !says(message, 'ownPlace') && says(message, 'site', 'program', 'gadget')
+
 const isOfSetup = (message: string) => says(message, 'setup') && !says(message, 'talk', 'chats', 'all')
 
 function resizeText(by: number, said: string): string {
@@ -61,7 +65,8 @@ export const wishes: Wish[] = [
       !(chat && late.hasPage?.(chat.id)),
     // "How do I report a bug to GitHub?"
     isMeant: (_, message) => says(message, 'settings', 'ownPlace') && !says(message, 'site', 'program', 'device'),
-    isPossible: ({ sought = '' }) => isSettings(sought) || isInstalling(sought) || placesFor(sought).length > 0,
+    isPossible: ({ sought = '' }, message) =>
+      !isOfOthers(message) && (isSettings(sought) || isInstalling(sought) || placesFor(sought).length > 0),
     reads: () => true,
     isOwnAnswer: true,
     act({ sought = '' }, chat) {

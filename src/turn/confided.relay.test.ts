@@ -207,6 +207,7 @@ test.each([
   ['My door code is 4471', 'my garage door code is 5519'],
   ['My phone PIN is 4471', 'my phone password is Bluebird77'],
   ['Notes app: password is Mondfluss7', 'Sticky notes: password is Bluebird77'],
+  ['My password is Mondfluss7', 'Notes store: password is Bluebird77'],
   ['Notiz: Passwort ist Mondfluss7', 'WLAN-Notiz: Passwort ist Bergsee!2024'],
 ])('“%s” stays beside “%s”', async (first, second) => {
   await around.say(first)

@@ -270,6 +270,7 @@ export const fields = {
     body: words(),
     message: words(),
     account: words(),
+    service: words(),
     later: flag,
   }),
   question: words(),

@@ -81,7 +81,11 @@ async function removed(chat: Chat, asked: string, service: string): Promise<Line
   const words = wordsIn(chat)
   const [model, ...others] = savedAs(asked, service)
   if (others.length > 0) return whichSaved(words, [model!, ...others], 'remove')
-  if (!model) return builtIn(asked, service).length > 0 ? words('model.builtIn') : words('model.notSaved')
+  if (!model) {
+    const [there] = asked ? await answeringNow(asked, service) : []
+    if (there) return words('model.onServer', { model: fullModel76(there) })
+    return builtIn(asked, service).length > 0 ? words('model.builtIn') : words('model.notSaved')
+  }
   const display = own.vaultModelDisplay87(model)
   const answer = await trying(() => deleteVaultModel87(model.ref))
   if ('code' in answer) return words('model.stillThere', { name: display })
@@ -102,9 +106,8 @@ async function use(chat: Chat, asked: string, service: string): Promise<Line | n
   if (model) {
     return [words('model.unchecked', { name: own.vaultModelDisplay87(model) }), { vaultKeyCard87: keyCard(model) }]
   }
-  if (!knownModels().address) await askForModels(() => undefined)
   const found = builtIn(asked, service)
-  const [one, ...more] = answering(asked, service, found)
+  const [one, ...more] = await answeringNow(asked, service, found)
   if (one && more.length === 0) return pick(chat, one)
   if (one) {
     const there = [one, ...more]
@@ -256,6 +259,14 @@ function builtIn(model: string, service: string): BuiltIn[] {
 }
 
 type BuiltIn = own.BuiltIn
+
+/** Nobody may have asked the user's own server yet. */
+async function answeringNow(asked: string, service: string, found: readonly BuiltIn[] = []): Promise<string[]> {
+  const there = answering(asked, service, found)
+  if (there.length > 0 || knownModels().address) return there
+  await askForModels(() => undefined)
+  return answering(asked, service, found)
+}
 
 /** The models with such a name that answer as it is: those of the user's own server before all that lie elsewhere. */
 function answering(asked: string, service: string, found: readonly BuiltIn[]): string[] {

@@ -158,3 +158,18 @@ test('whoever has written to a Page can be written to by name, after a yes', asy
   around.models.reply(write('Ben'))
   expect((await around.say('Answer Ben on Facebook: Yes!')).content).toMatch(/^I found no talk with Ben/)
 })
+
+test.each([
+  [
+    'When Anna Lee writes to me on Slack, answer “I am on holiday”',
+    'Slack',
+    /^I can’t answer by myself on Slack, only on/,
+  ],
+  ['Wenn mir Anna Lee auf Slack schreibt, antworte „I am on holiday“', 'Slack', /^Bei Slack kann ich nicht von/],
+  ['When Anna Lee mails me on Gmail, answer “I am on holiday”', 'Gmail', /no address for Anna Lee/],
+  ['When Anna Lee mails me, answer “I am on holiday”', 'mail', /no address for Anna Lee/],
+])('“%s” is for %s', async (text, where, answer) => {
+  await signIn('gmail')
+  around.models.reply(`\`\`\`autoreply\nAnna Lee | | I am on holiday\nwhere: ${where}\n\`\`\``)
+  expect((await around.say(text)).content).toMatch(answer)
+})

@@ -33,6 +33,7 @@ import { connectGmail } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/which-record'
 import { understandSays } from '#understand/says'
 import { saysOnly } from '#wishes/answers'
+import { says as saysAny } from '#wishes/said'
 import { servicesMeant } from '#wishes/services'
 
 type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'> & Pick<Addressed, 'isNew'>
@@ -44,6 +45,8 @@ type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'> & Pick<Addressed, 'isNew'
 export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, text, said, generation } = asked
   const says = understandSays(said)
+  if (wish.service && isElsewhere(wish.service, text))
+    return say(chat, says('auto.elsewhere', { place: wish.service, places: Object.keys(inboxes).map(serviceName) }))
   const places = placesIn(text)
   if (places.length === 0) return say(chat, `${says('auto.nowhere')} ${connectGmail(said)}`)
   const refused = await refuseInTemporary(asked, 'create', [])
@@ -129,6 +132,13 @@ async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Prom
   const lines = [says('auto.done', { who }), !isOnServer && tell('watch.hereAlone'), says('auto.toEnd', { who })]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
 }
+
+/** "On Slack" nothing is answered. "By mail" names no service, nor does what the user hasn't said. */
+const isElsewhere = (service: string, text: string): boolean =>
+  /^\p{Lu}/u.test(service) &&
+  text.includes(service) &&
+  !saysAny(service, 'mail') &&
+  ![...Object.keys(inboxes).map(serviceName), 'Messenger'].some((name) => service.includes(name))
 
 /** Those that the words mean, or all where people write to the user. */
 function placesIn(text: string): Inbox[] {
