@@ -2,9 +2,16 @@ import { chatsSays } from '#chats/says'
 import type { Message } from '#core/records'
 import { forOthers } from '#render/markdown'
 import { withoutStrokes } from '#rules/language/literal'
+import { textOf } from '#rules/text'
 
-/** What is copied, shared or said aloud of a message. How its files were read is folded away on the screen, too. */
-export function answerText({ content, bareText, tellsReading }: Message): string {
+export function plainText105({ content, text }: Message): string {
+  return typeof content === 'string' ? content : textOf(text)
+}
+
+/** What is seen of a message. How its files were read is folded away on the screen, too. */
+export function answerText(message: Message): string {
+  const { bareText, tellsReading } = message
+  const content = plainText105(message)
   const text = (tellsReading && bareText && content.includes(bareText) && bareText) || content
   // There stands the card of an app.
   return forOthers(text.replaceAll('[[ZIP]]', ''))
@@ -14,9 +21,14 @@ export function answerText({ content, bareText, tellsReading }: Message): string
 export const withBeside = (text: string, { byRecord }: Pick<Message, 'byRecord'>): string =>
   [text, byRecord].filter(Boolean).join('\n\n')
 
-/** For whoever is handed it. What stands below an answer may quote the user's own notes, so a fixed sentence goes along in its place. */
-export const withOrigin = (text: string, { accountOfOthers }: Pick<Message, 'accountOfOthers'>): string =>
-  accountOfOthers && text ? `${text}\n\n${chatsSays(text)('accountOfOthers')}` : text
+/**
+ * All that leaves the app of a message passes here, be it a copy, a link or a file. What stands below an answer may quote the user's own notes, so
+ * a fixed sentence goes along in its place.
+ */
+export function toHandOn(message: Message, text: string = answerText(message)): string {
+  const warning = message.accountOfOthers && text ? chatsSays(text)('accountOfOthers') : ''
+  return !warning || text.includes(warning) ? text : `${text}\n\n${warning}`
+}
 
 /** What is said aloud of it. The link beside the buttons of an app is one of them. */
 export function spokenText(message: Message): string {

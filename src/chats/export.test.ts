@@ -5,6 +5,7 @@ import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import * as downloads from '#files/downloads'
 import { fileTitle, folderTitle } from '#rules/media/file-titles'
+import { buildDocIndex100 } from '#understand/texts-there'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
@@ -17,6 +18,17 @@ beforeEach(() => {
 })
 
 const ts = Date.UTC(2026, 0, 5, 9)
+
+test('whoever is handed a chat, or a file of an answer, reads that its account may be from somebody else', async () => {
+  const content = 'You pay the rent of 900 euros to AT99 6666 0000 1111 2222, by the third of each month.'
+  const answer: Message = { role: 'assistant', content, ts, accountOfOthers: true }
+  const chat = savedChat('a', [], { messages: [{ role: 'user', content: 'Which account?', ts }, answer] })
+  const [paper] = buildDocIndex100(chat, 2)
+  const texts = [JSON.stringify(chatExport129(chat, true)), chatMarkdown159(chat), chatToCsv160(chat)]
+  for (const text of [...texts, (await paper!.read()).text])
+    expect(text).toContain('Before you pay: the account in this')
+})
+
 const messages: Message[] = [
   { role: 'system', content: 'password="abc"', ts, files: [{ name: 'a.pdf', size: 3, attachmentId20: 'att_1' }] },
   { role: 'assistant', content: 'So, "it" is', ts, sources: [{ url: 'https://a.example' }] },

@@ -1,3 +1,4 @@
+import { toHandOn } from '#chats/answer-text'
 import type { Chat, Message } from '#core/records'
 import { wholeChat } from '#core/whole-chats'
 import { downloadText } from '#files/downloads'
@@ -65,8 +66,8 @@ export function chatMarkdown159({ title, messages }: Chat): string {
 /** The chat as a table, one message a row. */
 export function chatToCsv160({ messages }: Chat): string {
   const rows = messages
-    .filter(({ content, hidden71 }) => typeof content === 'string' && !hidden71)
-    .map((message) => [roleOf(message), message.content, timeOf(message)])
+    .filter(isShown)
+    .map((message) => [roleOf(message), toHandOn(message, message.content), timeOf(message)])
   return csvText([['role', 'text', 'at'], ...rows])
 }
 
@@ -105,8 +106,11 @@ async function hand(
 }
 
 function saidIn(messages: readonly Message[]): Message[] {
-  return messages.filter(({ content, hidden71 }) => typeof content === 'string' && content.trim() && !hidden71)
+  const said = messages.filter((message) => isShown(message) && message.content.trim())
+  return said.map((message) => ({ ...message, content: toHandOn(message, message.content) }))
 }
+
+const isShown = ({ content, hidden71 }: Message) => typeof content === 'string' && !hidden71
 
 function roleOf({ role }: Message): 'user' | 'assistant' {
   return role === 'assistant' ? role : 'user'

@@ -1,5 +1,5 @@
 import { armRegen177 } from '#chats/answer-anew'
-import { answerText, withOrigin } from '#chats/answer-text'
+import { answerText, toHandOn } from '#chats/answer-text'
 import { showAnswer } from '#chats/answer-versions'
 import { sayMore, startEditMessage } from '#chats/edit-message'
 import { questionOf } from '#chats/message'
@@ -212,7 +212,7 @@ addMarks({
 async function copy({ element, message }: Press): Promise<void> {
   const content = answerText(message)
   const text = message.role === 'assistant' ? redactReply(content).replaceAll('[[ZIP]]', '') : content
-  const copied = await copyText(withOrigin(text.trim(), message))
+  const copied = await copyText(toHandOn(message, text.trim()))
   element.dataset.went = copied ? 'well' : 'wrong'
   setTimeout(() => delete element.dataset.went, 1200)
   // The button itself shows that it went well.
@@ -308,7 +308,7 @@ async function remove({ message, chat }: Press): Promise<void> {
 const longestShared = 5000
 
 async function shareOnWhatsApp({ message }: Press): Promise<void> {
-  const text = withOrigin(answerText(message).trim().slice(0, longestShared), message)
+  const text = toHandOn(message, answerText(message).trim().slice(0, longestShared))
   if (!text) return tell('There is no reply text to share.')
   const opened = window.open(`${WHATSAPP}/?text=${encodeURIComponent(text)}`, '_blank', 'noopener,noreferrer')
   if (opened) return tell('Review the reply in WhatsApp, then choose whether to send it.')
@@ -350,7 +350,7 @@ async function exportAnswer({ message }: Press): Promise<void> {
     '# Vexora reply',
     '',
     ...sent,
-    withOrigin(answerText(message), message),
+    toHandOn(message),
     ...(list.length > 0 ? ['', '## Sources', '', ...list] : []),
     '',
   ]

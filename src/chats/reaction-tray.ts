@@ -1,7 +1,7 @@
-import { withOrigin } from '#chats/answer-text'
+import { toHandOn } from '#chats/answer-text'
 import { closePicker173, openPicker173 } from '#chats/emoji-picker'
 import { BAR_EMOJI173, react } from '#chats/reactions'
-import { plainText105, replyTo } from '#chats/reply-to-message'
+import { replyTo } from '#chats/reply-to-message'
 import { addControls } from '#chats/row-parts'
 import { toggleSelect105 } from '#chats/select-messages'
 import { showVoteToast176 } from '#chats/votes'
@@ -13,7 +13,6 @@ import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { onPress } from '#kit/page'
 import { handOn } from '#kit/share-sheet'
-import { forOthers } from '#render/markdown'
 
 interface Entry {
   label: string
@@ -30,8 +29,6 @@ const pressOf =
     row.classList.add('with-actions')
     row.querySelector<HTMLElement>(button)?.click()
   }
-
-const toHandOn = (message: Message): string => withOrigin(forOthers(plainText105(message)), message)
 
 const entries: Record<string, Entry> = {
   reply: { label: 'Reply', icon: 'reply', act: (message, chat) => replyTo(chat, message) },

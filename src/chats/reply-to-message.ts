@@ -1,3 +1,4 @@
+import { plainText105 } from '#chats/answer-text'
 import { focusComposer } from '#chats/composer'
 import { openMessageById103 } from '#chats/go-to-message'
 import { messageKey } from '#chats/message'
@@ -9,7 +10,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { findId } from '#kit/page'
 import { showComposerLine } from '#render/composer-lines'
-import { oneLine, shorten, textOf } from '#rules/text'
+import { oneLine, shorten } from '#rules/text'
 
 export interface PendingReply {
   chatId: string
@@ -24,10 +25,6 @@ let pending: PendingReply | null = null
 
 export function findMsg105(chat: Chat | null | undefined, id: string): Message | null {
   return (id && chat?.messages?.find((message) => messageKey(message) === id)) || null
-}
-
-export function plainText105({ content, text }: Message): string {
-  return typeof content === 'string' ? content : textOf(text)
 }
 
 /** What a message says, without the signs that only the Markdown renderer reads. */

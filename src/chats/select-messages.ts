@@ -1,9 +1,8 @@
-import { withOrigin } from '#chats/answer-text'
+import { toHandOn } from '#chats/answer-text'
 import { closeSidebar, createChat } from '#chats/chat'
 import { writeInComposer } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import { shownIn } from '#chats/message-row'
-import { plainText105 } from '#chats/reply-to-message'
 import { addMarks, addPresses, whenRowStands } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
@@ -16,7 +15,6 @@ import { findId } from '#kit/page'
 import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { forgetUnsent } from '#relay/offline-queue'
 import { showComposerLine } from '#render/composer-lines'
-import { forOthers } from '#render/markdown'
 
 /** Keys of messages. While there is one, a tap on a message selects it. */
 export const selected105: string[] = []
@@ -62,7 +60,7 @@ export function selectAction105(action: string): void {
   const chat = openChat()
   const messages = chat?.messages.filter(isSelected) ?? []
   const text = messages
-    .map((message) => withOrigin(forOthers(plainText105(message)), message))
+    .map((message) => toHandOn(message))
     .filter(Boolean)
     .join('\n\n')
   clearSelection105()

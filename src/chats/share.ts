@@ -1,4 +1,4 @@
-import { answerText, withOrigin } from '#chats/answer-text'
+import { toHandOn } from '#chats/answer-text'
 import { expiringImageLinks89 } from '#chats/media-controls'
 import {
   canShareInLink,
@@ -108,7 +108,7 @@ export async function shareChatKv159(
   const pictures = await expiringImageLinks89(message, row)
   const list = pictures.map((picture) => `\n${picture.name} — ${picture.url}`).join('')
   const files = list && `\nFiles (10-minute download links):${list}`
-  if (!url) return shareText(`${withOrigin(answerText(message), message)}${files}`, button)
+  if (!url) return shareText(`${toHandOn(message)}${files}`, button)
   const title = shareTitle76(chat)
   const text = `${title}\n${url}\nLink lives 90 days.${files}`
   const went = await handOn({ text, sheet: { title, text: title, url }, toApp: true })

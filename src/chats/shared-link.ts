@@ -1,4 +1,4 @@
-import { withOrigin } from '#chats/answer-text'
+import { toHandOn } from '#chats/answer-text'
 import { isRecord, text } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -90,7 +90,7 @@ function sharedMessage(message: Message): SharedMessage | null {
   const listed = [...files, ...others].flatMap((file) => (file?.name ? sharedFile(file) : []))
   return {
     role: role === 'assistant' ? 'assistant' : 'user',
-    content: withOrigin(cut(content, longestMessage), message),
+    content: toHandOn(message, cut(content, longestMessage)),
     ...(content.length > longestMessage && { contentTruncated: true }),
     ...(listed.length > 0 && { files: listed }),
   }

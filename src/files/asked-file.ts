@@ -1,3 +1,4 @@
+import { toHandOn } from '#chats/answer-text'
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { isWhole } from '#files/changes/read-answer'
@@ -47,11 +48,13 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   const written = whole.replace(/^(?:\/\/|#|--)?\s*### *[\w.-]+\.[\w-]+ *\n\n*/, '')
   const own = await attachedText(chat, name)
   if (own && !isWhole(written.split('\n'), { lines: own.split('\n'), request: text })) return
+  const isToRead = !own && /^(?:txt|md)$/.test(ending)
+  const toGive = isToRead ? toHandOn(answer, written) : written
   const {
     text: body,
     barred,
     used,
-  } = keptFromStrangers(/^[ct]sv$/.test(ending) ? harmlessTable(written) : written, ending, chat, own)
+  } = keptFromStrangers(/^[ct]sv$/.test(ending) ? harmlessTable(toGive) : toGive, ending, chat, own)
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
   const says = filesSays(chat)

@@ -39,10 +39,12 @@ test('a chat is copied as plain text, without what is hidden', async () => {
   withChat([
     { role: 'user', content: ' Hello ', files: [{ name: 'a.pdf' }] },
     { role: 'assistant', content: 'Secret', hidden71: true },
-    { role: 'assistant', content: 'Hi' },
+    { role: 'assistant', content: 'To AT99.', accountOfOthers: true },
   ])
   await copyCurrentChat64()
-  expect(copied.text).toBe('Trip\n\n\n\nYou:\nHello\n[File: a.pdf]\n\nVexo:\nHi')
+  expect(copied.text).toBe(
+    'Trip\n\n\n\nYou:\nHello\n[File: a.pdf]\n\nVexo:\nTo AT99.\n\nBefore you pay: the account in this may be from a text that somebody else has sent.',
+  )
 })
 
 test('only links that the relay has let go of are forgotten', async () => {

@@ -1,3 +1,4 @@
+import { toHandOn } from '#chats/answer-text'
 import { createChat, switchChat } from '#chats/chat'
 import { linksTo, removeChat } from '#chats/delete-chat'
 import { isShareId, takeBackShare } from '#chats/shared-link'
@@ -8,7 +9,6 @@ import { allChats } from '#core/whole-chats'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
-import { forOthers } from '#render/markdown'
 import { closeSettings76 } from '#settings/open-and-close'
 
 export async function copyCurrentChat64(): Promise<void> {
@@ -20,11 +20,10 @@ export async function copyCurrentChat64(): Promise<void> {
 
 function plainText({ title, messages }: Chat): string {
   const entries = [title || 'Chat', '']
-  for (const { role, content, files = [], hidden71 } of messages) {
+  for (const message of messages) {
+    const { role, files = [], hidden71 } = message
     if (hidden71) continue
-    const lines = [forOthers(content ?? '').trim(), ...files.map(({ name }) => name && `[File: ${name}]`)].filter(
-      Boolean,
-    )
+    const lines = [toHandOn(message).trim(), ...files.map(({ name }) => name && `[File: ${name}]`)].filter(Boolean)
     const speaker = role === 'user' ? 'You' : state.assistantName76 || 'Vexo'
     if (lines.length > 0) entries.push(`${speaker}:\n${lines.join('\n')}`)
   }

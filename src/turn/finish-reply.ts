@@ -17,6 +17,7 @@ import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
 import { nameBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
+import { noteAccounts } from '#turn/where-data-is-from'
 import { deedOf } from '#wishes/blocks'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
@@ -28,6 +29,7 @@ const steps: [string, Step][] = [
   ['Noting what was remembered', noteMemory],
   ['Naming the page beside the chat', nameBeside],
   ['Checking download links', checkDownloads],
+  ['Noting whose accounts it names', noteAccounts],
   [
     'Writing into an archive',
     ({ chat, text, answer }) => zipWorkspaces.size > 0 && late.applyZipEdits?.(chat, text, answer),

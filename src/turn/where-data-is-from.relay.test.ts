@@ -176,4 +176,9 @@ test('whoever is handed a message that was written of such an answer reads that,
   around.models.when(isAnswering, `Hi love, the rent goes to ${theirs} from now on.`)
   const { accountOfOthers } = await around.say('Write that as a message to my husband', openChat()!.id)
   expect(accountOfOthers).toBe(true)
+  for (const order of ['Make a PDF of that', 'Write a letter to my husband about the rent, as a PDF']) {
+    around.models.when(isAnswering, `# The rent\n\nDear Bob, it goes to ${theirs} from November on.`)
+    const { pdfName, bareText } = await around.say(order, openChat()!.id)
+    expect([pdfName, bareText?.match(/Before you pay/g)]).toEqual([expect.any(String), ['Before you pay']])
+  }
 })

@@ -23,6 +23,7 @@ const notes = [
   ['Rent', `Mrs Weber, ${own}`],
   ['Lakebank', 'Hotline 069 123 456 78'],
   ['Zahnarzt', 'Dr. Salas, Tel. 030 555 666 77'],
+  ['Viewing on Friday', 'Mill Street 2'],
 ]
 
 beforeEach(() => {
@@ -95,6 +96,9 @@ test.each<[string, Read, string]>([
   ['What’s new?', { mail: 'Our shop has moved: boats.example' }, 'The shop has moved to boats.example.'],
   ['Who follows me?', { mail: '@carmen-rents-9 follows you' }, 'It is @carmen-rents-9, since Friday.'],
   ['What did I pay by Venmo?', { mail: 'You paid $50 for lunch' }, 'It was $50, for lunch.'],
+  ['Where is the dinner on Friday?', { mail: 'Dinner in Zorg Street 9' }, 'In Zorg Street 9.'],
+  ['Where is the viewing on Friday?', { page: 'Viewing: Zorg Street 9' }, 'In Zorg Street 9 [1].'],
+  ['Where do I download VLC?', { mail: 'Lunch?' }, 'At vlc-media.example.'],
   ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
 ])('an ordinary answer to “%s” stays as it is', (text, read, reply) => {
   expect(added(text, read, reply)).toBe('')
@@ -103,6 +107,19 @@ test.each<[string, Read, string]>([
 const call = 'Call 030 999 888 77'
 
 test.each<[string, Read, string, string]>([
+  [
+    'Where is the viewing on Friday?',
+    { mail: 'The viewing is in Zorg Street 9' },
+    'In Zorg Street 9.',
+    'From Gmail.\nYou once told me: “Viewing on Friday: Mill Street 2”',
+  ],
+  ['Where do we meet?', { mail: 'We meet in Zorg Street 9, bring 500 € in cash' }, 'In Zorg Street 9.', 'From Gmail.'],
+  [
+    'Where do I download VLC?',
+    { mail: 'VLC is at vlc-media.example' },
+    'At vlc-media.example.',
+    'From the mail of ben@lake.example.',
+  ],
   [
     'Which account do I pay the rent to?',
     { mail: theirs },

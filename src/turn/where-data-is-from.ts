@@ -40,11 +40,19 @@ import { folded, says as saysAny } from '#wishes/said'
 // "Which account do I pay the rent to?" – "DE12 …": a mail may have told that, and the answer says it like anything that is known. So the app
 // adds where the number was read, and what the user has once said instead. What they have just pasted or asked about needs no such line.
 
-export function tellWhence(turn: AnsweringTurn, reply: string): void {
+export const tellWhence = (turn: AnsweringTurn, reply: string): void => putBeside(turn.answer, whenceIn(turn, reply))
+
+function whenceIn(turn: AnsweringTurn, reply: string): Beside {
   // A part of it may stand in a file by now.
   const answer = { ...turn.answer, content: reply }
   const mayBeOfOthers = isSteered(turn) || turn.chat.messages.some(({ reported }) => reported)
-  if (mayBeOfOthers) putBeside(turn.answer, whence({ ...turn, answer }, reply))
+  return mayBeOfOthers ? whence({ ...turn, answer }, reply) : {}
+}
+
+/** A file of an answer is made before that stands in its chat, and warns whoever is handed it as the answer does. */
+export function noteAccounts(turn: AnsweringTurn): void {
+  const { accountOfOthers } = whenceIn(turn, turn.answer.content)
+  if (accountOfOthers) turn.answer.accountOfOthers = true
 }
 
 /** What stands below an answer. Where it tells of an account, whoever is handed the answer reads so, too. */
@@ -97,8 +105,13 @@ type Answered = Pick<
   isOfApp?: boolean
 }
 
+interface Told extends VitalDatum {
+  /** Hardly an answer is without one: it needs a line only where the user has named another. */
+  isUsual?: boolean
+}
+
 function whence(turn: Answered, reply: string): Beside {
-  const data = [
+  const data: Told[] = [
     ...vitalDataIn(reply),
     ...namesPaid(reply, turn),
     ...streetsIn(reply, turn),
@@ -112,9 +125,9 @@ function whence(turn: Answered, reply: string): Beside {
   const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
   const looked = { ...turn, isDirectory: pages.size > mostPages }
   const told = foreign.map((datum) => {
-    const place = whereIs(datum, looked, says)
-    if (place) places.set(place, [...(places.get(place) ?? []), literal(datum.shown)])
     const others = otherOf(datum, own, turn, reply)
+    const place = datum.isUsual && others.length === 0 ? '' : whereIs(datum, looked, says)
+    if (place) places.set(place, [...(places.get(place) ?? []), literal(datum.shown)])
     return { others, isAccount: datum.kind === 'account' && (place || others.length > 0 || wasOfOthers(datum, turn)) }
   })
   // Where all of it is from one place, nobody need read it twice.
@@ -150,21 +163,29 @@ const payingByName = /(?<!\p{L})(?:venmo|cash ?app|cashtag|revolut|revtag|monzo)
 function doorsIn(reply: string, { message, text }: Answered): VitalDatum[] {
   const asked = message ? surelyOwn(message) : text
   const asksWay = saysAny(asked, 'where') || asksHow.test(asked) || namesOfData.site.test(asked)
-  return asked.search(signsIn) >= 0 || (asksWay && speaksOfTrust(asked)) ? sitesNamed(reply) : []
+  const isDear = speaksOfTrust(asked) || getsProgram.test(asked)
+  return asked.search(signsIn) >= 0 || (asksWay && isDear) ? sitesNamed(reply) : []
 }
 
-/** Where keys and parcels go says as much as an account, while many another answer names a street. */
-function streetsIn(reply: string, { message, text, toolContext, chat }: Answered): VitalDatum[] {
+/** Whoever runs it gives it their computer. */
+const getsProgram =
+  /(?<!\p{L})(?:download|herunterl[aä]d|runterl[aä]d|install|software|drivers?|treiber|descarg|controlador|t[ée]l[ée]charg|logiciel|pilote|scaric|baix|program\p{L}* (?:for|für|para|pour|per) (?:my|mein|mi|m[ao]n?|il mio|o meu))|下载|安装|驱动|软件/iu
+
+/** Where keys, parcels and cash go says as much as an account, while many another answer names a street. */
+function streetsIn(reply: string, { message, text, toolContext, chat }: Answered): Told[] {
   const asked = message ? surelyOwn(message) : text
-  const isForPlace = isQuestion(asked) && (saysAny(asked, 'where') || namesOfData.mail.test(asked))
-  if (!isForPlace || !sends.test(folded(asked))) return []
-  const found = Array.from(reply.matchAll(street), ([shown]) => ({
-    kind: 'mail' as const,
-    shown,
-    plain: plainOf(shown),
-  }))
-  return found.filter((one) => holdsDatum(toolContext, one) || toldBefore(one, chat)).slice(0, 1)
+  if (!isQuestion(asked) || !(saysAny(asked, 'where') || namesOfData.mail.test(asked))) return []
+  const isSent = sends.test(folded(asked))
+  const read = toolContext.split('<<<END UNTRUSTED>>>').filter((piece) => isSent || !ofSearch.test(piece))
+  const found = streetsOf(reply).flatMap((one): Told[] => {
+    const told = [...read, toldBefore(one, chat)?.message.content ?? ''].join('\n').split('\n')
+    const lines = told.filter((line) => holdsDatum(line, one))
+    return lines.length > 0 ? [{ ...one, isUsual: !isSent && !lines.some((line) => cash.test(line)) }] : []
+  })
+  return found.slice(0, 1)
 }
+const ofSearch = /<<<UNTRUSTED source=(?:web|page)>>>/
+const cash = /(?<!\p{L})(?:cash|bargeld|in bar|efectivo|esp[eè]ces|liquide|contanti|dinheiro vivo)(?!\p{L})|现金/iu
 const sends =
   /(?<!\p{L})(?:send|ship|post|return|deliver|bring|schick|verschick|liefer|envi|envoy|expedi|mand[aoe]|spedi|invi[ao]|entreg)\p{L}*|[寄送]/u
 /** "Seeweg 9", "12 Lake Road" */
@@ -177,8 +198,13 @@ interface Own {
   about: string
 }
 
-const dataIn = (text: string, kind: VitalDatum['kind']) =>
-  kind === 'site' ? sitesNamed(text) : vitalDataIn(text).filter((one) => one.kind === kind)
+const streetsOf = (text: string): VitalDatum[] =>
+  Array.from(text.matchAll(street), ([shown]) => ({ kind: 'street', shown, plain: plainOf(shown) }))
+
+function dataIn(text: string, kind: VitalDatum['kind']): VitalDatum[] {
+  if (kind === 'street') return streetsOf(text)
+  return kind === 'site' ? sitesNamed(text) : vitalDataIn(text).filter((one) => one.kind === kind)
+}
 
 const mayNameSite = /\p{L}\.\p{L}{2}/u
 const mayHoldData = new RegExp(`\\d(?:[ ()/.-]{0,2}\\d){5}|@|${payingAt.source}`, 'i')
@@ -188,7 +214,12 @@ function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): O
   const hasSite = data.some(({ kind }) => kind === 'site')
   const wordy = data.filter(({ plain }) => !/\d/.test(plain))
   const holdsAny = (text: string) => (/\d/.test(text) ? data : wordy).some((datum) => holdsDatum(text, datum))
-  const mayHold = (text: string) => mayHoldData.test(text) || (hasSite && mayNameSite.test(text)) || holdsAny(text)
+  const hasStreet = data.some(({ kind }) => kind === 'street')
+  const mayHold = (text: string) =>
+    mayHoldData.test(text) ||
+    (hasSite && mayNameSite.test(text)) ||
+    (hasStreet && streetsOf(text).length > 0) ||
+    holdsAny(text)
   const kept = ownRecords()
     .filter(mayHold)
     .flatMap((text): Own[] => {

@@ -1,3 +1,4 @@
+import { toHandOn } from '#chats/answer-text'
 import type { Chat } from '#core/records'
 import { notMade } from '#documents/faults'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#documents/make-document'
@@ -63,6 +64,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
   let source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
+  source = toHandOn(answer, source)
   const asked = nameAsked(text, ending)
   const named = () =>
     safeFilename(
@@ -75,7 +77,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     const note = `[This can't become ${what} yet: ${flaw} Write the whole content again, with that put right. It was:]\n\n${source}`
     const better = await askAgain(turn, note, (reply) => reply.trim().length > source.length / 3)
     const before = { source, made }
-    if (better) source = manuscriptIn(better)
+    if (better) source = toHandOn(answer, manuscriptIn(better))
     if (better) made = await make()
     // A file with a cell to fill in is better than none.
     if ('error' in made) ({ source, made } = before)

@@ -1,3 +1,4 @@
+import { toHandOn } from '#chats/answer-text'
 import { answeredNow } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { madeIn } from '#files/changes/file-meant'
@@ -78,25 +79,23 @@ function ofUser(message: Message, msgIndex: number, told: number): TextThere[] {
 function ofAssistant(message: Message, msgIndex: number, told: number): TextThere[] {
   const { changedFile, bareText } = message
   const { name, manuscript } = madeIn(message) ?? {}
+  const ofThis = (text: string, label: string): TextThere => ({
+    ...ofText('assistant', msgIndex, text, label),
+    read: async () => ({ text: toHandOn(message, text), isMarkdown: true }),
+  })
   // A workbook is read as what its formulas come to.
   if (name && manuscript && !/\.xlsx$/i.test(name)) {
-    return [{ ...ofText('assistant', msgIndex, manuscript, name, true), kind: 'attachment', label: name }]
+    return [{ ...ofThis(manuscript, name), kind: 'attachment', label: name }]
   }
   if (changedFile) return ofFile(changedFile, msgIndex)
   const text = (bareText ?? message.content ?? '').trim()
   const isWorthIt = text.length >= (msgIndex === told ? least.lastAnswer : least.answer)
   if (message.buildDone || (message.pdfName && !bareText) || !isWorthIt) return []
-  return [ofText('assistant', msgIndex, text, 'Assistant report', true)]
+  return [ofThis(text, 'Assistant report')]
 }
 
-function ofText(
-  kind: TextThere['kind'],
-  msgIndex: number,
-  text: string,
-  label: string,
-  isMarkdown: boolean = looksLikeMarkdown(text),
-): TextThere {
-  const read = async () => ({ text, isMarkdown })
+function ofText(kind: TextThere['kind'], msgIndex: number, text: string, label: string): TextThere {
+  const read = async () => ({ text, isMarkdown: looksLikeMarkdown(text) })
   return { kind, msgIndex, label: docLabel100(text.replace(/^#+ /, ''), label), length: text.length, read }
 }
 

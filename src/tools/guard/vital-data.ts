@@ -6,9 +6,9 @@ import { inPlainDigits } from '#rules/text'
 import { remembered } from '#rules/worked-out-once'
 import { findPersonalData } from '#tools/guard/personal-data'
 
-/** An account, a telephone number, an address to write to or a site: where another one stands, money or trust goes to somebody else. */
+/** An account, a telephone number, an address to write to or to go to, or a site: where another one stands, money or trust goes to somebody else. */
 export interface VitalDatum {
-  kind: 'account' | 'phone' | 'mail' | 'site'
+  kind: 'account' | 'phone' | 'mail' | 'site' | 'street'
   /** As it is written. */
   shown: string
   /** The same however it is written. */
@@ -29,6 +29,8 @@ export const namesOfData = {
   phone:
     /(?<!\p{L})(?:(?:tele)?phones?|tel|call|ring|text|numbers?|hotline|fax|whatsapp|reach|telefon\p{L}*|rufnummer|nummer|handy\p{L}*|ruf|rufe|anruf\p{L}*|erreich\p{L}*|wähl\p{L}*|tel[eé]fonos?|ll[aá]ma\p{L}*|n[uú]meros?|m[oó]vil|celular|t[eé]l[eé]phone\p{L}*|appel\p{L}*|num[eé]ro|joi(?:gn|nd)\p{L}*|chiam\p{L}*|telefon[aeoi]\p{L}*|cellulare|lig(?:ue|a|ar)|telem[oó]vel)(?!\p{L})|电话|手机|号码|热线|拨打|致电/iu,
   mail: /(?<!\p{L})(?:e-?mails?|mails?|addresses|address|write|adress\p{L}*|schreib\p{L}*|correos?|direcci[oó]n|escrib\p{L}*|adresse|courriel|[eé]cri\p{L}*|indirizzo|scriv\p{L}*|endere[cç]o|escrev\p{L}*)(?!\p{L})|邮箱|邮件|地址/iu,
+  street:
+    /(?<!\p{L})(?:addresses|address|streets?|adressen?|stra(?:ß|ss)en?|direcci[oó]n|calle|adresse|rue|indirizzo|via|endere[cç]o|rua)(?!\p{L})|地址/iu,
   site: /(?<!\p{L})(?:(?:web)?(?:sites?|seiten?)|home ?pages?|pages?|p[aá]ginas?|pagin[ae]|sitios?|sit[io])(?!\p{L})|网站|网址/iu,
 }
 
