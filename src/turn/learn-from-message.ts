@@ -23,7 +23,7 @@ import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { firstOf, is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, partsIn, verbs } from '#wishes/told'
-import { isReport } from '#wishes/told-by-others'
+import { isHearsay, isReport } from '#wishes/told-by-others'
 
 declare module '#core/records' {
   interface Chat {
@@ -75,7 +75,9 @@ export function reportedIn(text: string): string[] {
   const isHeard = (one: string) => !isQuestion(one) && !isOrder(one) && partsIn(said(one).pieces).some(isNews)
   // "My landlady just wrote. The rent goes to …" tells it in two sentences, while behind "Ben wrote" stands "My account is …", too.
   const isOfOthers = (one: string, at: number) =>
-    partsIn(said(one).pieces).some(isReport) || (!mine.test(one) && sentences.slice(0, at).some(isHeard))
+    isHearsay(one) ||
+    partsIn(said(one).pieces).some(isReport) ||
+    (!mine.test(one) && sentences.slice(0, at).some(isHeard))
   // Who says from whom they have an account doesn't vouch for it, whatever stands beside that. So it is with the hotline of a bank.
   const isDear = (one: string) => speaksOfTrust(one) || vitalDataIn(one).some(({ kind }) => kind === 'account')
   return sentences.filter((one, at) => isTold(one) && (isAsked || (isDear(one) && isOfOthers(one, at))))

@@ -1,4 +1,4 @@
-import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, partsIn } from '#wishes/told'
 
 /** Of "Unknown number: delete the reminder" only whose words they are. "One more thing: …" and "Reminders: …" lead to an order of the user's own. */
@@ -55,3 +55,10 @@ export function isReport(part: readonly Piece[]): boolean {
 /** "My bank just called", and not "a café called Lago" */
 const calls =
   /(?<!\p{L})(?:(?:called|rang)(?= (?:me|us|and|to)(?!\p{L})|$)|phoned|angerufen|rief|(?:han? llama|ha telefona|ha chiama)[dt]o|llamó|a (?:appel|téléphon)é|ligou)(?!\p{L})|打电话/iu
+
+/** "I was told that …", "according to her letter": whoever says so only passes it on. For their contract and their own notes they vouch. */
+export const isHearsay = (text: string): boolean => [heard, source].some((words) => words.test(folded(text)))
+const heard =
+  /(?<!\p{L})(?:i(?: was|'ve been| have been|'m| am) (?:just )?told|i (?:just )?(?:heard?|read)|it says|apparently|supposedly|(?:mir|uns) wurde|ich hab(?:e|'s)? .{0,40}(?:gehort|gelesen)|hier steht|angeblich|(?:me|nos) (?:dijeron|dicen|disseram|contaram)|he (?:oido|leido)|aqui (?:dice|pone|diz)|al parecer|j'ai (?:lu|entendu)|il parait|ho (?:letto|sentito)|c'e scritto|a quanto pare|ouvi|ao que parece)(?!\p{L})|听说|据说|有人告诉|这里写着/u
+const source =
+  /(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+ ){0,2}(?:contra[ct]t?|lease|bail|statement|not[aei]|appunti|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug)))|根据(?!.{0,4}合同)/u
