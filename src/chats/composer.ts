@@ -2,6 +2,7 @@ import { keptOf, type OfOthers, type Whose, withoutPasted } from '#chats/others-
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { findId } from '#kit/page'
+import { sitesIn } from '#rules/safety/reach'
 
 // The box in which the user writes. Nobody else looks it up.
 
@@ -146,7 +147,10 @@ export const givenIn = (message: string): string[] => (given.length > 0 ? keptOf
 
 /** Nothing but what has come from elsewhere, be it a letter or a few words: whoever sends it may want what it says, or ask what it is. */
 export function isPastedAlone({ content, pasted = [] }: Pick<Message, 'content' | 'pasted'>): boolean {
-  const rest = withoutPasted({ content, pasted: [...pasted, ...keptOf(brought, content)] })
+  // Of what a keyboard has put in, hardly anybody has said several sentences with a site in them.
+  const isCopied = (passage: string) => severalSentences.test(passage) && sitesIn(passage).length > 0
+  const copies = insertedIn(content).filter(isCopied)
+  const rest = withoutPasted({ content, pasted: [...pasted, ...keptOf(brought, content), ...copies] })
   return rest !== content.trim() && !hasWords(rest)
 }
 

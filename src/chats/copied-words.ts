@@ -1,4 +1,5 @@
 import { isListed } from '#rules/language/languages'
+import { vitalDataIn } from '#tools/guard/vital-data'
 import { wantsWords } from '#wishes/answers'
 import { changesByWords } from '#wishes/read'
 import { said, says } from '#wishes/said'
@@ -15,8 +16,9 @@ const leastSaid = 4
 const word =
   /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|\p{Script=Thai}{4}|(?<![\p{L}\p{N}])(?!\p{Lu})[\p{L}\p{M}'’-]+|^\p{Lu}[\p{L}\p{M}'’-]+/gu
 
-/** "Insulin reminder off" may be said by anybody, too, though it is built like no order. */
-export const maySaySomething = (passage: string): boolean => (passage.match(word)?.length ?? 0) >= leastSaid
+/** "Insulin reminder off" may be said by anybody, too, though it is built like no order. So may "Neues Konto für die Miete: AT61 …". */
+export const maySaySomething = (passage: string): boolean =>
+  (passage.match(word)?.length ?? 0) >= leastSaid - (vitalDataIn(passage).length > 0 ? 1 : 0)
 
 /** "Zet alles nu online": nobody here can tell whether that orders something. */
 export const isUnheard = (passage: string): boolean =>

@@ -183,6 +183,16 @@ test('a question is answered with what stands in its fields; one that nobody wai
   await vi.waitFor(() => expect(wordsOf(rowOf(former), '.cards')).toEqual(over), 3000)
 })
 
+test('whoever is asked whether a pasted text is their own wish is led to a no', () => {
+  const buttons = [
+    { id: 'yes', label: 'Do it' },
+    { id: 'no', label: 'Don’t' },
+  ]
+  const advised = (kind: string) =>
+    showMessage(answer({ confirm74: { id: kind, kind, buttons } })).querySelector('.primary')?.textContent
+  expect([advised('pasted-order'), advised('note-trash105')]).toEqual(['Don’t', 'Do it'])
+})
+
 test('what waits in one tab is answered in any', async () => {
   const chat = showChat([])
   const answered = askOnce74(chat, { buttons: [{ id: 'send', label: 'Send' }] })

@@ -146,7 +146,7 @@ addPieces({
   confirm: answer((message, chat) => {
     const { confirm74, content } = message
     if (!confirm74) return null
-    const { id, text, buttons = [], resolved, fields, editable = [] } = confirm74
+    const { id, kind = '', text, buttons = [], resolved, fields, editable = [] } = confirm74
     const question = text && text !== content && html`<p dir="auto">${text}</p>`
     if (resolved) {
       const choice = buttons.find((button) => button.id === resolved)?.label ?? resolved
@@ -155,9 +155,11 @@ addPieces({
       const outcome = stepIn(message, chat)(resolved === 'expired' ? expired : `You chose: ${choice}${subject}`)
       return html`<div class="confirm74 settled">${question}<p class="card-note">${outcome}</p></div>`
     }
+    // It is asked since a stranger may want it, so nobody is led to a yes.
+    const advised = kind.startsWith('pasted') ? buttons.length - 1 : 0
     return html`<div class="card confirm74">${question}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
       (button, place) =>
-        html`<button type="button" class="button${place === 0 ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,
+        html`<button type="button" class="button${place === advised ? ' primary' : ''}" data-confirm74="${id}" data-choice74="${button.id}">${button.label}</button>`,
     )}</div></div>`
   }),
 

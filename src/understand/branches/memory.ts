@@ -21,7 +21,8 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
-import { isOfPaste } from '#understand/place-read'
+import { isOfPaste, withPlace } from '#understand/place-read'
+import { understandSays } from '#understand/says'
 import { type Told, toldBefore } from '#understand/told-before'
 
 /** Remembers or forgets what the user has named. */
@@ -43,11 +44,14 @@ async function rememberTold(asked: Asked, { text, title, asked: topic = '', isOf
   return (await import('#understand/branches/notes')).noteDown(asked, title || topic, text)
 }
 
-async function remember(asked: Asked, what: string): Promise<Dispatch> {
+async function remember(asked: Asked, told: string): Promise<Dispatch> {
   const { chat, text, said } = asked
   const says = memorySays(said)
-  if (what.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
-  if (holdsSecret(what)) return say(chat, says('secret'))
+  if (told.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
+  if (holdsSecret(told)) return say(chat, says('secret'))
+  // "Remember I owe you 500 euros" may be anybody's message.
+  const place = isOfPaste(asked) ? understandSays(said)('placePaste') : ''
+  const what = withPlace(told, place)
   const message = chat.messages.findLast(({ role }) => role === 'user')
   dropDraft(message?.content ?? text, what, learntFrom(chat, message))
   addFact(what, { source: 'user', chatId: chat.id, isWanted: true })
@@ -69,7 +73,7 @@ async function remember(asked: Asked, what: string): Promise<Dispatch> {
       said,
     })
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
-  void late.extractFacts?.(text, chat)
+  if (!place) void late.extractFacts?.(text, chat)
   return say(chat, says('remembered', { what, clause: clauseOf(what, text) }))
 }
 
@@ -114,7 +118,10 @@ async function forget(asked: Asked, what: string): Promise<Dispatch> {
   const texts = (facts.length > 0 ? facts : meant).map(({ text }) => text)
   const ofPaste = isOfPaste(asked) && says('throwAway', { title: texts.join('; ') })
   const question = isAll ? says('forgetAll', { count: texts.length }) : ofPaste
-  if (question && !(await isSure(chat, 'forget-all', question, says('yesThrow'), says('keepIt'))))
+  if (
+    question &&
+    !(await isSure(chat, ofPaste ? 'pasted-forget' : 'forget-all', question, says('yesThrow'), says('keepIt')))
+  )
     return say(chat, says('kept'))
   const ways = meant.map((known) => known.hide())
   save()
