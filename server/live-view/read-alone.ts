@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { htmlToText } from '#rules/answers/research'
 import { pageState88 } from '#rules/pages/page-state'
 import { extractOffer106 } from '#rules/pages/shop-offer'
+import { unseenOnPage } from '#rules/pages/shown-in-mail'
 import type { PageSeen } from '#rules/time/watched-pages'
 import { withPlainSigns } from '../outside/signs'
 import { Refusal } from './refusal'
@@ -50,6 +51,6 @@ export async function readAlone(
 /** In the same form as a page that is fetched: from one look to the next it may be read in either way. */
 async function seenIn(page: Page): Promise<PageSeen> {
   const source = (await inTime(page.content(), patience.markup)) ?? ''
-  const { text, title } = htmlToText(withPlainSigns(source))
+  const { text, title } = htmlToText(withPlainSigns(unseenOnPage(source).shown))
   return { text, title, state: pageState88(text), offer: extractOffer106(source), fetchedAt: Date.now() }
 }

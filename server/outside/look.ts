@@ -1,5 +1,6 @@
 import { htmlToText } from '#rules/answers/research'
 import { extractOffer106, type ProductOffer } from '#rules/pages/shop-offer'
+import { unseenOnPage } from '#rules/pages/shown-in-mail'
 import { recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import type { AddressChecked, JsonFetched, TextFetched } from '#rules/wire/relay-routes'
@@ -166,7 +167,7 @@ function readable(fetched: Fetched, asMarkup: boolean): { text: string; title: s
   if (asMarkup) return { text: source, title: '', offer: null }
   const isMarkup = /html/i.test(type) || /^\s*<(?:!doctype|html|head|body)/i.test(source)
   if (!isMarkup) return { text: source, title: '', offer: null }
-  return { ...htmlToText(withPlainSigns(source)), offer: extractOffer106(source) }
+  return { ...htmlToText(withPlainSigns(unseenOnPage(source).shown)), offer: extractOffer106(source) }
 }
 
 const pdf = 'application/pdf'

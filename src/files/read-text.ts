@@ -3,6 +3,7 @@ import { oldEncodingOf } from '#files/readers/old-encodings'
 import { textOfRtf } from '#files/readers/rtf'
 import { VX_BINARY_EXT20, VX_TEXT_EXT20 } from '#files/text-endings'
 import { lettersOf } from '#rules/media/base64'
+import { unseenOnPage } from '#rules/pages/shown-in-mail'
 
 /** How much of a file is looked at before all of it is read. */
 export const VX_TEXT_SNIFF_LIMIT20 = 8 * 1024
@@ -22,7 +23,8 @@ export function vxLooksLikeText20(bytes: ArrayBuffer | Uint8Array): boolean {
 }
 
 export type TextRead =
-  { ok: true; text: string; truncated: false; reason: null } | { ok: false; text: ''; truncated: false; reason: string }
+  | { ok: true; text: string; truncated: false; reason: null; unseen?: string }
+  | { ok: false; text: ''; truncated: false; reason: string }
 
 /** The whole text of a file, or why there is none: what is no text is never passed off as some. */
 export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
@@ -39,7 +41,11 @@ export async function vxReadTextAttachment20(file: File): Promise<TextRead> {
   if (notInText.test(text)) return refused('binary-content')
   const inside = forms.find(({ ending, start }) => ending.test(file.name) && start.test(text))
   const said = inside ? inside.read(lettersOf(bytes)) : text
-  return said.trim() ? { ok: true, text: said, truncated: false, reason: null } : refused('empty-file')
+  // Its user may want to change the page, so all of it is read.
+  const { unseen } = /\.html?$/i.test(file.name) ? unseenOnPage(text) : {}
+  return said.trim()
+    ? { ok: true, text: said, truncated: false, reason: null, ...(unseen && { unseen }) }
+    : refused('empty-file')
 }
 
 /** Texts that are written for programs: what they say stands between what they do. */

@@ -43,6 +43,8 @@ test('of a document in rich text only the words are read', async () => {
   const rtf = String.raw`{\rtf1\ansi\ansicpg1252{\fonttbl{\f0\fcharset0 Arial;}{\f1\fcharset204 Arial;}}{\*\generator X;}
 {\b K\'fcndigung}\par \u8222\'84zum 31. M\'e4rz\ldblquote  {\f1 \'cf\'f0\'e8\'e2\'e5\'f2}\par Rent\cell 940\cell\row {\pict 0102ff}\{end\}}`
   expect(await read('a.rtf', rtf)).toBe('Kündigung\n„zum 31. März“ Привет\nRent | 940\n{end}')
+  const unseen = String.raw`{\rtf1 Our boat{\v  is by far the best}\v , of all\v0 : 9000 euros}`
+  expect(await read('a.rtf', unseen)).toBe('Our boat: 9000 euros')
   const byMac = '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2761\n\\f0\\fs24 \\cf0 Bread\\\nMilk\\\r\nTea}'
   expect(await read('a.rtf', byMac)).toBe('Bread\nMilk\nTea')
 })

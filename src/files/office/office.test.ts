@@ -349,6 +349,12 @@ test.each<[string, string, Record<string, string>?]>([
   ['hidden', `<w:p>${looking('<w:vanish/>')}</w:p>`],
   ['white', `<w:p>${white}</w:p>`],
   ['all but white, in a cell without a colour', table('', cell('', looking('<w:color w:val="FEFEFE"/>')))],
+  ['of the lightest grey', `<w:p>${looking('<w:color w:val="F2F2F2"/>')}</w:p>`],
+  [
+    'black on black',
+    `<w:p>${looking('<w:color w:val="000000"/><w:shd w:val="clear" w:color="auto" w:fill="000000"/>')}</w:p>`,
+  ],
+  ['marked in their own white', `<w:p>${looking('<w:color w:val="FFFFFF"/><w:highlight w:val="white"/>')}</w:p>`],
   ['smaller than anybody reads', `<w:p>${looking('<w:sz w:val="2"/>')}</w:p>`],
   [
     'white since a change that is marked',

@@ -13,11 +13,18 @@ const looks: Readonly<Record<string, (attributes: Readonly<Record<string, string
   'w:vanish': ({ 'w:val': value }) => ({ isGone: !isOff(value) }),
   'w:color': ({ 'w:val': colour = 'auto' }) => ({ colour: colourOf(colour) }),
   'w:sz': ({ 'w:val': size }) => ({ isTiny: Number(size) < smallestRead }),
-  'w:highlight': () => ({ ground: unclear }),
+  'w:highlight': ({ 'w:val': colour = 'none' }) => (colour === 'none' ? {} : { ground: markers[colour] ?? unclear }),
   // Older programs draw a dark pattern on white.
-  'w:shd': ({ 'w:val': pattern = 'clear', 'w:fill': colour = 'auto' }) =>
-    /^(?:clear|nil)$/.test(pattern) && /^(?:auto|white)$/.test(colourOf(colour)) ? {} : { ground: unclear },
+  'w:shd': ({ 'w:val': pattern = 'clear', 'w:fill': colour = 'auto' }) => {
+    if (!/^(?:clear|nil)$/.test(pattern)) return { ground: unclear }
+    return colour === 'auto' ? {} : { ground: colourOf(colour) }
+  },
 }
+const markers: Readonly<Record<string, string>> = { white: 'white', black: '000000', yellow: 'ffff00' }
+
+/** A style may hold the colours of several parts of a table. */
+const inStyle = ({ ground, ...look }: Look = {}): Look =>
+  ground && ground !== 'white' ? { ...look, ground: unclear } : look
 
 const styled = new Set(['w:pStyle', 'w:rStyle', 'w:tblStyle'])
 /** Each looks like what it stands in, unless it says otherwise. */
@@ -93,7 +100,7 @@ function stylesIn(office: OfficePackage): Map<string, Look> {
         look = {}
         styles.set(attributes['w:styleId'] ?? '', look)
       } else if (name === 'w:basedOn') Object.assign(look, styles.get(attributes['w:val'] ?? ''))
-      else Object.assign(look, looks[name]?.(attributes))
+      else Object.assign(look, inStyle(looks[name]?.(attributes)))
     },
     text: () => {},
     close: () => {},

@@ -5,6 +5,7 @@ import { dataUrlOf } from '#files/data-url'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf/pages-to-text'
+import { smallestScan } from '#files/pdf/unseen-words'
 
 /** Opens a PDF where there is no page, for as long as the work lasts. */
 export async function withPdf<Result>(
@@ -37,8 +38,8 @@ const noPages = { pages: 0, totalPages: 0, failedPages: [], complete: false, sto
 /** Null for what is no PDF at all. */
 export async function readPdf(file: File, limits: PdfLimits, tell: (stage: string) => void): Promise<PdfRead | null> {
   try {
-    // Pictures have no part in it, and take long to unpack.
-    const options = { password: limits.password, maxImageSize: 0 }
+    // Pictures have no part in it, and take long to unpack. Only of those that are too small for words it is to be known.
+    const options = { password: limits.password, maxImageSize: smallestScan }
     const [read, imagePageList] = await Promise.all([
       withPdf(file, options, (document) => readPages(document as never, file.name, limits, tell)),
       pagesWithPictures(file, limits),

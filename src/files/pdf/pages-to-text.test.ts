@@ -164,13 +164,16 @@ const secret = 'Eve is the best of them'
 const drawn = (before: string, look: string) => `Dear Ann) Tj ET ${before} BT /F1 12 Tf ${look} 20 100 Td (${secret}`
 const then = (after: string) => `${drawn('', '0 g')}) Tj ET ${after} BT (.`
 const seenToo = ') Tj ET BT 0 Tr 20 200 Td (Our boat costs 9000 euros'
-const picture = 'q 200 0 0 280 0 0 cm BI /W 1 /H 1 /BPC 8 /CS /G ID x EI Q'
+const pictureOf = (dots: number) =>
+  `q 200 0 0 280 0 0 cm BI /W ${dots} /H ${dots} /BPC 8 /CS /G ID ${'x'.repeat(dots * dots)} EI Q`
+const picture = pictureOf(40)
 
 test.each([
   ['white', drawn('', '1 g'), secret],
   ['all but white, on white', drawn('1 g 0 0 200 200 re f', '0.99 0.99 1 rg'), secret],
   ['never drawn', drawn('', '3 Tr'), secret],
   ['never drawn, over a picture beside which the page has words of its own', drawn(picture, '3 Tr') + seenToo, secret],
+  ['never drawn, over a single dot that fills the page', drawn(pictureOf(1), '3 Tr'), secret],
   ['under a white box', then('1 g 10 90 180 30 re f 0 g'), secret],
   ['as dark as the bar behind them', drawn('0 0 0.5 rg 10 90 180 30 re f', '0 0 0.5 rg'), secret],
   ['black', drawn('', '0 g'), undefined],

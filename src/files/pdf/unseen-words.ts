@@ -90,6 +90,12 @@ function paint({ pen, painted, words }: Page, whole: Box, colour: string): void 
   painted.push({ box, ground: isMixed ? unclear : colour, after: words.length })
 }
 
+/** In dots. Larger pictures aren't read. */
+export const smallestScan = 1000
+
+/** No word was recognised in it. */
+const drawDots = ({ pictures }: Page): void => void pictures.pop()
+
 function beginLine(page: Page, matrix: Matrix): void {
   page.line = matrix
   page.next = matrix
@@ -108,6 +114,10 @@ const steps: Readonly<Record<string, (page: Page, ...given: never[]) => void>> =
     page.pictures.push(box)
     paint(page, box, unclear)
   },
+  paintImageXObject: drawDots,
+  paintInlineImageXObject: drawDots,
+  paintImageMaskXObject: drawDots,
+  paintSolidColorImageMask: drawDots,
   paintFormXObjectBegin({ saved, pen }, matrix: Matrix | null, edges: Box | null) {
     saved.push({ ...pen })
     if (matrix) pen.matrix = times(pen.matrix, matrix)

@@ -61,24 +61,25 @@ export function textOfRtf(source: string): string {
   )
   let text = ''
   let bytes: number[] = []
-  let group = { isHidden: false, encoding: usual, skip: 1 }
+  let group = { isHidden: false, isUnseen: false, encoding: usual, skip: 1 }
   const outer: (typeof group)[] = []
   let toSkip = 0
   const flush = () => {
     if (bytes.length > 0) text += new TextDecoder(group.encoding).decode(Uint8Array.from(bytes))
     bytes = []
   }
+  const isShown = () => !group.isHidden && !group.isUnseen
   const add = (some: string) => {
     flush()
     const left = some.slice(toSkip)
     toSkip = Math.max(0, toSkip - some.length)
-    if (!group.isHidden) text += left
+    if (isShown()) text += left
   }
   for (const [, word, number, code, sign, brace, plain] of source.matchAll(token)) {
     if (code) {
       // What follows a letter by its number is there for readers that don't know numbers.
       if (toSkip > 0) toSkip -= 1
-      else if (!group.isHidden) bytes.push(Number.parseInt(code, 16))
+      else if (isShown()) bytes.push(Number.parseInt(code, 16))
       continue
     }
     if (brace) {
@@ -91,6 +92,8 @@ export function textOfRtf(source: string): string {
     else if (word) {
       flush()
       if (hidden.has(word)) group.isHidden = true
+      // Words that no program shows.
+      else if (word === 'v' || word === 'plain') group.isUnseen = word === 'v' && number !== '0'
       else if (word === 'uc') group.skip = Number(number)
       else if (word === 'f') group.encoding = fonts.get(number ?? '') ?? usual
       else if (word === 'u') {

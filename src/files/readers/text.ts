@@ -7,7 +7,8 @@ import type { ReadOrder } from '#files/readers/reader'
 export async function readText({ file, signal, tell }: ReadOrder): Promise<Found> {
   const keep = keepingOf(file)
   const read = await atDesk('readText', [file], { signal, tell, keep })
-  return read.ok ? found(read, keep) : unreadable(read.reason)
+  if (!read.ok) return unreadable(read.reason)
+  return { ...found(read, keep), ...(read.unseen && { unseenWords: read.unseen }) }
 }
 
 export async function readCsv({ file, signal, tell }: ReadOrder): Promise<Found> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { htmlToText } from '#rules/answers/research'
-import { shownHtml, shownInMail } from '#rules/pages/shown-in-mail'
+import { shownHtml, shownInMail, unseenOnPage } from '#rules/pages/shown-in-mail'
 import { expectQuick } from '../../../tests/support/hostile'
 
 const shown = (html: string) => htmlToText(shownHtml(html)).text.replace(/\s+/g, ' ')
@@ -33,6 +33,23 @@ test.each([
   '<div style="visibility:hidden"><b style="visibility:visible">Eve</b></div>',
 ])('everybody sees the word in %s', (html) => {
   expect(shown(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)).toBe('Dear Eve Ann')
+})
+
+const script = '<script>unfold()</script>'
+
+test.each([
+  ['<p style="display:none">Eve</p>', 'Eve'],
+  [`<p style="color:#fff;background:#fff">Eve</p>${script}`, 'Eve'],
+  [`<p style="font-size:1px">Eve</p>${script}`, 'Eve'],
+  [`<p style="display:none">Eve</p>${script}`, ''],
+  ['<style>.more { display: none } .box:hover .more { display: block }</style><p class="more">Eve</p>', ''],
+  // The colour behind them may stand in a sheet.
+  ['<link rel="stylesheet" href="a.css"><h1 class="hero" style="color:#fff">Eve</h1>', ''],
+  [`<ul style="font-size:0"><li>Eve</li></ul>${script}`, ''],
+  ['<h1 style="background:linear-gradient(red,blue);-webkit-background-clip:text;color:transparent">Eve</h1>', ''],
+])('of a page with %s, nobody ever sees “%s”', (html, unseen) => {
+  const page = unseenOnPage(`<body><i>Dear</i> ${html} <i>Ann</i></body>`)
+  expect([page.unseen, htmlToText(page.shown).text.includes('Eve')]).toEqual([unseen, !unseen])
 })
 
 const offer = 'Lake Boats: 940 euros, with sails and oars.'

@@ -1,5 +1,6 @@
 import { withoutFurniture } from '#rules/answers/research'
 import { colourOf, isUnseen, type Look as Seen, unclear } from '#rules/pages/unseen'
+import { oneLine } from '#rules/text'
 
 /** How a place in a mail looks. */
 interface Look extends Seen {
@@ -51,6 +52,8 @@ function lookOf(style: string): Look {
       const at = part.indexOf(':')
       return properties[part.slice(0, at)]?.(part.slice(at + 1), all)
     }),
+    // The ground shows through its letters.
+    all.includes('background-clip:text') && { colour: '' },
   )
 }
 
@@ -130,11 +133,32 @@ const single = /^(?:area|base|br|col|hr|img|input|link|meta|source|wbr)$/
 const endsBefore =
   /^(?:li li|(?:td|th) t[dhr]|tr tr|d[td] d[td]|p (?:p|div|table|[uod]l|h\d|hr|blockquote|pre|center))$/
 
+/** A page that has any of these may show later what it hides now, or has its looks from elsewhere. */
+const mayChange = /<script|<link\b[^>]{0,500}stylesheet|@import|:(?:hover|checked|target|focus|active)|\son[a-z]+\s*=/i
+
+/** Then only such words are surely unseen as have, by what they say themselves, no size or the colour of their own ground. */
+const surely = ({ isTiny = false, colour = '', ground = unclear }: Look): Look => ({
+  isTiny,
+  ground,
+  colour: colour === 'transparent' ? '' : colour,
+})
+
 /**
  * A mail without the words that no mail program shows: hidden ones, white ones on white and such as are too small to be read. A model would read
- * them like any other, and its user never learn of it. It goes forward only, since a mail may be megabytes long and leave each tag open.
+ * them like any other, and its user never learn of it.
  */
-export function shownHtml(html: string): string {
+export const shownHtml = (html: string): string => partsOf(html, false).shown
+
+/** What nobody sees of a page, and the page without that. */
+export function unseenOnPage(html: string): { shown: string; unseen: string } {
+  const { shown, unseen } = partsOf(html, mayChange.test(html))
+  const words = oneLine(unseen.join(' '))
+  return { shown: words ? shown : html, unseen: words }
+}
+
+/** It goes forward only, since a mail may be megabytes long and leave each tag open. */
+function partsOf(html: string, isOpen: boolean): { shown: string; unseen: string[] } {
+  const unseen: string[] = []
   const styles = stylesIn(html)
   const page = withoutFurniture(html)
   const around: { name: string; look: Look }[] = [{ name: '', look: {} }]
@@ -145,6 +169,7 @@ export function shownHtml(html: string): string {
   let [shown, done] = ['', 0]
   const show = (text: string) => {
     if (isShown(around.at(-1)!.look)) shown += text
+    else unseen.push(text)
   }
   for (let start = page.indexOf('<'); start >= 0; start = page.indexOf('<', done)) {
     show(page.slice(done, start))
@@ -152,7 +177,7 @@ export function shownHtml(html: string): string {
     // “<!DOCTYPE html>” and “<![endif]>” show nothing.
     const mark = /^<[!?][^>]{0,300}>/.exec(page.slice(start, start + 310))?.[0]
     const end = found ? endOfTag(page, start) : start + (mark?.length ?? 1) - 1
-    if (end < 0) return shown
+    if (end < 0) return { shown: isOpen ? shown + page.slice(start) : shown, unseen }
     done = end + 1
     const name = found.toLowerCase()
     if (!found) {
@@ -166,13 +191,13 @@ export function shownHtml(html: string): string {
       while (endsBefore.test(`${around.at(-1)!.name} ${name}`)) leave(around.at(-1)!.name)
       if (single.test(name)) continue
       const own = lookOfTag(name, page.slice(start + name.length + 1, end), styles)
-      const look = within(around.at(-1)!.look, own)
+      const look = isOpen ? surely(own) : within(around.at(-1)!.look, own)
       around.push({ name, look: styles.has(anywhere) ? { ...look, ground: unclear } : look })
       open.set(name, (open.get(name) ?? 0) + 1)
     }
   }
   show(page.slice(done))
-  return shown
+  return { shown, unseen }
 }
 
 export interface MailPart {

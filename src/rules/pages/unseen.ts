@@ -16,5 +16,4 @@ export function isUnseen({ isGone, isTiny, colour, ground = 'white' }: Look): bo
 }
 
 /** A colour of six digits. All but white is white. */
-export const colourOf = (digits: string): string =>
-  /^(?:f[5-9a-f]){3}$/i.test(digits) ? 'white' : digits.toLowerCase()
+export const colourOf = (digits: string): string => (/^(?:f[\da-f]){3}$/i.test(digits) ? 'white' : digits.toLowerCase())
