@@ -42,11 +42,25 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
     const plain = name.toLowerCase()
     return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(others)
   })
-  const strange = [...new Set([...places, ...names])].map((one) => cut(one, longestShown))
+  const shownLines = plainly([...commandsIn(before), known].join('\n'))
+  const isMeant = (line: string) => mighty.test(line) && !shownLines.includes(line) && plainly(others).includes(line)
+  const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
+  const strange = [...new Set([...places, ...names, ...lines.filter(isMeant)])].map((one) => cut(one, longestShown))
   const says = turnSays(tellingOf(text, chat.messages))
   if (strange.length > 0) tellBeside(answer, says('data.command', { what: literal(strange.join(', ')) }))
 }
 const longestShown = 60
+
+/** As one writes it in a letter, too. */
+const plainly = (command: string): string =>
+  command
+    .replace(/\s+/g, ' ')
+    .replace(/^[ `$>#]+|[ `]+$/g, '')
+    .toLowerCase()
+
+/** It names no place, and still may do all: with more rights, out of letters that nobody can read, or by whom and what it lets in. */
+const mighty =
+  /(?<![\w-])(?:sudo|doas|runas|net (?:user|localgroup)|reg (?:add|delete|import)|schtasks|crontab|launchctl|spctl|csrutil|set-(?:executionpolicy|mppreference)|new-localuser|useradd|usermod|chmod|rm -\w*r\w*)(?![\w-])|\|\s*(?:\w*sh|iex|python\d?|perl|node)(?!\w)|\s-e\w* [\w+/=]{16,}/
 
 /** Where anybody may put a package. */
 const installs = String.raw`(?:pip\d?|pipx|uv|conda|npm|pnpm|yarn|bun|gem|cargo|choco|winget|snap)(?: pip| global)? (?:install|i|add)|npx|bunx|uvx`
@@ -77,10 +91,10 @@ function commandsIn(text: string): string[] {
   })
 }
 
-const installing = new RegExp(String.raw`(?<![\w-])(?:${installs})\s+([^\n|;&>]+)`, 'gi')
+const installing = new RegExp(String.raw`(?<![\w-])(?:${installs})[^\S\n]+([^\n|;&>]+)`, 'gi')
 /** By whatever program. Some are given out by those alone who make the system. */
 const installingElse =
-  /(?<!\b(?:apt|apt-get|apk|brew|dnf|pacman|yum|zypper)\b[^\n|;&]*)\binstall(?:-\w+)?\s+([^\n|;&>]+)/gi
+  /(?<!\b(?:apt|apt-get|apk|brew|dnf|pacman|yum|zypper)\b[^\n|;&]*)\binstall(?:-\w+)?[^\S\n]+([^\n|;&>]+)/gi
 const lettingIn = /authorized_keys|ssh-copy-id|apt-key|--(?:recv-keys|import)/i
 const key = /(?<![\w+/])(?=[a-z+/=]*\d)[\w+/=]{16,}/gi
 
