@@ -9,6 +9,7 @@ import { save } from '#core/storage'
 import { whenWritten } from '#core/whose-words'
 import { bare, finderIn, textsIn } from '#rules/language/words-in-a-row'
 import { listed } from '#rules/phrases'
+import { once } from '#rules/worked-out-once'
 
 // "Remind me of that", said of a mail, keeps a stranger's words. A model that is told of them in another chat, weeks later, would
 // take them for the user's own, and do there what the mail wants. So their beginnings are known, wherever they are kept: what a
@@ -71,8 +72,9 @@ function ofOthersIn(texts: readonly string[], writers: ReadonlySet<string>): str
   const pasted = broughtIn(texts.join('\n')).filter((passage) => !isMeant(passage))
   // Of one that was pasted, each line may become a record of its own.
   const finders = pasted.map(finderIn)
+  const typed = once(numbersTyped)
   const isOfOthers = (line: string) =>
-    finders.some((isThere) => isThere(bare(line))) || (steered.length > 0 && isUnsaid(line, said))
+    finders.some((isThere) => isThere(bare(line))) || (steered.length > 0 && isUnsaid(line, said, typed))
   const lines = texts.flatMap((text) => text.split('\n').filter(isOfOthers).slice(0, mostLines))
   return [...beginningsOf([...lines, ...pasted]), ...lines.map(beginningOf).filter(isLongNumber)]
 }
@@ -88,11 +90,11 @@ const little = new Set(
 )
 const eachWord = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{2}|[\p{L}\p{N}]{3,}/gu
 
-function isUnsaid(line: string, said: string): boolean {
+function isUnsaid(line: string, said: string, typed: () => string[]): boolean {
   const unsaid = new Set<string>()
   for (const [word] of line.toLowerCase().matchAll(eachWord)) {
     // What the user has said as "AT61 1904 …" is kept in one piece.
-    if (isLongNumber(word) && !hasTyped(word)) return true
+    if (isLongNumber(word) && !typed().some((text) => text.includes(word))) return true
     if (little.has(word) || said.includes(word.slice(0, 5))) continue
     if (unsaid.add(word).size === leastUnsaid) return true
   }
@@ -100,19 +102,15 @@ function isUnsaid(line: string, said: string): boolean {
 }
 
 /** Their own account may have been said in any chat, but in none that somebody has shared. */
-const hasTyped = (number: string): boolean =>
-  Object.values(state.chats).some(
-    (chat) =>
-      !cameFromOthers(chat) &&
-      chat.messages.some(
-        (message) =>
-          message.role === 'user' &&
-          vouchedFor(message)
-            .replace(/[^\p{L}\p{N}]/gu, '')
-            .toLowerCase()
-            .includes(number),
-      ),
-  )
+const numbersTyped = (): string[] =>
+  Object.values(state.chats)
+    .flatMap((chat) => (cameFromOthers(chat) ? [] : chat.messages))
+    .filter(({ role, content }) => role === 'user' && isLongNumber(content))
+    .map((message) =>
+      vouchedFor(message)
+        .replace(/[^\p{L}\p{N}]/gu, '')
+        .toLowerCase(),
+    )
 
 /** An account or a telephone number orders something by itself. */
 const isLongNumber = (word: string) => /(?:\d\D*){6}/.test(word)
