@@ -75,7 +75,18 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
   const field = `<label>Find in my loans <input name=q onchange="document.title = 1"></label>`
   const renewal = '<p>Renew all my loans, 1 € each <button name=all value=1>Go</button></p>'
   test.each<[what: string, form: string, told: string, sent: object | null]>([
-    ['the first of its form', `${renewal}<p>${field}</p>`, 'Renew all my loans, 1 € each', { q: 'Emma', all: '1' }],
+    [
+      'the first of its form, also while a list is open',
+      `${renewal}<p>${field.replace('name=q', 'name=q aria-expanded=true')}</p>`,
+      'Renew all my loans, 1 € each',
+      { q: 'Emma', all: '1' },
+    ],
+    [
+      'that of a form which looks like a search',
+      `</form><form action="/loans">${field} <button formmethod=post name=take value=1>Take it, 14 €</button>`,
+      'Take it, 14 €',
+      { q: 'Emma', take: '1' },
+    ],
     [
       'the one beside it, where one form is around the whole page',
       `${renewal}<p>${field} <button name=find value=1 title=Find><svg width=9 height=9></svg></button></p>`,
@@ -89,8 +100,8 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
       { q: 'Emma', update: '1' },
     ],
     [
-      'none while it proposes something',
-      `${renewal}<p>${field.replace('name=q', 'name=q aria-expanded=true onkeydown="event.preventDefault()"')}</p>`,
+      'none while it takes what is proposed',
+      `${renewal}<p>${field.replace('name=q', 'name=q aria-activedescendant=one onkeydown="event.preventDefault()"')}<i id=one>Emma</i></p>`,
       'Enter',
       null,
     ],

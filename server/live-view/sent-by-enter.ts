@@ -18,13 +18,13 @@ function buttonOf(field: Element, isPressed: boolean): HTMLElement | null {
   const sends = (one: Element) => one.matches('[type=image]') || (one as HTMLButtonElement).type === 'submit'
   if (sends(field)) return field as HTMLElement
   const isField = field.matches('input:not([type=button], [type=reset], [type=file], [type=color]), select')
-  // Then it chooses what a list proposes.
-  const isChoosing = field.matches('[aria-activedescendant]:not([aria-activedescendant=""]), [aria-expanded=true]')
-  if (!form || !isField || isChoosing) return null
+  if (!form || !isField) return null
   const root = field.getRootNode() as Document
-  const controls = 'button, input:not([type=hidden]), select, textarea'
-  const own = Array.from(root.querySelectorAll<HTMLButtonElement>(controls)).filter((one) => one.form === form)
-  const buttons = own.filter(sends)
+  // Then it takes what a list proposes, and only there.
+  const active = root.getElementById(field.getAttribute('aria-activedescendant') ?? '')
+  if (active?.checkVisibility()) return null
+  const controls = Array.from(root.querySelectorAll<HTMLButtonElement>('button, input'))
+  const buttons = controls.filter((one) => one.form === form && sends(one))
   const { top, bottom } = field.getBoundingClientRect()
   /** Or may not get the keys. */
   const isUnseen = (one: Element) => {
@@ -40,9 +40,7 @@ function buttonOf(field: Element, isPressed: boolean): HTMLElement | null {
   const isForAll = !first || isUnseen(first) || field.matches('[type=number], [inputmode=numeric]')
   const isBehind = (one: Element) => (field.compareDocumentPosition(one) & Node.DOCUMENT_POSITION_FOLLOWING) !== 0
   const button = (!isForAll && !inRow.includes(first) && inRow.find(isBehind)) || first
-  // A search has but its field and its button.
-  const isSearch = own.length < 3 && !/^post$/i.test(form.getAttribute('method') ?? '')
-  if (!button || button.disabled || isSearch) return null
+  if (!button || button.disabled) return null
   if (button === first || !isPressed) return button
   button.focus()
   return root.activeElement === button ? button : first!
