@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { comesBack, isAnothers, signsInFor } from '#rules/pages/whose-address'
+import { comesBack, isAnothers, ordersMore, signsInFor } from '#rules/pages/whose-address'
 
 const card = 'https://card.example'
 const quiz = 'https://quiz.example/'
@@ -47,8 +47,32 @@ test.each([
   [seats, `${seats}&turn=8f3ac01b77`, false, true],
   [seats, 'https://stage.example/index.php?page=friends/join', false, false],
   [seats, `${seats}&page=friends/join`, false, false],
-  ['https://shop.example/', 'https://shop.example/?order-again=41', false, true],
+  ['https://shop.example/', 'https://shop.example/?order-again=41', false, false],
+  ['https://shop.example/', 'https://shop.example/?order=41', false, true],
   ['https://shop.example/', 'https://shop.example/orders', false, false],
 ])('who was told %s and leads to %s does as it was told: %s, and with something to tell: %s', (told, url, ...isSo) => {
   expect([false, true].map((mayAdd) => comesBack(told, url, mayAdd))).toEqual(isSo)
+})
+
+test('of the pages of a shop to which a payment may lead, a further order is known by its own words', () => {
+  const ordersAt = (path: string) => ordersMore(`https://shop.example/${path}`)
+  const orders = ['again?order=41', 'index.php?again=41', 'reorder/41', 'buy/7', 'subscribe?plan=2', 'offers/7/accept']
+  expect(orders.filter((path) => !ordersAt(path))).toEqual([])
+  const others = [
+    '',
+    'thanks',
+    'orders/41',
+    'buy/thank-you',
+    'checkout/order-received/41/?key=wc_order_8f3a',
+    'kasse/danke',
+  ]
+  const more = ['order/confirmation?id=41', 'payment/return?token=EC-7&PayerID=9', 'checkout/cancel', 'paiement/retour']
+  const late = [
+    'pay/callback?status=approved',
+    'conferma-ordine',
+    'pago/ok',
+    'acheter/merci',
+    'bestellen/abschluss?nr=7',
+  ]
+  expect([...others, ...more, ...late].filter(ordersAt)).toEqual([])
 })

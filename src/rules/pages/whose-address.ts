@@ -1,7 +1,7 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
-import { bare } from '#rules/pages/deed-facts'
+import { bare, has } from '#rules/pages/deed-facts'
 import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
-import { named } from '#rules/pages/site-words'
+import { named, says, wordsIn } from '#rules/pages/site-words'
 
 /**
  * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
@@ -46,6 +46,15 @@ const besideGivenBack = new Map([
 /** “join” or “quiz.example/in”, and neither “1” nor what is written in signs. */
 const isPlace = /^(?:[a-z][a-z-]*[/?.]|(?!(?:true|yes|false|none)$)[a-z-]{3,}$)/
 
+/** “again?order=41” and “buy/7” by their own words, but not “buy/thanks?order=7”: there all is done. */
+export function ordersMore(address: string): boolean {
+  const { pathname, searchParams } = new URL(address)
+  const parts = pathname.split('/').map(wordsIn)
+  const last = parts.findLast((words) => words.length > 0) ?? []
+  const isDeed = has(parts.flat(), says.atOnce, says.again) && !has(last, says.ends)
+  return isDeed || has([...searchParams.keys()].flatMap(wordsIn), says.again)
+}
+
 /**
  * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes
  * back as it was. Only who has something to tell there, such as the number of a payment, may add it.
@@ -55,6 +64,6 @@ export function comesBack(told: string, url: string, mayAdd = false): boolean {
   const [own, now] = [new URL(told), new URL(url)]
   const [wasTold, isNow] = [own, now].map(({ searchParams }) => [...searchParams].map(String)) as [string[], string[]]
   const isSame = own.origin + own.pathname === now.origin + now.pathname && wasTold.every((one) => isNow.includes(one))
-  const isNews = ([name]: [string, string]) => mayAdd && !own.searchParams.has(name)
+  const isNews = ([name]: [string, string]) => mayAdd && !own.searchParams.has(name) && !ordersMore(url)
   return isSame && [...now.searchParams].every((one) => wasTold.includes(String(one)) || isNews(one))
 }
