@@ -4,7 +4,7 @@ import { passagesFor } from '#files/for-model'
 import { untrusted } from '#rules/wire/model-calls'
 import { type Bearing, bearingOf } from '#tools/page-talk'
 import { offerOf } from '#tools/read-url'
-import { fetchPageRich88, type PageRead } from '#tools/search/read-page'
+import { fetchPageRich88, openPageRead, type PageRead } from '#tools/search/read-page'
 import { saysBye } from '#wishes/answers'
 
 export interface PagesBefore {
@@ -62,8 +62,9 @@ async function bearingOn(before: readonly Message[], question: string, signal?: 
   const last = lastRead(before)
   if (!last || question.length > longestFollowUp || saysBye(question)) return null
   const { sources, answer, isNext } = last
-  const reads = sources.slice(0, mostPages).map(async ({ url }) => {
-    const page = await fetchPageRich88(url, { signal, allowBrowseDeep: false, maxAgeMinutes: 15 })
+  const reads = sources.slice(0, mostPages).map(async ({ url, isOpen }) => {
+    const again = () => fetchPageRich88(url, { signal, allowBrowseDeep: false, maxAgeMinutes: 15 })
+    const page = isOpen ? openPageRead(url) : await again()
     return { url, page, text: page.fullText ?? page.text }
   })
   const pages = (await Promise.all(reads)).filter(({ text }) => text)
@@ -81,7 +82,7 @@ function lastRead(before: readonly Message[]): { sources: Source[]; answer: stri
   const at = shown.findLastIndex(({ role, sources, lookedUp }) => role === 'assistant' && (sources?.length || lookedUp))
   const { sources = [], pagesRead, content = '', brought } = shown[at] ?? {}
   // One out of a file may be said to have read anything, and a link may agree to something as soon as it's opened.
-  if (!pagesRead || brought || sources.some(({ isOpen }) => isOpen)) return null
+  if (!pagesRead || brought) return null
   // "Ok thanks" speaks of nothing else.
   const isNext = shown.slice(at + 1).every(({ role, content = '' }) => role === 'assistant' || saysBye(content))
   return { sources, answer: content, isNext }

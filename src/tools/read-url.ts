@@ -17,7 +17,7 @@ import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watched-pages'
 import { untrusted } from '#rules/wire/model-calls'
 import type { Findings } from '#tools/look-ups'
-import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/read-page'
+import { cardOf, fetchPageRich88, keepOpenPage, type PageRead } from '#tools/search/read-page'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 import { tellUnread } from '#tools/unreadable-pages'
 import { mayOpenGiven, wantsLink } from '#wishes/answers'
@@ -137,6 +137,7 @@ export async function answerFromPages(
   pages: readonly ReadPage[],
   where: string,
 ): Promise<Answerable> {
+  for (const page of pages) keepOpenPage(page)
   const room = Math.min(mostOfPages, roomForFiles(pinnedModel76() || pickedModel76(chat))) / pages.length
   const told = pages.map(async ({ url, title, text }, at) => {
     const passages = await passagesFor(text, question, Math.floor(room))

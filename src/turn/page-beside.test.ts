@@ -56,6 +56,8 @@ test('what was read in the open page is fetched for no message that follows: its
   expect(await lookBeside(turn)).toBe(true)
   nameBeside(turn)
   expect(answer.pagesRead).toBe(1)
-  expect(await pagesFromBefore([answer], 'Please cancel that again')).toBeNull()
+  // Once that page is closed, its words are still known.
+  const asked = [answer, { role: 'user', content: 'Thanks', ts: 4 } as const]
+  expect((await pagesFromBefore(asked, 'For which day is the table?'))?.told).toContain(page.text)
   expect(fetched).not.toHaveBeenCalled()
 })

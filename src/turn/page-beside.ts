@@ -7,6 +7,7 @@ import { isOneOf, sitesIn } from '#rules/safety/reach'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { bearingOf } from '#tools/page-talk'
+import { keepOpenPage } from '#tools/search/read-page'
 
 const mostBeside = 6000
 /** For so many messages after the browser was used. */
@@ -37,6 +38,7 @@ export async function lookBeside(
   const words = new Set(tellingWords(page.text))
   if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false
   const { url, title } = page
+  keepOpenPage(page)
   const told = await passagesFor(page.text, text, mostBeside)
   turn.beside = { text: page.text, sources: [{ n: 1, url, title, isOpen: true }], isOpen: true }
   turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'page')}`

@@ -67,6 +67,17 @@ function readBefore(address: string, { maxAgeMinutes = 0, product }: ReadOptions
   return age >= 0 && age <= maxAgeMinutes * 60_000 ? known.read : null
 }
 
+const readOpen = new Map<string, PageRead>()
+
+/** What stood open in a browser is known by its words alone: fetched anew, its address may be another page, or order something once more. */
+export function keepOpenPage({ url, title, text }: { url: string; title: string; text: string }): void {
+  readOpen.delete(url)
+  readOpen.set(url, { text, title, state: 'ok', via: 'browser' })
+  for (const old of [...readOpen.keys()].slice(0, -mostRecent)) readOpen.delete(old)
+}
+
+export const openPageRead = (url: string): PageRead => readOpen.get(url) ?? nothing('empty', 'browser')
+
 /** Reads a page for the assistant, and says honestly what was found there. It never throws. */
 export async function fetchPageRich88(address: string, options: ReadOptions = {}): Promise<PageRead> {
   const before = readBefore(address, options)
