@@ -187,7 +187,7 @@ const ofTask: Brought<BrowserTask> = {
     'othersWaiting, mcTabId19, mcTabIds170, isForUser, isHere, knownAt, readAsGuest, isGuest',
   ),
   // What the page said is told to models, and shown to nobody.
-  ...all('known', 'found14, foundAt, finalSnapText21, warned'),
+  ...all('known', 'found14, finds, finalSnapText21, warned'),
   status: (status) => (status === 'working' || status === 'needs-you' ? 'cancelled' : status),
   ended: 'kept',
 }

@@ -59,7 +59,7 @@ const ofOneBrowser = [
     'unclear',
     'filled',
     'found14',
-    'foundAt',
+    'finds',
     'answer',
     'doubtful',
     'completedUrls170',

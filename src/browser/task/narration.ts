@@ -16,9 +16,11 @@ export function lvLine5(message: Message, text: string): void {
   const lines = task.lines ?? []
   if (line !== lines.at(-1)) task.lines = [...lines, line].slice(-mostLines)
   const found = /^Found: (.+)/s.exec(line)?.[1]?.trim()
-  if (found && !task.found14?.includes(found)) {
-    task.found14 = [...(task.found14 ?? []), found]
-    task.foundAt = { ...task.foundAt, [found]: lvHost102(task.finalSnapUrl21 ?? '') }
+  if (found) {
+    const site = lvHost102(task.finalSnapUrl21 ?? '')
+    const isKnown = task.finds?.some((one) => one.text === found && one.site === site)
+    if (!task.found14?.includes(found)) task.found14 = [...(task.found14 ?? []), found]
+    if (!isKnown) task.finds = [...(task.finds ?? []), { text: found, site }]
   }
   lvTaskSave5(message)
 }

@@ -33,10 +33,11 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'what another shop has said is told as its own',
     'order the tea where it is cheaper',
     {
-      ...{ status: 'completed', goals: deed, found14: ['12 €'], foundAt: { '12 €': 'tea.example' }, ...page },
+      ...{ status: 'completed', goals: deed, found14: ['12 €'], ...page },
+      finds: ['tea.example', 'shop.example'].map((site) => ({ text: '12 €', site })),
       sent: [sentTo('shop.example', { shows: ['Thank you, Ann'] })],
     },
-    'Sent to shop.example. It says: “Thank you, Ann”\n\ntea.example says: “12 €”',
+    'Sent to shop.example. It says: “Thank you, Ann”\n\ntea.example says: “12 €” shop.example says: “12 €”',
   ],
   [
     'where some of an answer was left out, the page’s own words stand beside the rest',
@@ -398,7 +399,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'what may have arrived is looked for first',
     'order two filters',
     { status: 'partly', goals: deed, sent: [sentTo('shop.example', { status: 0, isTaken: false })] },
-    'It went out to shop.example, which hasn’t answered. Please look there before it is done again.\n\nPlease read there whether it went through.',
+    'It went out to shop.example, which hasn’t answered. Please look there before it is done again.',
   ],
   [
     'what the user has said no to is no failure of the site',

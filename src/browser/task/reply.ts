@@ -85,6 +85,7 @@ function outcomeOf(task: BrowserTask): string {
     isIdle && unsentIn(task, words),
     isUnclear &&
       !left.at(-1)?.hasCatch &&
+      !isUnanswered(left.at(-1)) &&
       words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
     apart,
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
@@ -176,13 +177,14 @@ const sayerOf = (line: string, host: string, { framed = [] }: BrowserTask) =>
 
 /** Each site has said its own: the price of one shop is no word of the next. */
 function foundIn(lines: readonly string[], task: BrowserTask, words: BrowserSays): string {
-  const { finalSnapUrl21: url = '', host = '', foundAt = {} } = task
-  const siteOf = (line: string) => {
-    const site = foundAt[line]
-    return site && !isKnownWith(site, url) ? site : lvHost102(url) || host
+  const { finalSnapUrl21: url = '', host = '', finds = [] } = task
+  const here = lvHost102(url) || host
+  const sitesOf = (line: string) => {
+    const sites = finds.flatMap(({ text, site }) => (text === line ? [site] : []))
+    return sites.length > 0 ? sites.map((site) => (site && !isKnownWith(site, url) ? site : here)) : [here]
   }
-  return Array.from(new Set(lines.map(siteOf)), (site) => {
-    const own = lines.filter((line) => siteOf(line) === site)
+  return Array.from(new Set(lines.flatMap(sitesOf)), (site) => {
+    const own = lines.filter((line) => sitesOf(line).includes(site))
     return saidBy(site, own, task, words)
   }).join(' ')
 }
@@ -204,6 +206,9 @@ function saidBy(host: string, lines: readonly string[], task: BrowserTask, words
 
 export const quoted = (lines: readonly string[], says: BrowserSays): string =>
   lines.map((line) => says('report.quote', { words: literal(line) })).join(' ')
+
+/** Its sentence says already that one has to look there. */
+const isUnanswered = (one?: Sent) => one?.isTaken === false && !one.status
 
 function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const { to, weight, status, isTaken, isLink, shownAt = to } = one

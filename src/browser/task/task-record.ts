@@ -77,8 +77,8 @@ declare module '#chats/browser-cards' {
     goalsOverflow76?: TaskGoal[]
     /** Words of its pages that are worth telling. */
     found14?: string[]
-    /** By these words, the site that has said them: the task may have gone on to another one since. */
-    foundAt?: Record<string, string>
+    /** Each with the site that has said it: two may say the same, and the task may have gone on to another one since. */
+    finds?: { text: string; site: string }[]
     /** What the planner tells the user, as far as its pages bear it out; and the figures in it that stand on none of them. */
     answer?: string
     doubtful?: string[]
