@@ -296,6 +296,14 @@ describe('a model that is named in a message', () => {
     expect([chat.model76, fetched.mock.calls]).toEqual(['openai/gpt-oss-120b', []])
   })
 
+  test('is asked for with the names of those that are there', async () => {
+    await use('')
+    const { content, options104 } = chat.messages.at(-1)!
+    expect(content).toMatch(/^Which model would you like to use\?.*\n\nllama3\.1:8b, qwen2\.5-coder:32b$/s)
+    await handleVaultModelAsk87(chat, options104!.options[1]!.order as Understanding)
+    expect(chat.model76).toBe('local:qwen2.5-coder:32b')
+  })
+
   test('stays where it is on the user’s own server', async () => {
     offered = ['gemma3:12b']
     const modelAsk87 = { action: 'remove', model: 'gemma', service: '' } as const

@@ -43,7 +43,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'model',
-    told: { way: 'use or remove', model: 'name of a language model', service: 'who offers it, if that was said' },
+    told: { way: 'use, remove or list', model: 'name of a language model', service: 'who offers it, if that was said' },
     // "Use my llama server at …"
     signs: ['engine', 'engine use', 'engine put', 'engine take', 'engine connect', 'device use'],
     sure: ['*'],

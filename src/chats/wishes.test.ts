@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
 const wanted = (text: string) => read(text).sure.map(({ wish }) => wish.name)
@@ -22,6 +23,7 @@ test.each([
   ['Renomme cette discussion en Voyage à Lisbonne', 'Voyage à Lisbonne', false, 'Cette discussion s’appelle'],
   ['Épingle cette discussion', 'Old', true, 'Cette discussion est épinglée'],
   ['Delete this chat', 'Old', false, 'Press the three dots'],
+  ['How do I archive this chat?', 'Old', false, 'Press the three dots'],
   ['How do I pin this chat?', 'Old', false, 'Press the three dots'],
 ])('after “%s” the chat is “%s”, and that can be taken back', async (text, title, pinned, told) => {
   freshState()
@@ -32,6 +34,21 @@ test.each([
   expect([chat.title, Boolean(chat.pinned)]).toEqual([title, pinned])
   if (title !== 'Old' || pinned) latestUndo()!.goBack()
   expect([chat.title, Boolean(chat.pinned)]).toEqual(['Old', false])
+})
+
+test.each([
+  ['Archive this chat', 'This chat is archived now.'],
+  ['Archiviere diesen Chat', 'Dieser Chat ist jetzt archiviert.'],
+])('“%s” archives it, and that can be taken back', async (text, told) => {
+  freshState()
+  openPage()
+  const chat = savedChat('a', [text])
+  state.chats.a = chat
+  const [order] = read(text).sure
+  expect(await order!.wish.act!(order!.found, chat)).toContain(told)
+  expect(chat.archived).toBe(true)
+  latestUndo()!.goBack()
+  expect(Boolean(chat.archived)).toBe(false)
 })
 
 test.each([

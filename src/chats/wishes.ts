@@ -1,3 +1,4 @@
+import { toggleArchive103 } from '#chats/archive'
 import { pinChat } from '#chats/chat'
 import { otherNamed } from '#chats/other-chat-named'
 import { placeCalled } from '#chats/place-called'
@@ -35,16 +36,18 @@ function nameIn(what: string): string {
     : ''
 }
 
-/** What can be done with a chat from within. Whoever archives or deletes it would no longer see the answer. */
+/** What can be done with a chat from within. Whoever deletes it would no longer see the answer. */
 function changeIn({
   way = '',
   rename,
   pin,
   unpin,
+  shelve = /archive|restore/i.test(way) ? way : '',
   what = '',
   name = nameIn(what),
-}: Found): { name: string } | { pinned: boolean } | null {
+}: Found): { name: string } | { pinned: boolean } | { archived: boolean } | null {
   if ((rename || way === 'rename') && name) return { name }
+  if (shelve) return { archived: !/^(?:un|restore)/i.test(shelve) }
   if (pin || way === 'pin') return { pinned: true }
   return unpin || way === 'unpin' ? { pinned: false } : null
 }
@@ -135,6 +138,10 @@ export const wishes: Wish[] = [
         })
         save(chat)
         return words('renamed', change)
+      }
+      if ('archived' in change) {
+        if (change.archived !== Boolean(chat.archived)) toggleArchive103(chat.id)
+        return words('archived', { isArchived: change.archived })
       }
       if (pinned !== change.pinned) {
         pinChat(chat.id)

@@ -1,4 +1,5 @@
 import { allSettings, isScreen, linkNameOf, type Setting, screensElsewhere, settingNamed } from '#kit/settings-table'
+import { isFiller } from '#wishes/said'
 
 /** Among so many one finds one's own. */
 const most = 3
@@ -9,30 +10,60 @@ export const isSettings = (sought: string): boolean => wordsIn(sought).length ==
 /** Not every browser offers it to the app: then its own menu has it. */
 export const isInstalling = (sought: string): boolean => /install|home ?screen/i.test(sought)
 
-/** What Settings have for that, the likeliest alone. A model says in English what is sought. */
-export function placesFor(sought: string): Setting[] {
-  const words = wordsIn(sought)
-  const rows = [...allSettings(), ...screensElsewhere()].filter(({ id }) => id !== 'settings-general')
-  if (isInstalling(sought)) return rows.filter(({ id }) => id === 'installRow93')
-  const called = rows.filter(({ title }) => title.toLowerCase() === sought.trim().toLowerCase())
-  const weighed = rows.map((row) => {
-    const there = wordsIn([row.title, row.about, row.words].join(' '))
-    return { row, weight: words.filter((word) => there.some((one) => isSame(one, word))).length }
-  })
-  const best = Math.max(1, ...weighed.map(({ weight }) => weight))
-  const found = weighed.flatMap(({ row, weight }) => (weight === best ? row : []))
-  return (called.length > 0 ? called : found).slice(0, most)
+/** What stands on the page itself, with further words for it. Its sentence tells where. */
+const onPage = {
+  'at.temporary': 'temporary private incognito secret unsaved chat conversation',
+  'at.archived': 'archived archive chats conversations',
+  'at.shortcuts': 'keyboard shortcuts hotkeys keys',
+  'at.call': 'call camera video see talk hands free',
+  'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
+  'at.agent': 'agent agents explore plan',
+  'at.message': 'delete edit copy single message messages last answer reply',
+} as const
+
+interface Places {
+  rows: Setting[]
+  onPage: (keyof typeof onPage)[]
 }
 
-const idle = /^(?:the|and|for|app|this|with|from|how|what|your|vexora|settings?|preferences|open|where)$/
+/** What the app has for that, the likeliest alone. A model says in English what is sought. */
+export function placesFor(sought: string): Places {
+  const words = wordsIn(sought)
+  const settings = [...allSettings(), ...screensElsewhere()].filter(({ id }) => id !== 'settings-general')
+  if (isInstalling(sought)) return { rows: settings.filter(({ id }) => id === 'installRow93'), onPage: [] }
+  const called = settings.filter(({ title }) => title.toLowerCase() === sought.trim().toLowerCase())
+  if (called.length > 0) return { rows: called, onPage: [] }
+  const weightOf = (text: string) => {
+    const there = wordsIn(text)
+    return words.filter((word) => there.some((one) => isSame(one, word))).length
+  }
+  // Of "suggested questions" the Feed has one word, and isn't meant.
+  const isLikely = (weight: number) => weight * 2 > words.length
+  const rows = settings
+    .map((row) => ({ row, weight: weightOf([row.title, row.about, row.words].join(' ')) }))
+    .filter(({ row, weight }) => isLikely(weight) || weightOf(row.title) > 0)
+  const spots = Object.entries(onPage)
+    .map(([spot, text]) => ({ spot: spot as keyof typeof onPage, weight: weightOf(text) }))
+    .filter(({ weight }) => isLikely(weight))
+  const best = Math.max(...[...rows, ...spots].map(({ weight }) => weight))
+  return {
+    rows: rows.flatMap(({ row, weight }) => (weight === best ? row : [])).slice(0, most),
+    onPage: spots.flatMap(({ spot, weight }) => (weight === best ? spot : [])),
+  }
+}
+
+const idle = /^(?:app|this|how|your|vexora|settings?|preferences|open|where|create)$/
 
 function wordsIn(text: string): string[] {
-  return (text.toLowerCase().match(/\p{L}{3,}/gu) ?? []).filter((word) => !idle.test(word))
+  return (text.toLowerCase().match(/\p{L}{3,}/gu) ?? []).filter((word) => !idle.test(word) && !isFiller(word))
 }
 
-/** "Approval" is sought where "approve" stands, and "newer" where "new" does. */
-const isSame = (one: string, other: string) =>
-  one.slice(0, 5) === other.slice(0, 5) || one.startsWith(other) || other.startsWith(one)
+/** "Approval" is sought where "approve" stands, and "newer" where "new" does. "Short notes" are no shortcuts. */
+function isSame(one: string, other: string): boolean {
+  let at = 0
+  while (at < one.length && one[at] === other[at]) at += 1
+  return at >= 3 && Math.max(one.length, other.length) - at <= 3
+}
 
 /** A link to it, with the screens that lead there. Without a row it leads to Settings. */
 export function wayTo(row?: Setting): string {

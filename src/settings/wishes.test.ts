@@ -1,9 +1,11 @@
 import { expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
+import { placesFor } from '#settings/places'
 import { wishes } from '#settings/wishes'
 import '#agents/screens'
 import '#assistant/screens'
+import '#schedule/screens'
 import '#settings/screens'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
@@ -95,6 +97,11 @@ test.each([
   ['Was wartet gerade auf meine Zustimmung?', 'what waits for approval', 'Status'],
   ['How do I get you on my home screen?', 'home screen', 'Add to Home Screen'],
   ['¿Dónde están tus ajustes?', 'settings', 'vexora://settings'],
+  ["I want a private chat that you don't keep", 'temporary private chat', 'Start a temporary chat'],
+  ['Wo sind meine archivierten Chats?', 'archived chats', 'am Ende der Chatliste'],
+  ['What keyboard shortcuts do you have?', 'keyboard shortcuts', 'Ctrl and /'],
+  ['¿Puedes ver por mi cámara?', 'call with camera', '«Call»'],
+  ['Denk ab jetzt gründlicher nach', 'thinking effort', '„Deep“'],
 ])('“%s” is told its place', (text, sought, place) => {
   freshState()
   const chat = savedChat('a', [text])
@@ -102,6 +109,15 @@ test.each([
   expect(read(text, chat).likely).toContain(wish)
   expect(wish.isMeant!({ sought }, text, chat)).toBe(true)
   expect(wish.act!({ sought }, chat)).toContain(place)
+})
+
+test.each([
+  ['suggested questions', []],
+  ['language models', ['Models']],
+  ['token usage', ['Help & support', 'Limits']],
+  ['how to turn off notifications', ['Reminders & routines']],
+])('of “%s” Settings have %o', (sought, titles) => {
+  expect(placesFor(sought).rows.map(({ title }) => title)).toEqual(titles)
 })
 
 test.each([

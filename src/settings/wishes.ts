@@ -53,7 +53,7 @@ export const wishes: Wish[] = [
     name: 'setting',
     told: {
       sought:
-        'in English, what the user looks for in this app itself: its settings, report a bug, newer version, install, api key, waits for approval',
+        'in English, what the user looks for in this app itself: its settings, report a bug, newer version, install, api key, waits for approval, private chat, archived chats, shortcuts, camera, thinking effort',
     },
     signs: ['settings', 'ownPlace'],
     sure: ['open/show settings', 'settings'],
@@ -66,7 +66,8 @@ export const wishes: Wish[] = [
     // "How do I report a bug to GitHub?"
     isMeant: (_, message) => says(message, 'settings', 'ownPlace') && !says(message, 'site', 'program', 'device'),
     isPossible: ({ sought = '' }, message) =>
-      !isOfOthers(message) && (isSettings(sought) || isInstalling(sought) || placesFor(sought).length > 0),
+      !isOfOthers(message) &&
+      (isSettings(sought) || isInstalling(sought) || Object.values(placesFor(sought)).flat().length > 0),
     reads: () => true,
     isOwnAnswer: true,
     act({ sought = '' }, chat) {
@@ -75,8 +76,9 @@ export const wishes: Wish[] = [
         if (isToldAsOrder(saidLast(chat))) late.openSettings76?.()
         return words('places', { ways: wayTo() })
       }
-      const places = placesFor(sought)
-      return places.length > 0 ? words('place', { ways: places.map(wayTo).join(', ') }) : words('install')
+      const { rows, onPage } = placesFor(sought)
+      const inSettings = rows.length > 0 && words('place', { ways: rows.map(wayTo).join(', ') })
+      return [...onPage.map((spot) => words(spot)), inSettings].filter(Boolean).join(' ') || words('install')
     },
   },
   {

@@ -99,7 +99,7 @@ async function use(chat: Chat, asked: string, service: string): Promise<Line | n
   const words = wordsIn(chat)
   // "I have a Groq key" names the service alone, which is enough to go on.
   if (!asked && !own.vaultProvider87(service))
-    return service ? words('model.unknownService', { service }) : words('model.which')
+    return service ? words('model.unknownService', { service }) : whichThere(words)
   const [model, ...others] = savedAs(asked, service)
   if (others.length > 0) return whichSaved(words, [model!, ...others], 'use')
   if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))
@@ -259,6 +259,18 @@ function builtIn(model: string, service: string): BuiltIn[] {
 }
 
 type BuiltIn = own.BuiltIn
+
+/** "Which models are there?", "Use another model": all by their names, the first of them as buttons. */
+async function whichThere(words: AssistantSays): Promise<Line> {
+  if (!knownModels().address) await askForModels(() => undefined)
+  const { names, provided } = knownModels()
+  const others = Object.entries(provided).flatMap(([route, models]) => models.map((id) => providerModelId(route, id)))
+  const ids = [...names.map(ownModelId), ...others]
+  const options = ids.slice(0, MAX_OPTIONS104).map((id) => choice(words, 'use', id, '', fullModel76(id)))
+  const named = ids.slice(0, mostNamed).map(fullModel76).join(', ')
+  return ids.length > 0 ? [`${words('model.which')}\n\n${named}`, { options104: { options } }] : words('model.which')
+}
+const mostNamed = 30
 
 /** Nobody may have asked the user's own server yet. */
 async function answeringNow(asked: string, service: string, found: readonly BuiltIn[] = []): Promise<string[]> {

@@ -62,7 +62,7 @@ const understood = {
     weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
-    ihr ihm ihn ihnen schreibt sagt antworte antwort`,
+    ihr ihm ihn ihnen schreibt sagt antworte antwort diesen diesem`,
   es: `el la lo los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
@@ -107,7 +107,7 @@ const understood = {
     reais almoço jantar compras paga leite pão ovos feito
     até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca
     tem muito então agora fazer tenho estou lá bom boa também tão ainda noite manhã melhor sem dia comprei comi corri bebi dormi tomei fiz
-    peguei esqueci valeu beleza kkk anota água açúcar aluguel remédio glicose loja filho filha`,
+    peguei esqueci faz desta deste conversa valeu beleza kkk anota água açúcar aluguel remédio glicose loja filho filha`,
 }
 
 /**

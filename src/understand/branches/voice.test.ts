@@ -65,6 +65,13 @@ test.each([
   expect(chat.messages.at(-1)?.content).toBe('Reading that aloud now.')
 })
 
+test('who only wants another voice is led to all of them', async () => {
+  const understanding = { intent: 'voice_action', voice117: { action: 'describe', voice: null, description: 'slower' } }
+  const text = 'Read it more slowly'
+  await tendVoice({ chat, text, said: text, files: [], understanding } as unknown as Asked)
+  expect(chat.messages.at(-1)?.content).toContain('(vexora://voicelib)')
+})
+
 test.each([
   ['unpublish', 'a draft', 200, 'That episode is not published.', 'draft'],
   ['unpublish', 'a public episode', 200, 'Unpublished — “Honey” is back to a draft.', 'draft'],

@@ -174,7 +174,7 @@ export async function tendVoice(asked: Asked): Promise<Dispatch> {
   const { action, description, voice } = understanding.voice117 ?? {}
   if (action === 'describe') {
     const chosen = describeVoiceArgs117(description || voice || '')
-    if (!chosen.ok) return say(chat, says.retell('noVoice', chosen.error))
+    if (!chosen.ok) return say(chat, `${says.retell('noVoice', chosen.error)} ${says('voices')}`)
     const { name, desc } = chosen.preset
     return say(chat, says('closest', { name, sound: desc.replace(/\.$/, '') }))
   }
