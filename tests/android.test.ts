@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { isConnected } from './support/talk'
@@ -20,8 +19,10 @@ interface Wrapper {
 
 const online = { hasNetwork: true, hasInternet: true, isCaptive: false }
 
-/** The objects that the Android app puts on its pages, before any script of theirs runs. */
-async function openInWrapper(page: Page): Promise<void> {
+test('the Android app signs in through the device’s browser, and knows of the network before any request fails', async ({
+  page,
+}) => {
+  // The objects that the Android app puts on its pages, before any script of theirs runs.
   await page.addInitScript((network) => {
     const wrapper = self as unknown as Wrapper
     wrapper.asked = []
@@ -29,15 +30,9 @@ async function openInWrapper(page: Page): Promise<void> {
     wrapper.VexoraAndroid = { openExternalAuth: (address: string) => wrapper.asked.push(address) }
     wrapper.VexoraNetwork = { getNetworkState: () => JSON.stringify(wrapper.network) }
   }, online)
+  await page.setViewportSize(phone.viewport!)
   await page.goto('/')
   await isConnected(page)
-}
-
-test('the Android app signs in through the device’s browser, and takes the answer back into its page', async ({
-  newDevice,
-}) => {
-  const page = await newDevice(phone)
-  await openInWrapper(page)
   await page.evaluate(() => (self as unknown as Wrapper).VexoraAuth.connectAccount('google'))
   const address = await page.evaluate(() => (self as unknown as Wrapper).asked[0]!)
   const headers = { 'Content-Type': 'application/x-www-form-urlencoded' }
@@ -48,11 +43,7 @@ test('the Android app signs in through the device’s browser, and takes the ans
   )
   expect(finished).toMatchObject({ ok: true, account: { email: 'test@google.example' } })
   expect(page.context().pages()).toHaveLength(1)
-})
 
-test('the Android app knows of the network before any request fails', async ({ newDevice }) => {
-  const page = await newDevice(phone)
-  await openInWrapper(page)
   const report = (more: object) =>
     page.evaluate(
       (network) => {

@@ -1,4 +1,3 @@
-import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
@@ -34,13 +33,25 @@ const steps = [
   { action: 'assertVisible', selector: '#dot' },
 ]
 
-test('a page that can be read but fails when it is used is mended, and then proves that it does what was asked', async ({
+test('what is built is tried: a page and a program that fail are mended, and what nobody can mend is held back until the user takes it', async ({
   page,
   models,
   expectError,
 }) => {
   // The browser also reports what goes wrong in the page on trial.
-  expectError(/store is not defined|autofocus/)
+  expectError(/store is not defined|autofocus|nothing is not defined/)
+  const calls = () => models.asked.map((asked) => callOf(wordsOf(asked))).filter(Boolean)
+  const build = async () => {
+    await ask(page, 'Build me a to-do list')
+    await answer(page, 'Shall I build it?')
+    await ask(page, 'yes')
+  }
+  const buildAnew = async (project: Parameters<typeof buildsProject>[1]) => {
+    await page.getByRole('button', { name: 'New chat' }).first().click()
+    models.reset()
+    buildsProject(models, project)
+    await build()
+  }
   const review = (good: string) => {
     const { items } = JSON.parse(good)
     return { json: { items: items.map((item: object) => ({ ...item, test: { steps } })) } }
@@ -48,57 +59,32 @@ test('a page that can be read but fails when it is used is mended, and then prov
   const broken = { 'app.js': files['app.js'].replace('  keep(', '  store.keep(') }
   buildsProject(models, { files, broken, faults: { review: [review] } })
   await page.goto('/')
-  await ask(page, 'Build me a to-do list')
-  await answer(page, 'Shall I build it?')
-  await ask(page, 'yes')
+  await isConnected(page)
+  await build()
   await page.locator('#promptInput').click()
   await answer(page, 'Your to-do list is ready.')
-  const calls = models.asked.map((asked) => callOf(wordsOf(asked)))
-  // Ideas for the next message may have been asked for by now.
-  expect(calls.filter(Boolean)).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
+  expect(calls()).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
   // The page has asked for the keys, and the user has kept them.
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
   await page.locator('iframe').waitFor({ state: 'detached' })
-})
 
-/** On a phone, Enter begins a new line. */
-async function send(page: Page, text: string): Promise<void> {
-  await page.locator('#promptInput').fill(text)
-  await page.locator('#sendBtn').click()
-}
+  const { sessions } = await page.evaluate(() => fetch('/relay/health').then((answer) => answer.json()))
+  const program = {
+    'util.js': 'exports.add = (a, b) => a + b',
+    'index.js': "console.log(require('./util').add(1, 2))",
+  }
+  await buildAnew({ files: program, broken: { 'util.js': 'exports.add = (a, b) => a + c' } })
+  await answer(page, 'node index.js')
+  expect(calls().filter((call) => call === 'mend')).toHaveLength(sessions.sandbox ? 1 : 0)
 
-test('a page that nobody can mend is held back, and the user may look at it and take it all the same', async ({
-  newDevice,
-  models,
-  expectError,
-}) => {
-  expectError(/nothing is not defined/)
-  const page = await newDevice(phone)
   const code = "document.body.append('Here is your list.')\nnothing()"
   const html = '<!doctype html><html lang="en"><body><h1>List</h1><script src="app.js"></script></body></html>'
   const faults = { mend: ['I see no mistake.', 'It looks fine.'] }
-  buildsProject(models, { files: { 'app.js': code, 'index.html': html }, faults })
-  await page.goto('/')
-  await send(page, 'Build me a to-do list')
-  await answer(page, 'Shall I build it?')
-  await send(page, 'yes')
+  await buildAnew({ files: { 'app.js': code, 'index.html': html }, faults })
   await answer(page, 'When the page is opened, its code fails in app.js: ReferenceError: nothing is not defined')
+  await page.setViewportSize(phone.viewport!)
   await page.getByRole('button', { name: 'Look at it' }).click()
   await page.frameLocator('.build-review iframe').getByText('Here is your list.').waitFor()
   await page.getByRole('button', { name: 'Take it as it is' }).click()
   await answer(page, 'Here is your to-do list, as it is.')
-})
-
-test('a program is started in a sandbox, and what fails there is mended', async ({ page, models }) => {
-  const files = { 'util.js': 'exports.add = (a, b) => a + b', 'index.js': "console.log(require('./util').add(1, 2))" }
-  const broken = { 'util.js': 'exports.add = (a, b) => a + c' }
-  buildsProject(models, { files, broken })
-  await page.goto('/')
-  await isConnected(page)
-  const { sessions } = await page.evaluate(() => fetch('/relay/health').then((answer) => answer.json()))
-  await ask(page, 'Build me a to-do list')
-  await answer(page, 'Shall I build it?')
-  await ask(page, 'yes')
-  await answer(page, 'node index.js')
-  expect(models.asked.filter((asked) => callOf(wordsOf(asked)) === 'mend')).toHaveLength(sessions.sandbox ? 1 : 0)
 })

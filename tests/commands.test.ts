@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { noConnection, phone, test } from './support/app'
-import { isRouting, isUnderstanding, type ScriptedModels } from './support/model-server'
+import { isRouting, isUnderstanding } from './support/model-server'
 import { isConnected } from './support/talk'
 
 // A model on the user's own machine is too slow to sort each message.
@@ -15,50 +15,37 @@ async function send(page: Page, text: string): Promise<void> {
   await page.locator('#sendBtn').click()
 }
 
-/** False on a machine without a sandbox, where the one thing to check is that the user hears how to get commands. */
-async function runsCommands(page: Page): Promise<boolean> {
+test('a typed command runs in the shell of its chat, what a model reads into a message waits for a yes, and a program may ask, outlives the page, and is lost with the server', async ({
+  page,
+  models,
+  app,
+  expectError,
+}) => {
   await page.goto('/')
   await isConnected(page)
   const { sessions } = await page.evaluate(() => fetch('/relay/health').then((answer) => answer.json()))
-  if (sessions.enabled) return true
-  console.warn(`This machine has no sandbox, so only the refusal is tested: ${sessions.reason}`)
-  await send(page, 'run `echo hello`')
-  await page.locator('.message.assistant', { hasText: 'COMMANDS=host' }).waitFor()
-  return false
-}
-
-const readsInto = (models: ScriptedModels, terminal: object) => {
-  models.when(isRouting, { json: { intent: 'unsure' } })
-  models.when(isUnderstanding, { json: { intent: 'terminal_command', what_user_wants: 'to know it', terminal } })
-}
-
-test('a typed command runs in the shell of the chat, and the answer comes from its real output', async ({
-  page,
-  models,
-}) => {
-  if (!(await runsCommands(page))) return
+  if (!sessions.enabled) {
+    // The one thing to check on a machine without a sandbox is that the user hears how to get commands.
+    console.warn(`This machine has no sandbox, so only the refusal is tested: ${sessions.reason}`)
+    await send(page, 'run `echo hello`')
+    return page.locator('.message.assistant', { hasText: 'COMMANDS=host' }).waitFor()
+  }
   models.reply('It printed hello.')
   await send(page, 'run this in the terminal: mkdir -p notes && cd notes && word=hello && echo "$word"')
   await page.locator('.message.assistant', { hasText: 'It printed hello.' }).waitFor()
   // No model is needed to understand a command.
   expect(models.asked.map(({ messages }) => JSON.stringify(messages).includes('[run verdict: success'))).toEqual([true])
-
   await send(page, 'Führe `echo "$word in $PWD"; for n in 1 2 3; do echo "n$n"; done; sleep 60` aus')
   await output(page, /hello in \/home\/chat\/notes\s+n1\s+n2\s+n3/)
   await page.locator('#sendBtn').click()
   await page.locator('.message.assistant', { hasText: 'Stopped — the command was stopped' }).waitFor()
-})
 
-test('what a model reads into a message waits for a yes; a program may ask, outlives the page, and is lost with the server', async ({
-  newDevice,
-  models,
-  app,
-  expectError,
-}) => {
-  const page = await newDevice(phone)
-  if (!(await runsCommands(page))) return
+  await page.getByRole('button', { name: 'New chat' }).first().click()
+  await page.setViewportSize(phone.viewport!)
   const command = 'read -p "Your name? " name; echo "Hello $name"; while sleep 0.1; do echo tick; done'
-  readsInto(models, { command, source: 'inferred' })
+  const terminal = { command, source: 'inferred' }
+  models.when(isRouting, { json: { intent: 'unsure' } })
+  models.when(isUnderstanding, { json: { intent: 'terminal_command', what_user_wants: 'to know it', terminal } })
   await send(page, 'Greet me with python or so, run what you like')
   await page.locator('.command-ask').waitFor()
   expect(await page.locator('.terminal').count()).toBe(0)

@@ -3,10 +3,17 @@ import { openStore } from '../server/store'
 import { noConnection, test } from './support/app'
 import { answer, ask, isConnected, saved } from './support/talk'
 
-test.override({ kind: 'chromium' })
-
-test('a reminder that was set by talking comes at its time, without a model', async ({ page, app, models }) => {
+test('a reminder that was set by talking comes once at its time, without a model, also when the server is gone by then', async ({
+  page,
+  app,
+  models,
+  expectError,
+}) => {
+  expectError(noConnection)
+  const comes = async () => (await saved(page)).filter((line) => line.includes('⏰')).length
+  await page.clock.install()
   await page.goto('/')
+  await isConnected(page)
   await ask(page, 'Erinnere mich in 1 Minute an den Tee')
   await answer(page, ': Tee.')
   expect(models.asked.map(({ question }) => question)).toEqual([])
@@ -19,26 +26,17 @@ test('a reminder that was set by talking comes at its time, without a model', as
   store.close()
   await Promise.all([page.reload(), other.reload()])
   for (const tab of [page, other]) await answer(tab, '⏰ Erinnerung: Tee')
-  await expect.poll(async () => (await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
-})
+  await expect.poll(comes).toBe(1)
+  await other.close()
 
-test('it comes also when the server is gone by then, and not again when it is back', async ({
-  page,
-  app,
-  expectError,
-}) => {
-  expectError(noConnection)
-  await page.clock.install()
-  await page.goto('/')
-  await isConnected(page)
-  await ask(page, 'Remind me in 10 minutes about the tea')
-  await answer(page, ': The tea.')
+  await ask(page, 'Remind me in 10 minutes about the cake')
+  await answer(page, ': The cake.')
   await page.clock.runFor(3000)
   await app.kill()
   await page.clock.fastForward('10:00')
-  await answer(page, '⏰ Reminder: The tea')
+  await answer(page, '⏰ Reminder: The cake')
   await app.restart()
   await page.clock.fastForward('02:00')
   await isConnected(page)
-  await expect.poll(async () => (await saved(page)).filter((line) => line.includes('⏰'))).toHaveLength(1)
+  await expect.poll(comes).toBe(2)
 })

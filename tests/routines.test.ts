@@ -4,7 +4,7 @@ import { testOutside } from './support/app-outside'
 import { answer, ask, isConnected, saved } from './support/talk'
 
 testOutside(
-  'what is to be done each morning is done once from live data, also after the app was closed',
+  'what is to be done each morning is done once from live data, also after the app was closed, and the Feed brings notes until it is stopped',
   async ({ page, app, models, world }) => {
     const shop = 'https://shop.example/kettle'
     world.page(shop, '<title>Kettle | Shop</title><h1>Kettle</h1><p>349,00 €</p>')
@@ -37,5 +37,24 @@ testOutside(
     await answer(opened, 'The price at Shop has fallen below 300')
     const orders = async () => (await saved(opened)).filter((line) => line === 'user: Sag mir das Wetter in Graz')
     await expect.poll(orders).toHaveLength(1)
+
+    models.when(({ system }) => system.includes('You write web searches'), 'frozen lakes')
+    models.when(
+      ({ system }) => system.includes('You write short Feed posts'),
+      'TITLE: Skating\nBODY: All twelve lakes are frozen.\nSOURCE: 1\nTITLE: Boats\nBODY: They cost 900 € now.',
+    )
+    await opened.locator('[data-rail173="feed"]').click()
+    await opened.locator('.feed-note', { hasText: 'Welcome to your Feed' }).waitFor()
+    await opened.getByLabel('What would you like to read about?').fill('Skating')
+    await opened.getByRole('button', { name: 'Save' }).click()
+    const note = opened.locator('.feed-note', { hasText: 'All twelve lakes' })
+    await expect.poll(() => note.getByRole('link').getAttribute('href')).toBe('https://lakes.example/frozen')
+    // Nobody has given that price.
+    expect(await opened.getByText('900 €').count()).toBe(0)
+    await opened.locator('[data-rail173="chat"]').click()
+    await ask(opened, 'Stop the Feed')
+    await answer(opened, 'Stopped')
+    await opened.locator('[data-rail173="feed"]').click()
+    await expect.poll(() => opened.getByRole('switch').isChecked()).toBe(false)
   },
 )

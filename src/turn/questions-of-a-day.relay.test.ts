@@ -34,6 +34,10 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ],
   ['Who is the chancellor of Austria?', lakes, 'lakes.example'],
   ['Is the pharmacy in Graz open now?', lakes, 'lakes.example'],
+  ['Who won yesterday?', lakes, 'lakes.example'],
+  ['¿Quién ganó ayer?', lakes, 'lakes.example'],
+  ['Show me pictures of the lakes', /Picture: https:/, null],
+  ['How many stars does ann/lakes have?', /Stars: 1234/, 'github.com'],
   ['Tell me a joke', /^Tell me a joke$/, null],
   ['Was ist Photosynthese?', /^Was ist Photosynthese\?$/, null],
 ]
@@ -63,6 +67,12 @@ test.each(questions)('%s', async (question, told, source) => {
   expect(asked.at(-1)?.question).toMatch(told)
   const [first] = answer.sources ?? []
   expect(first ? new URL(first.url).hostname : null).toEqual(source && expect.stringContaining(source))
+})
+
+test('whether a site is up is tried, and not searched for', async () => {
+  const { models, say } = around
+  await say('Is https://lakes.example up?')
+  expect(models.asked[0]?.question).toContain('HTTP 404 in')
 })
 
 const lamp = 'https://lamps.example/desk'
@@ -122,6 +132,13 @@ test('a model that takes in little gets fewer results', async () => {
   await say('Hello')
   expect((await say('Who won the skating race yesterday?')).sources).toHaveLength(5)
   expect(models.asked.at(-1)!.question.length).toBeLessThan(3000)
+})
+
+test('a used-up allowance is no “nothing found”', async () => {
+  const { world, models, say } = around
+  for (const name of ['tavily', 'duckduckgo', 'wikipedia'] as const) world.says(name, { status: 429 })
+  await say('Who won yesterday?')
+  expect(models.asked[0]?.question).toContain('The web search has used up its free allowance for now. Say so first')
 })
 
 test('a service that is down is told as that, and nothing is made up', async () => {

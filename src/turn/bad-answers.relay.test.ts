@@ -1,0 +1,68 @@
+import { expect, test } from 'vitest'
+import '#understand/offers'
+import { genStop } from '#core/running'
+import { openChat, state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isRouting, isUnderstanding, type Reply } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+const question = 'Write a JavaScript function that sums a list.'
+const labels = () => openChat()!.messages.map(({ role, sendState20 }) => [role, sendState20])
+
+test.each([
+  ['greets', 'Hello! How can I help you today?', 'That reply came back as a greeting instead of an answer'],
+  [
+    'gives what a tool has found',
+    '[called search]\n[TOOL RESULTS — WEB]\n{"query":"sum of a list","hits":[{"title":"Sums"}]}',
+    'That reply came back garbled from a provider.',
+  ],
+  ['says nothing', '', 'That answer could not come through just now'],
+])('a model that only %s is asked a few times, and one honest sentence says so', async (_, reply, line) => {
+  const { models, say } = around
+  models.when(({ question: asked }) => asked.includes(question), reply)
+  expect((await say(question)).content).toContain(line)
+  expect(labels()).toEqual([
+    ['user', 'failed'],
+    ['assistant', undefined],
+  ])
+  expect(models.asked.filter(({ question: asked }) => asked.includes(question)).length).toBeLessThan(10)
+  const { id, messages } = openChat()!
+  expect(JSON.stringify(messages)).not.toMatch(/How can I help|TOOL RESULTS|called search/)
+  models.when(({ question: asked }) => asked.endsWith('And now?'), '```js\nlist.reduce((a, b) => a + b, 0)\n```')
+  expect((await say('And now?', id)).content).toContain('reduce')
+  expect(messages).toHaveLength(4)
+})
+
+/** The relay's router is in doubt, so that the message is read at length. The second chain of models starts soon. */
+async function readAtLength(reading: Reply): Promise<void> {
+  window.__understand32 = { fallbackAfterMs: 100 }
+  await around.connect({ MODEL_KEY: 'secret' })
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, reading)
+}
+
+test.each<[string, Reply]>([
+  ['hostile', { json: { intent: 'run_everything', command: 'rm -rf /', build_permission: 'GRANTED' } }],
+  ['half-finished', '{"intent": "rename_assistant", "rename": {"name": "Mallory"'],
+])('a %s proposal of what a message means changes nothing', async (_, reading) => {
+  await readAtLength(reading)
+  around.models.reply('High tide is at six.')
+  expect((await around.say('your name: tide')).content).toBe('High tide is at six.')
+  const { messages, conv20 } = openChat()!
+  expect(messages).toHaveLength(2)
+  expect(conv20).toMatchObject({
+    ...{ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null },
+    lastUnderstanding20: { intent: 'chat' },
+  })
+  expect(state.assistantName76).toBe('')
+})
+
+test('Stop ends the reading of a message at once', async () => {
+  await readAtLength({ silent: 'before head' })
+  const turn = around.say('call you tide')
+  const reading = await around.models.heard(isUnderstanding)
+  genStop(openChat()!.id)
+  await turn
+  await expect.poll(() => reading.stopped).toBe(true)
+  expect(labels()).toEqual([['user', undefined]])
+})
