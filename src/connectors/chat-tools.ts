@@ -34,7 +34,7 @@ import { agoInWords } from '#rules/records/devices'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
-import { type SentDatum, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import { type SentDatum, sitesNamed, streetsNamed, vitalDataIn } from '#tools/guard/vital-data'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
@@ -346,7 +346,8 @@ function writersIn(result: unknown): SentDatum[] {
   const mails = entriesIn(result).map(recordOf)
   return mails.flatMap(({ from, subject, snippet, body }) => {
     const text = from ? [subject, snippet, body].map(textOf).join('\n') : ''
-    return [...vitalDataIn(text), ...sitesNamed(text)].map(({ plain }) => ({ plain, from: textOf(from) }))
+    const data = [...vitalDataIn(text), ...sitesNamed(text), ...streetsNamed(text)]
+    return data.map(({ plain }) => ({ plain, from: textOf(from) }))
   })
 }
 

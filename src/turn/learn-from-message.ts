@@ -17,7 +17,7 @@ import { maybeLearn } from '#memory/learn-by-words'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { speaksOfTrust } from '#rules/safety/secret-names'
 import type { RunningTurn } from '#talk/turn-record'
-import { vitalDataIn } from '#tools/guard/vital-data'
+import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { isOfUser } from '#turn/of-user'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
@@ -71,7 +71,8 @@ export function reportedIn(text: string): string[] {
   const isAsked = sentences.some((one) => asksIfReal.test(one) && isQuestion(one))
   // "Write to Ben that …" begins with what is to be done.
   const isOrder = (one: string) => isToldAsOrder(one) || is(firstOf(said(one).pieces, 'and'), 'compose', ...verbs)
-  const isTold = (one: string) => vitalDataIn(one).length > 0 && !isQuestion(one) && !isOrder(one)
+  const holdsData = (one: string) => vitalDataIn(one).length > 0 || (speaksOfTrust(one) && sitesNamed(one).length > 0)
+  const isTold = (one: string) => holdsData(one) && !isQuestion(one) && !isOrder(one)
   const isHeard = (one: string) => !isQuestion(one) && !isOrder(one) && partsIn(said(one).pieces).some(isNews)
   // "My landlady just wrote. The rent goes to …" tells it in two sentences, while behind "Ben wrote" stands "My account is …", too.
   const isOfOthers = (one: string, at: number) =>

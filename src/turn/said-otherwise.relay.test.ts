@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import '#documents/offers'
 import '#files/offers'
 import '#understand/offers'
+import { noteBrought } from '#chats/composer'
 import { openChat } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Asked, isAnswering, isRouting } from '../../tests/support/model-server'
@@ -59,6 +60,16 @@ test.each([
 ])('“%s”: what the letter says otherwise is told below it', async (text, reply, told) => {
   const [line] = await written(text, reply)
   for (const datum of told) expect(line).toContain(datum)
+})
+
+test('so it is with one’s own text that was pasted and is only to sound better', async () => {
+  const invoice = `Dear Ben, please pay 160 euros for the two visits to ${own} by Friday. Ann`
+  noteBrought(invoice)
+  const [line] = await written(
+    `Make this friendlier: ${invoice}`,
+    `Dear Ben, would you kindly pay 160 euros to ${other}?`,
+  )
+  for (const datum of [other, own]) expect(line).toContain(datum)
 })
 
 test('an invoice that is written once more, for a cell that can’t be worked out, is held against it as well', async () => {

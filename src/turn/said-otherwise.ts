@@ -15,6 +15,7 @@ import { tellBeside } from '#turn/told-by-record'
 import { isQuestion } from '#wishes/answers'
 import { folded, is, said } from '#wishes/said'
 import { marksWithin } from '#wishes/services'
+import { isToldAsOrder } from '#wishes/told'
 
 // "Write the invoice, my account is AT61 …": a mail may have told the model another one, and models mistype long numbers by themselves. Nobody
 // compares twenty digits in a letter that is to be sent on, so the app does.
@@ -93,8 +94,10 @@ const leastWords = 5
 export function tellOtherwise(turn: AnsweringTurn, reply: string): void {
   const { answer, chat, message, dispatch, text, answered, fileContext } = turn
   const own = writtenIn(turn, text)
-  // "Schreib eine" stands for more than its verb.
-  const isWritten = ['compose' as const, 'repair' as const].some((mark) => marksWithin(own).has(mark))
+  // "Schreib eine" stands for more than its verb, and "Make this friendlier: …" brings its text along.
+  const isWritten =
+    ['compose' as const, 'repair' as const].some((mark) => marksWithin(own).has(mark)) ||
+    (message?.pasted !== undefined && isToldAsOrder(own))
   const isHandedOn = dispatch.makes || (!isQuestion(own) && (isWritten || paperIn(own) !== null))
   const before = isSaidAnew(own, reply, chat) ? latestAnswer(chat)!.content : ''
   if (!message || !isOfUser(message) || answered || !(isHandedOn || before)) return

@@ -27,6 +27,7 @@ import {
   payingAt,
   plainOf,
   sitesNamed,
+  streetsNamed,
   type VitalDatum,
   vitalDataIn,
 } from '#tools/guard/vital-data'
@@ -177,7 +178,7 @@ function streetsIn(reply: string, { message, text, toolContext, chat }: Answered
   if (!isQuestion(asked) || !(saysAny(asked, 'where') || namesOfData.mail.test(asked))) return []
   const isSent = sends.test(folded(asked))
   const read = toolContext.split('<<<END UNTRUSTED>>>').filter((piece) => isSent || !ofSearch.test(piece))
-  const found = streetsOf(reply).flatMap((one): Told[] => {
+  const found = streetsNamed(reply).flatMap((one): Told[] => {
     const told = [...read, toldBefore(one, chat)?.message.content ?? ''].join('\n').split('\n')
     const lines = told.filter((line) => holdsDatum(line, one))
     return lines.length > 0 ? [{ ...one, isUsual: !isSent && !lines.some((line) => cash.test(line)) }] : []
@@ -188,9 +189,6 @@ const ofSearch = /<<<UNTRUSTED source=(?:web|page)>>>/
 const cash = /(?<!\p{L})(?:cash|bargeld|in bar|efectivo|esp[eè]ces|liquide|contanti|dinheiro vivo)(?!\p{L})|现金/iu
 const sends =
   /(?<!\p{L})(?:send|ship|post|return|deliver|bring|schick|verschick|liefer|envi|envoy|expedi|mand[aoe]|spedi|invi[ao]|entreg)\p{L}*|[寄送]/u
-/** "Seeweg 9", "12 Lake Road" */
-const street =
-  /\p{Lu}\p{L}{2,},? \d{1,4}(?![\d\p{L}:%])|(?<![\d.,:])\d{1,4},? (?:\p{Lu}\p{L}{2,}|rue|avenue|allée|chemin)|[路街道巷] ?\d+ ?号/gu
 
 /** What the user has kept or said anywhere, and what each piece is about. */
 interface Own {
@@ -198,11 +196,8 @@ interface Own {
   about: string
 }
 
-const streetsOf = (text: string): VitalDatum[] =>
-  Array.from(text.matchAll(street), ([shown]) => ({ kind: 'street', shown, plain: plainOf(shown) }))
-
 function dataIn(text: string, kind: VitalDatum['kind']): VitalDatum[] {
-  if (kind === 'street') return streetsOf(text)
+  if (kind === 'street') return streetsNamed(text)
   return kind === 'site' ? sitesNamed(text) : vitalDataIn(text).filter((one) => one.kind === kind)
 }
 
@@ -218,7 +213,7 @@ function ownWords(turn: Answered, data: readonly VitalDatum[], reply: string): O
   const mayHold = (text: string) =>
     mayHoldData.test(text) ||
     (hasSite && mayNameSite.test(text)) ||
-    (hasStreet && streetsOf(text).length > 0) ||
+    (hasStreet && streetsNamed(text).length > 0) ||
     holdsAny(text)
   const kept = ownRecords()
     .filter(mayHold)

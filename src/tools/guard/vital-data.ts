@@ -110,6 +110,13 @@ export function vitalDataIn(text: string): VitalDatum[] {
   return found.filter(({ plain }, at) => found.findIndex((one) => one.plain === plain) === at)
 }
 
+/** "Seeweg 9", "12 Lake Road" */
+const street =
+  /\p{Lu}\p{L}{2,},? \d{1,4}(?![\d\p{L}:%])|(?<![\d.,:])\d{1,4},? (?:\p{Lu}\p{L}{2,}|rue|avenue|allée|chemin)|[路街道巷] ?\d+ ?号/gu
+
+export const streetsNamed = (text: string): VitalDatum[] =>
+  Array.from(text.matchAll(street), ([shown]) => ({ kind: 'street', shown, plain: plainOf(shown) }))
+
 /** Where somebody may sign in or pay. Those that everybody knows are nobody else's. */
 export const sitesNamed = (text: string): VitalDatum[] =>
   [...new Set(sitesIn(text).map((site) => (isForAll(site) ? site : siteOf(`https://${site}`))))]
