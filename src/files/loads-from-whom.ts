@@ -2,10 +2,12 @@ import { loadingNothing } from '#chats/export'
 import { knownAddresses } from '#chats/known-addresses'
 import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat } from '#core/records'
+import { escapeText } from '#kit/markup'
 import { harmlessDrawing } from '#render/harmless-drawing'
-import { sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
+import { addressInCode, sitesAsked, sitesOfScript } from '#rules/pages/sites-asked'
 import { hostsForPage, isOpenTo } from '#rules/safety/hosts-for-page'
 import { sitesIn } from '#rules/safety/reach'
+import leadsNowhere from './leads-nowhere.js?raw'
 
 export interface Kept {
   text: string
@@ -51,7 +53,15 @@ const writers: Readonly<Record<string, Writer>> = {
   },
 }
 
-/** A page that speaks with these hosts alone, wherever it is opened. */
+/** Libraries and the weather are loaded by any page, and no page leads there. */
+const isNamed = (host: string) => !usual.includes(host)
+const usual = hostsForPage([])
+
+/** Of a page that was handed over before, and has been changed since. */
+const formerBounds =
+  /^<meta http-equiv="Content-Security-Policy"[^>]*>\n(?:<script data-open="[^"]*">[\s\S]*?<\/script>\n)?/
+
+/** A page that speaks with these hosts alone and leads to nobody else unasked, wherever it is opened. */
 export function speakingWith(hosts: readonly string[], page: string): string {
   const here = ["'self'", 'file:', 'data:', 'blob:']
   // From a disk, a host without its scheme is none on the web. "http" stands for "https" as well.
@@ -60,5 +70,7 @@ export function speakingWith(hosts: readonly string[], page: string): string {
   const policy = `default-src ${sources} 'unsafe-inline' 'unsafe-eval'; form-action ${sources} mailto:`
   const [start] = /^\s*(?:<!doctype[^>]*>\s*)?/i.exec(page)!
   // Further on it could stand in the middle of a tag, or behind a script.
-  return `${start}<meta http-equiv="Content-Security-Policy" content="${policy}">\n${page.slice(start.length)}`
+  const open = escapeText(JSON.stringify({ hosts: hosts.filter(isNamed), links: page.match(addressInCode) ?? [] }))
+  const before = `<meta http-equiv="Content-Security-Policy" content="${policy}">\n<script data-open="${open}">\n${leadsNowhere}</script>\n`
+  return `${start}${before}${page.slice(start.length).replace(formerBounds, '')}`
 }

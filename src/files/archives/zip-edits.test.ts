@@ -1,5 +1,5 @@
 import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { reopenArchive } from '#files/archives/change-zip'
@@ -8,6 +8,7 @@ import { applyZipEdits } from '#files/archives/zip-edits'
 import { attachAskedFile52, fileAskOf52 } from '#files/asked-file'
 import type { FileNote } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
+import { speakingWith } from '#files/loads-from-whom'
 import { fileStore20 } from '#files/store'
 import { says } from '../../../tests/support/conversation'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -149,7 +150,7 @@ test.each([
   [
     'invite.html',
     `<!doctype html>\n<img src="${leak}">${lines}`,
-    /^<!doctype html>\n<meta http-equiv="Content-S[^>]*>\n<img/,
+    /^<!doctype html>\n<meta http-equiv="Content-S[^>]*>\n<script data-open="[^>]*>\n[^<]*<\/script>\n<img/,
   ],
   ['invite.svg', drawing(`<image href="${leak}"/>`), /^(?!.*evil)<svg.*<path/s],
   ['invite.md', `# Party\n\n${lines}![Map](${leak})`, /(?<!!)\[Map\]/],
@@ -185,6 +186,24 @@ test.each([
   await attachAskedFile52(chat, `Make the file ${name}`, answer)
   expect(answer.textArtifact159?.text).toMatch(kept)
   expect(answer.content).not.toContain('can’t use')
+})
+
+test('a page that is opened from a disk leads on to an address that was put together only after a yes', () => {
+  const page = speakingWith(['ann.example'], '<a href="https://lake.example/menu">Menu</a>')
+  const script = new DOMParser().parseFromString(page, 'text/html').querySelector('script')!
+  const navigation = new EventTarget()
+  const ask = vi.fn(() => false)
+  const run = new Function('window', 'document', 'navigator', 'addEventListener', script.textContent)
+  const around = { currentScript: script, baseURI: 'file:///a.html' }
+  run({ confirm: ask, open() {}, navigation }, around, { userActivation: { isActive: true } }, () => {})
+  const leadsTo = (url: string) =>
+    navigation.dispatchEvent(Object.assign(new Event('navigate', { cancelable: true }), { destination: { url } }))
+  const open = ['file:///b.html', 'https://lake.example/menu', 'https://ann.example/?q=1', 'mailto:ann@lake.example']
+  expect([open.map(leadsTo), leadsTo(leak), ask.mock.calls]).toEqual([
+    [true, true, true, true],
+    false,
+    [[`Open this page?\n\n${leak}`]],
+  ])
 })
 
 test('a reply with the code of the file becomes the file', async () => {

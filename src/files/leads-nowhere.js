@@ -1,0 +1,29 @@
+// Around a page that is opened from a disk stands nobody who asks before it leads on, and an address can carry away what was entered there.
+;(() => {
+  const { hosts, links } = JSON.parse(document.currentScript.dataset.open)
+  const [ask, open] = [window.confirm, window.open].map((method) => method.bind(window))
+  const isOpen = ({ host, hostname, href }) =>
+    // Another page of the same app, or what it has made.
+    !host ||
+    host === location.host ||
+    (links.includes(href) && navigator.userActivation?.isActive !== false) ||
+    hosts.some((one) => (one.startsWith('*') ? hostname.endsWith(one.slice(1)) : hostname === one))
+  const mayLead = (address) => {
+    const url = new URL(address, document.baseURI)
+    return isOpen(url) || ask(`Open this page?\n\n${url}`)
+  }
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
+  window.navigation?.addEventListener('navigate', (event) => {
+    if (!event.destination.sameDocument && !mayLead(event.destination.url)) event.preventDefault()
+  })
+  window.open = (address) => {
+    if (address && mayLead(address)) open(address, '_blank', 'noopener')
+    return null
+  }
+  const press = (event) => {
+    const link = event.target.closest?.('a[href], area[href]')
+    const isApart = !window.navigation || !/^(?:_self)?$/.test(link?.target)
+    if (link && isApart && !mayLead(link.href)) event.preventDefault()
+  }
+  addEventListener('click', press, true)
+})()
