@@ -69,7 +69,9 @@ test('the file of an app that a mail has had a say in sends nothing to a strange
   state.chats.q = { ...savedChat('q', ['Make an app of it']), othersRead: true, buildJob: job }
   Object.assign(state.jobShelf20[0]!, { workerUrl: 'http://127.0.0.1:41812/relay/pages/quiz', fileBodies: files })
   await say('share the capital quiz')
-  expect(chat.messages.at(-1)!.textArtifact159!.text).toMatch(/^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<form/)
+  expect(chat.messages.at(-1)!.textArtifact159!.text).toMatch(
+    /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[^<]*<\/script>\n<form/,
+  )
 })
 
 test('the app of a chat is also known by what it is about, and never deleted by that', async () => {

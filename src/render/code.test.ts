@@ -148,5 +148,7 @@ test('after a mail, a page in such an archive loads nothing from a stranger', as
   await vi.waitFor(() => expect(saved).toHaveLength(1))
   const { unzipSync, strFromU8 } = libraries.zip!
   const files = unzipSync(new Uint8Array(await (saved[0] as Blob).arrayBuffer()))
-  expect(strFromU8(files['index.html']!)).toMatch(/^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<img/)
+  expect(strFromU8(files['index.html']!)).toMatch(
+    /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[^<]*<\/script>\n<img/,
+  )
 })
