@@ -10,7 +10,7 @@ addSettings(
     icon: 'edit',
     group: 'assistant',
     place: 1,
-    words: 'customize identity soul instructions persona tone style name work personal members',
+    words: 'assistant customize identity soul instructions persona personality tone style name work personal members',
     load: () => import('#assistant/customize-screen'),
   },
   {

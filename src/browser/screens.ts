@@ -6,7 +6,7 @@ addSettings({
   icon: 'web',
   group: 'connections',
   place: 2,
-  words: 'cookies sign-ins websites profile pages',
+  words: 'clear cookies sign-ins websites profile pages',
   load: () => import('#browser/settings-screen'),
 })
 
@@ -18,6 +18,6 @@ addSettings({
   icon: 'lock',
   group: 'connections',
   place: 3,
-  words: 'password passwords vault accounts sign in username websites',
+  words: 'password manager vault accounts sign in username websites',
   load: () => import('#browser/logins/screen'),
 })

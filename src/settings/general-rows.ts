@@ -129,7 +129,7 @@ addSettings(
     group: 'about',
     place: 12,
     value: () => answers.updates || 'Check now',
-    words: 'version new',
+    words: 'version new newer',
     press: () => late.checkAppUpdates76?.(false),
   },
   {
@@ -192,7 +192,7 @@ addSettings(
     group: 'reset',
     place: 1,
     isDanger: true,
-    words: 'delete everything wipe',
+    words: 'delete all data account wipe',
     press: async () => (await import('#settings/reset')).askToReset(),
   },
   {

@@ -1,23 +1,25 @@
 import { allSettings, isScreen, linkNameOf, type Setting, screensElsewhere, settingNamed } from '#kit/settings-table'
+import { isInflected } from '#rules/language/titles'
 import { isFiller } from '#wishes/said'
 
 /** Among so many one finds one's own. */
 const most = 3
 
 /** "Settings", and not one of its screens. */
-export const isSettings = (sought: string): boolean => wordsIn(sought).length === 0
+export const isSettings = (sought: string): boolean => !isInstalling(sought) && wordsIn(sought).length === 0
 
 /** Not every browser offers it to the app: then its own menu has it. */
-export const isInstalling = (sought: string): boolean => /install|home ?screen/i.test(sought)
+export const isInstalling = (sought: string): boolean =>
+  /install|home ?screen|(?:get|download) (?:the|an?) (?:\w+ )?app/i.test(sought)
 
 /** What stands on the page itself, with further words for it. Its sentence tells where. */
 const onPage = {
-  'at.temporary': 'temporary private incognito secret unsaved chat conversation',
+  'at.temporary': 'temporary private incognito mode secret unsaved chat conversation',
   'at.archived': 'archived archive chats conversations',
-  'at.shortcuts': 'keyboard shortcuts hotkeys keys',
-  'at.call': 'call camera video see talk hands free',
+  'at.shortcuts': 'keyboard shortcuts hotkeys keys quick search find chats',
+  'at.call': 'voice phone video call calls camera see talk hands free',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
-  'at.agent': 'agent agents explore plan',
+  'at.agent': 'agent agents research explore plan',
   'at.message': 'delete edit copy single message messages last answer reply',
 } as const
 
@@ -52,18 +54,15 @@ export function placesFor(sought: string): Places {
   }
 }
 
-const idle = /^(?:app|this|how|your|vexora|settings?|preferences|open|where|create)$/
+const idle = /^(?:app|this|how|your|vexora|settings?|preferences|open|where|create|change|ask|many|everything)$/
 
 function wordsIn(text: string): string[] {
   return (text.toLowerCase().match(/\p{L}{3,}/gu) ?? []).filter((word) => !idle.test(word) && !isFiller(word))
 }
 
-/** "Approval" is sought where "approve" stands, and "newer" where "new" does. "Short notes" are no shortcuts. */
-function isSame(one: string, other: string): boolean {
-  let at = 0
-  while (at < one.length && one[at] === other[at]) at += 1
-  return at >= 3 && Math.max(one.length, other.length) - at <= 3
-}
+/** "Approval" is sought where "approve" stands. "Short notes" are no shortcuts, and a mode is no model. */
+const isSame = (one: string, other: string) =>
+  isInflected(one, other) || (one.slice(0, 5) === other.slice(0, 5) && Math.abs(one.length - other.length) <= 3)
 
 /** A link to it, with the screens that lead there. Without a row it leads to Settings. */
 export function wayTo(row?: Setting): string {

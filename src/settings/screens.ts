@@ -42,7 +42,7 @@ addSettings(
     place: 3,
     value: () => themeNames[storedTheme76()],
     valueId: 'appearanceVal',
-    words: 'theme dark light colour color text size font',
+    words: 'theme dark light mode colour color text size font',
     load: () => import('#settings/appearance-screen'),
   },
   {
@@ -120,7 +120,7 @@ addSettings(
     },
     icon: 'limits',
     under: 'settings-advanced',
-    words: 'usage tokens calls budget quota',
+    words: 'usage used tokens calls budget quota',
     load: () => import('#settings/limits-screen'),
   },
   {

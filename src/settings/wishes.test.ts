@@ -114,6 +114,9 @@ test.each([
 test.each([
   ['suggested questions', []],
   ['language models', ['Models']],
+  ['change my name', ['Profile', 'How Vexora answers', 'Ask who is here']],
+  ['dark mode', ['Appearance']],
+  ['delete all my data', ['Reset Vexora']],
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],
 ])('of “%s” Settings have %o', (sought, titles) => {

@@ -60,7 +60,7 @@ function changesOf({ wish, found }: Written): Deed['changes'] {
 }
 
 /** The rest of the menu is only told to a model that asks for it, or each first answer would wait for all of it. */
-const more = fence('more', ['all else: pictures, files, mail, settings'])
+const more = fence('more', ['all else: pictures, files, mail, settings, and where things are in this app'])
 const asksForMore = /```more\b[\s\S]*?(?:```|$)|(?<![^\n])more:[^\n]*/
 
 /** Stands at the head of every prompt and never changes, so that a model at home reads it once. */
