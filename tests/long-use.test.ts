@@ -25,7 +25,8 @@ async function held(page: Page): Promise<{ heap: number; listeners: number; node
 test.override({ moves: true })
 
 test('fifty turns in a row leave nothing behind but their words', async ({ newDevice, models }) => {
-  const page = await newDevice()
+  // Half of the work would be drawing, and none of that lasts.
+  const page = await newDevice({ viewport: { width: 1100, height: 300 } })
   models.when(
     ({ question }) => /^Question \d+\?$/.test(question),
     ({ question }) => `This is the answer to "${question}"`,

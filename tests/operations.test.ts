@@ -6,8 +6,14 @@ import { test } from './support/app'
 test('a program that has only the page calls an operation as the docs show it', async ({ page }) => {
   const docs = await readFile('docs/operations.md', 'utf8')
   const [, example] = /```js\n([\s\S]*?)```/.exec(docs)!
+  // They come piece by piece, while the user does nothing with the page.
+  await page.clock.install()
   await page.goto('/')
-  await expect.poll(() => page.evaluate('typeof globalThis.Vexora?.Dispatch168')).toBe('object')
+  const comes = async () => {
+    await page.clock.fastForward('01:00')
+    return page.evaluate('typeof globalThis.Vexora?.Dispatch168')
+  }
+  await expect.poll(comes, { interval: 200 }).toBe('object')
   const said = (colour: string) => page.evaluate(`(async () => { ${example}; return rememberColour('${colour}') })()`)
   expect(await said('green')).toBe('The garden is green.')
   expect(await said('Bearer abcd1234efgh5678')).toBe('I can’t help with that request.')
