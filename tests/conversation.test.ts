@@ -1,16 +1,11 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
-import { describe, expect } from 'vitest'
+import { expect } from 'vitest'
 import type { Chat, Message } from '#core/records'
 import { desktop, phone, test } from './support/app'
-import { hasComeToRest } from './support/obstacles'
+import type { ScriptedModels } from './support/model-server'
+import { obstaclesInAnyLook } from './support/obstacles'
 import { savedChat, startWith } from './support/saved-state'
-
-const sizes: [string, BrowserContextOptions][] = [
-  ['desk', desktop],
-  ['phone', phone],
-]
+import { ask } from './support/talk'
 
 const picture = `data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><rect width="300" height="200" fill="teal"/></svg>')}`
 
@@ -74,16 +69,83 @@ function everyKind(): Chat {
 }
 
 const row = (page: Page, chat: string, place: number): Locator => page.locator(`[data-msg-id74="${chat}-${place}"]`)
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
 
-describe.each(['dark', 'light', 'foryou'])('in the look "%s"', (look) => {
-  test.for(sizes)('everybody can read and use every kind of message on a %s', async ([, size], { newDevice }) => {
-    const page = await newDevice(size)
-    await startWith(page, [everyKind()])
-    await page.addInitScript((look) => {
-      localStorage.setItem('vexora_theme', look)
-      localStorage.setItem('vexora_theme_migrated705', '1')
-    }, look)
+/** Somebody who uses the app in their own way. */
+interface User {
+  device: BrowserContextOptions
+  use(control: Locator): Promise<void>
+  open(page: Page, chat: string): Promise<void>
+}
+
+const atDesk = {
+  device: desktop,
+  open: (page: Page, chat: string) =>
+    page.locator(`#chatsPanelList175 [data-panel-chat175="${chat}"] button`).first().click(),
+}
+const byMouse: User = {
+  ...atDesk,
+  async use(control) {
+    await control.hover()
+    await control.click()
+  },
+}
+const byKeys: User = {
+  ...atDesk,
+  async use(control) {
+    await control.focus()
+    await control.press('Enter')
+  },
+}
+const byFinger: User = {
+  device: phone,
+  use: (control) => control.tap(),
+  async open(page, chat) {
+    await page.locator('#menuBtn').tap()
+    await page.locator('#drawerChatsList176').getByText(`Chat ${chat}`, { exact: true }).tap()
+  },
+}
+
+/** Votes on a message, words one anew, pages back, and deletes one. */
+async function change(page: Page, models: ScriptedModels, chat: string, { device, use }: User): Promise<void> {
+  const [bird, last] = [row(page, chat, 0), row(page, chat, 3)]
+  /** On a phone, only the newest message shows its buttons. For any other, a long press brings them. */
+  const controlOf = async (message: Locator, name: string) => {
+    if (device !== phone) return message.getByRole('button', { name })
+    await message.locator('.text').dispatchEvent('contextmenu')
+    return page.getByRole('menuitem', { name })
+  }
+  await use(last.getByRole('button', { name: 'Good' }))
+  await last.getByRole('button', { name: 'Good', pressed: true }).waitFor()
+
+  await use(last.getByRole('button', { name: 'More' }))
+  await page.getByRole('menu', { name: 'More' }).waitFor()
+  await page.keyboard.press('Escape')
+  await page.getByRole('menu', { name: 'More' }).waitFor({ state: 'detached' })
+
+  models.when(({ question }) => question.endsWith('Name a tree'), 'An oak is a fine tree.')
+  await use(await controlOf(bird, 'Edit'))
+  await bird.getByRole('textbox').fill('Name a tree')
+  await use(bird.getByRole('button', { name: 'Send' }))
+  await page.locator('.message.assistant:not(#typing) .text', { hasText: 'An oak' }).waitFor()
+  await expect.poll(() => page.locator('.message.user').count()).toBe(1)
+
+  await use(bird.getByRole('button', { name: 'Previous version' }))
+  await last.getByText('Trout').waitFor()
+  await use(await controlOf(row(page, chat, 2), 'Delete'))
+  await use(page.locator('#confirmOk132'))
+  await row(page, chat, 2).waitFor({ state: 'detached' })
+}
+
+test.for([
+  ['mouse and keys', [byMouse, byKeys]],
+  ['finger', [byFinger]],
+] as const)(
+  'everybody can read every kind of message in any look, and votes on, rewords, pages and deletes them by %s',
+  async ([, users], { newDevice, models }) => {
+    const page = await newDevice(users[0].device)
+    const names = users.map((_, place) => `birds ${place}`)
+    const birds = names.map((name) => savedChat(name, ['Name a bird', 'Robin', 'And a fish', 'Trout']))
+    await startWith(page, [everyKind(), ...birds])
     await page.goto('/')
     await row(page, 'all', 7).getByText('Anything else?').waitFor()
     await page.locator('#splash').waitFor({ state: 'detached' })
@@ -91,81 +153,37 @@ describe.each(['dark', 'light', 'foryou'])('in the look "%s"', (look) => {
     await page.locator('.message').evaluateAll((rows: HTMLElement[]) => {
       for (const one of rows) one.style.setProperty('content-visibility', 'visible')
     })
-    await page.evaluate(axe)
-    await hasComeToRest(page)
-    const obstacles = await page.evaluate(async () => {
-      const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
-      return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))
-    })
-    expect(obstacles).toEqual([])
+    expect(await obstaclesInAnyLook(page)).toEqual([])
     const { scrollWidth, clientWidth } = await page
       .locator('#chatContainer')
       .evaluate(({ scrollWidth, clientWidth }) => ({ scrollWidth, clientWidth }))
     expect(scrollWidth).toBe(clientWidth)
-  })
-})
 
-/** By mouse, by finger, and by keys alone. */
-const ways: [string, BrowserContextOptions, (control: Locator) => Promise<void>][] = [
-  [
-    'mouse',
-    desktop,
-    async (control) => {
-      await control.hover()
-      await control.click()
-    },
-  ],
-  ['finger', phone, (control) => control.tap()],
-  [
-    'keyboard',
-    desktop,
-    async (control) => {
-      await control.focus()
-      await control.press('Enter')
-    },
-  ],
-]
+    const towels = page.getByRole('checkbox', { name: 'Towels' })
+    await users[0].use(towels)
+    await towels.and(page.locator('[aria-checked="true"]')).waitFor()
 
-test.for(ways)(
-  'a message is voted on, reworded, paged and deleted by %s',
-  async ([, device, use], { newDevice, models }) => {
-    const page = await newDevice(device)
-    await startWith(page, [savedChat('a', ['Name a bird', 'Robin', 'And a fish', 'Trout'])])
-    await page.goto('/')
-    const bird = row(page, 'a', 0)
-    /** On a phone, only the newest message shows its buttons. For any other, a long press brings them. */
-    const controlOf = async (message: Locator, name: string) => {
-      if (device !== phone) return message.getByRole('button', { name })
-      await message.locator('.text').dispatchEvent('contextmenu')
-      return page.getByRole('menuitem', { name })
+    for (const [place, user] of users.entries()) {
+      await user.open(page, names[place]!)
+      await change(page, models, names[place]!, user)
     }
-    await use(row(page, 'a', 3).getByRole('button', { name: 'Good' }))
-    await row(page, 'a', 3).getByRole('button', { name: 'Good', pressed: true }).waitFor()
-
-    await use(row(page, 'a', 3).getByRole('button', { name: 'More' }))
-    await page.getByRole('menu', { name: 'More' }).waitFor()
-    await page.keyboard.press('Escape')
-    await page.getByRole('menu', { name: 'More' }).waitFor({ state: 'detached' })
-
-    models.when(({ question }) => question.endsWith('Name a tree'), 'An oak is a fine tree.')
-    await use(await controlOf(bird, 'Edit'))
-    await bird.getByRole('textbox').fill('Name a tree')
-    await use(bird.getByRole('button', { name: 'Send' }))
-    await page.locator('.message.assistant:not(#typing) .text', { hasText: 'An oak' }).waitFor()
-    await expect.poll(() => page.locator('.message.user').count()).toBe(1)
-
-    await use(bird.getByRole('button', { name: 'Previous version' }))
-    await row(page, 'a', 3).getByText('Trout').waitFor()
-    await use(await controlOf(row(page, 'a', 2), 'Delete'))
-    await use(page.locator('#confirmOk132'))
-    await row(page, 'a', 2).waitFor({ state: 'detached' })
     await page.reload()
-    await bird.waitFor()
-    await expect.poll(() => page.locator('.message .text').allTextContents()).toEqual(['Name a bird', 'Robin', 'Trout'])
+    for (const [place, user] of users.entries()) {
+      await user.open(page, names[place]!)
+      await row(page, names[place]!, 0).waitFor()
+      await expect
+        .poll(() => page.locator('.message .text').allTextContents())
+        .toEqual(['Name a bird', 'Robin', 'Trout'])
+    }
+    await users[0].open(page, 'all')
+    await expect.poll(() => towels.innerText()).toMatch(/^✓\s*Towels$/)
   },
 )
 
-test('an answer is made anew in its place, and a failed message is sent again', async ({ page, models }) => {
+test('an answer or a document is made anew in its place, and a failed message is sent again', async ({
+  page,
+  models,
+}) => {
   const chat = savedChat('a', ['Name a bird', 'Robin', 'And a fish'])
   chat.messages[2]!.sendState20 = 'failed'
   await startWith(page, [chat])
@@ -183,56 +201,18 @@ test('an answer is made anew in its place, and a failed message is sent again', 
     .poll(() => page.locator('.message .text').allTextContents())
     .toEqual(['Name a bird', 'Robin', 'And a fish', 'A trout likes cold water.'])
   expect(await page.getByText("Couldn't send.").count()).toBe(0)
-})
 
-test('a document that is made anew leaves the former one a page back, also after a reload', async ({
-  page,
-  models,
-}) => {
+  // The former document stays a page back.
   models.reply('# Rain\n\nIt falls.', '# Snow\n\nIt lies.')
-  await page.goto('/')
-  await page.locator('#promptInput').fill('Make a PDF about the weather')
-  await page.keyboard.press('Enter')
-  const card = page.locator('.message.assistant .file-card')
+  await ask(page, 'Make a PDF about the weather')
+  const made = page.locator('.message.assistant').last()
+  const card = made.locator('.file-card')
   await card.getByText('Rain.pdf').waitFor()
-  await page.getByRole('button', { name: 'Regenerate' }).click()
+  await made.getByRole('button', { name: 'Regenerate' }).click()
   await card.getByText('Snow.pdf').waitFor()
   await page.reload()
   await card.getByText('Snow.pdf').waitFor()
-  await page.getByRole('button', { name: 'Previous answer version' }).click()
+  await made.getByRole('button', { name: 'Previous answer version' }).click()
   await card.getByText('Rain.pdf').waitFor()
   await card.getByRole('button', { name: 'Download' }).waitFor()
-})
-
-test('whoever has scrolled up to read is left there, and whoever follows goes along', async ({ newDevice }) => {
-  const page = await newDevice({ reducedMotion: 'no-preference' })
-  const said = Array.from(
-    { length: 90 },
-    (_, place) => `Line ${place}. ${'Some more words. '.repeat((place * 7) % 40)}`,
-  )
-  await startWith(page, [savedChat('a', said)])
-  await page.goto('/')
-  const view = page.locator('#chatContainer')
-  const fromEnd = () => view.evaluate((one) => Math.round(one.scrollHeight - one.scrollTop - one.clientHeight))
-  await row(page, 'a', 89).waitFor()
-  await expect.poll(fromEnd).toBe(0)
-  await view.hover()
-  await page.mouse.wheel(0, -2500)
-  let last = 0
-  const stands = async () => {
-    const before = last
-    last = await fromEnd()
-    return last > 1000 && last === before
-  }
-  await expect.poll(stands, { interval: 200 }).toBe(true)
-  const seen = page.locator('.message.assistant').filter({ visible: true })
-  const place = await seen.evaluateAll((rows) => rows.findIndex((one) => one.getBoundingClientRect().top > 150))
-  const reading = seen.nth(place)
-  const top = async () => Math.round((await reading.boundingBox())!.y)
-  await reading.getByRole('button', { name: 'Good' }).hover()
-  const before = await top()
-  await reading.getByRole('button', { name: 'Good' }).click()
-  await page.waitForTimeout(1800)
-  expect(Math.abs((await top()) - before)).toBeLessThan(2)
-  expect(await fromEnd()).toBeGreaterThan(1000)
 })

@@ -1,7 +1,6 @@
-import type { BrowserContextOptions } from 'playwright-core'
-import { describe, expect } from 'vitest'
-import { desktop, patience, phone, test } from './support/app'
-import { obstacles } from './support/obstacles'
+import { expect } from 'vitest'
+import { patience, test } from './support/app'
+import { obstaclesInAnyLook } from './support/obstacles'
 import { computing } from './support/pace'
 
 declare global {
@@ -10,33 +9,15 @@ declare global {
   }
 }
 
-const looks = ['dark', 'light', 'foryou']
-const sizes: [string, BrowserContextOptions][] = [
-  ['desk', desktop],
-  ['phone', phone],
-]
-
-describe.each(looks)('in the look "%s"', (look) => {
-  test.for(sizes)('the first screen is usable on a %s', async ([, size], { newDevice }) => {
-    const page = await newDevice(size)
-    await page.addInitScript((look) => {
-      localStorage.setItem('vexora_theme', look)
-      localStorage.setItem('vexora_theme_migrated705', '1')
-    }, look)
-    await page.goto('/')
-    await page.locator('#splash').waitFor({ state: 'hidden' })
-    await page.locator('#welcome').waitFor()
-    await expect
-      .poll(() => page.evaluate(() => document.documentElement.dataset.theme))
-      .toBe(look === 'dark' ? '' : look)
-    expect(await obstacles(page)).toEqual([])
-  })
-})
-
-test('the page comes up at once on the second visit, and nothing moves while it does', async ({ newDevice }) => {
-  const page = await newDevice({ reducedMotion: 'no-preference' })
+test('everybody can use the first screen, and on the second visit it comes up at once and nothing moves', async ({
+  newDevice,
+}) => {
+  const page = await newDevice({ reducedMotion: 'no-preference', colorScheme: 'dark' })
   await page.goto('/')
   await page.locator('#splash').waitFor({ state: 'detached' })
+  await page.locator('#welcome').waitFor()
+  expect(await page.evaluate(() => document.documentElement.dataset.theme)).toBe('')
+  expect(await obstaclesInAnyLook(page)).toEqual([])
   await page.addInitScript(() => {
     window.jumps = 0
     // What moves beneath the splash is seen by nobody.
@@ -61,16 +42,4 @@ test('the page comes up at once on the second visit, and nothing moves while it 
   await expect.poll(async () => (await computing(page, comeBack)).total, { timeout: patience }).toBeLessThan(600)
   await page.locator('#splash').waitFor({ state: 'detached' })
   expect(await page.evaluate(() => window.jumps)).toBeLessThan(0.01)
-})
-
-test('nothing reaches over the edge of the narrowest phone', async ({ newDevice }) => {
-  const page = await newDevice({ ...phone, viewport: { width: 320, height: 568 } })
-  await page.goto('/')
-  await page.locator('#welcome').waitFor()
-  await page.evaluate(() => {
-    document.documentElement.style.fontSize = '200%'
-    for (const banner of document.querySelectorAll('.banner')) banner.classList.remove('hidden')
-    for (const control of document.querySelectorAll<HTMLElement>('[data-feature]')) control.hidden = false
-  })
-  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320)
 })

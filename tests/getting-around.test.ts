@@ -3,7 +3,7 @@ import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
-import { obstacles } from './support/obstacles'
+import { obstacles, obstaclesInAnyLook } from './support/obstacles'
 import { savedChat, startWith } from './support/saved-state'
 
 const words = 'Donaudampfschifffahrtsgesellschaftskapitän'
@@ -70,13 +70,11 @@ async function tabTo(page: Page, control: string): Promise<void> {
 const hasFocus = (page: Page, box: string) =>
   page.evaluate((box) => document.querySelector(box)!.contains(document.activeElement), box)
 
-/** Without one, nothing leads there. */
+/** Without one, nothing leads to the list of apps. */
 const putPackage = (folder: string) => writeFileSync(join(folder, 'Vexora.apk'), 'an app')
 
-test('with the keyboard alone, all that opens has the keys and gives them back', async ({ newDevice, app }) => {
-  putPackage(app.dataDir)
-  const page = await newDevice()
-  await start(page)
+/** All that opens has the keys, and gives them back. */
+async function openByKeys(page: Page): Promise<void> {
   const sections = await page
     .locator('[data-rail173]:visible')
     .evaluateAll((all: HTMLElement[]) => all.map(({ title }) => title))
@@ -96,13 +94,63 @@ test('with the keyboard alone, all that opens has the keys and gives them back',
     await page.locator(box).waitFor({ state: 'hidden' })
     expect.soft(await hasFocus(page, controls[0] ?? '#promptInput'), `after ${name}`).toBe(true)
   }
+}
+
+/** What is half written stays with its chat, whatever is searched, sent or opened meanwhile. */
+async function writeHalf(page: Page): Promise<void> {
+  const composer = page.locator('#promptInput')
+  await composer.click()
+  await page.keyboard.type('Dear Ann')
+  await page.keyboard.press('Control+k')
+  await page.keyboard.type('which colour has the sky')
+  await page.keyboard.press('ArrowUp')
+  await page.keyboard.press('Enter')
+  await page.locator('#messages').getByText('Blue.').waitFor()
+  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
+
+  await page.keyboard.press('Control+j')
+  await page.keyboard.type('plan')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('ArrowDown')
+  await page.keyboard.press('Enter')
+  await expect.poll(() => composer.inputValue()).toBe('')
+  await page.locator('#chatsPanelList175 [data-panel-chat175="a"] button').first().click()
+  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
+}
+
+test('with the keyboard alone one gets everywhere and back, and what is half written stays with its chat', async ({
+  page,
+  models,
+  app,
+}) => {
+  await start(page)
+  models.reply('Blue.')
+  await writeHalf(page)
+  expect(await page.locator('[data-rail173="getapp"]').isVisible()).toBe(false)
+  putPackage(app.dataDir)
+  await page.reload()
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('Dear Ann')
+  await openByKeys(page)
+
+  // A chat comes in from a file, and the app goes out as one.
+  const picker = page.waitForEvent('filechooser')
+  await page.locator('#chatsPanelMore175').click()
+  await page.locator('[data-ctx="import"]').click()
+  const chat = { title: 'From <Ann>', messages: [{ role: 'user', content: 'Hello <img src=x onerror=alert(1)>' }] }
+  await (await picker).setFiles({ name: 'a.json', mimeType: 'text/json', buffer: Buffer.from(JSON.stringify(chat)) })
+  await page.locator('#messages').getByText('Hello').waitFor()
+  await expect.poll(() => page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
+  const download = page.waitForEvent('download')
+  await page.locator('[data-rail173="getapp"]').click()
+  await page.locator('#getAppBtn175').click()
+  expect((await download).suggestedFilename()).toBe('Vexora.apk')
+  await page.getByText('Your download should have started').waitFor()
 })
 
 const goBack = (page: Page) => page.evaluate('__vexoraHandleBack()')
 
-test('with a finger, Back closes what lies on top and nothing else', async ({ newDevice }) => {
-  const page = await newDevice(phone)
-  await start(page)
+/** Back closes what lies on top and nothing else. */
+async function openByFinger(page: Page): Promise<void> {
   for (const { name, box, phone: controls, over } of overlays) {
     if (!controls) continue
     for (const control of controls) await page.locator(control).first().tap()
@@ -113,15 +161,10 @@ test('with a finger, Back closes what lies on top and nothing else', async ({ ne
     expect.soft(await page.locator('#sidebar').isVisible(), `under ${name}`).toBe(over === '#sidebar')
     if (over) await goBack(page)
   }
-})
+}
 
-test('nothing that opens reaches over the edge of the narrowest phone, nor with text twice as large', async ({
-  app,
-  newDevice,
-}) => {
-  putPackage(app.dataDir)
-  const page = await newDevice({ ...phone, viewport: { width: 320, height: 568 } })
-  await start(page)
+/** However narrow the phone and however large the text, all that opens fits in. */
+async function openNarrow(page: Page): Promise<void> {
   const rows = await page
     .locator('.input-tools button:visible')
     .evaluateAll((all) => new Set(all.map((one) => one.getBoundingClientRect().bottom)).size)
@@ -142,7 +185,7 @@ test('nothing that opens reaches over the edge of the narrowest phone, nor with 
       while (await isOpen()) await goBack(page)
     }
   }
-})
+}
 
 /** What has to be scrolled sideways, or can't be reached at all. */
 function tooWide(box: Element): string[] {
@@ -155,58 +198,33 @@ function tooWide(box: Element): string[] {
     .map(({ tagName, id, className }) => `${tagName} ${id} ${className}`)
 }
 
-test('what is half written stays with its chat, whatever is searched, sent or opened meanwhile', async ({
-  page,
-  models,
+test('with a finger one gets everywhere and back, also on the narrowest phone, with text twice as large, or on a tablet held sideways', async ({
+  newDevice,
+  app,
 }) => {
-  models.reply('Blue.')
-  await start(page)
-  const composer = page.locator('#promptInput')
-  await composer.click()
-  await page.keyboard.type('Dear Ann')
-  await page.keyboard.press('Control+k')
-  await page.keyboard.type('which colour has the sky')
-  await page.keyboard.press('ArrowUp')
-  await page.keyboard.press('Enter')
-  await page.locator('#messages').getByText('Blue.').waitFor()
-  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
-
-  await page.keyboard.press('Control+j')
-  await page.keyboard.type('plan')
-  await page.keyboard.press('ArrowDown')
-  await page.keyboard.press('ArrowDown')
-  await page.keyboard.press('Enter')
-  await expect.poll(() => composer.inputValue()).toBe('')
-  await page.locator('#chatsPanelList175 [data-panel-chat175="a"] button').first().click()
-  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
-  await page.reload()
-  await page.locator('#splash').waitFor({ state: 'hidden' })
-  await expect.poll(() => composer.inputValue()).toBe('Dear Ann')
-})
-
-test('a chat comes in from a file, and the app goes out as one', async ({ page, app }) => {
-  await start(page)
-  const picker = page.waitForEvent('filechooser')
-  await page.locator('#chatsPanelMore175').click()
-  await page.locator('[data-ctx="import"]').click()
-  const chat = { title: 'From <Ann>', messages: [{ role: 'user', content: 'Hello <img src=x onerror=alert(1)>' }] }
-  await (await picker).setFiles({ name: 'a.json', mimeType: 'text/json', buffer: Buffer.from(JSON.stringify(chat)) })
-  await page.locator('#messages').getByText('Hello').waitFor()
-  await expect.poll(() => page.locator('#chatsPanelList175 .is-active').innerText()).toContain('From <Ann>')
-
-  expect(await page.locator('[data-rail173="getapp"]').isVisible()).toBe(false)
   putPackage(app.dataDir)
-  await page.reload()
-  const download = page.waitForEvent('download')
-  await page.locator('[data-rail173="getapp"]').click()
-  await page.locator('#getAppBtn175').click()
-  expect((await download).suggestedFilename()).toBe('Vexora.apk')
-  await page.getByText('Your download should have started').waitFor()
-})
-
-test('a tablet held sideways shows the whole page, with the composer in its place', async ({ newDevice }) => {
-  const page = await newDevice({ viewport: { width: 1024, height: 768 }, isMobile: true, hasTouch: true })
+  const page = await newDevice(phone)
   await start(page)
+  await openByFinger(page)
+  const narrow = { width: 320, height: 568 }
+  await page.setViewportSize(narrow)
+  await openNarrow(page)
+
+  await page.setViewportSize(phone.viewport!)
+  await page.locator('html').evaluate((html) => html.style.removeProperty('font-size'))
+  await page.locator('#topNewChat').tap()
+  await page.locator('#welcome').waitFor()
+  expect(await obstaclesInAnyLook(page)).toEqual([])
+  await page.setViewportSize(narrow)
+  await page.evaluate(() => {
+    document.documentElement.style.fontSize = '200%'
+    for (const banner of document.querySelectorAll('.banner')) banner.classList.remove('hidden')
+    for (const control of document.querySelectorAll<HTMLElement>('[data-feature]')) control.hidden = false
+  })
+  expect(await page.evaluate(() => document.documentElement.scrollWidth)).toBe(320)
+
+  await page.setViewportSize({ width: 1024, height: 768 })
+  await page.reload()
   const send = (await page.locator('#sendBtn').boundingBox())!
   expect(await page.evaluate(() => window.innerWidth)).toBe(1024)
   expect(send.x + send.width).toBeLessThan(1024)

@@ -12,7 +12,12 @@ async function start(page: Page): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden' })
 }
 
-test('on a desk a setting is found, opened and changed with the keyboard', async ({ page }) => {
+test('on a desk a setting is found, opened and changed with the keyboard, every row leads to a screen that everybody can use, and a narrower window has the list of a phone', async ({
+  page,
+  expectError,
+}) => {
+  // A relay may know nothing of its usage.
+  expectError(/\/relay\/(usage|budgets)/)
   await start(page)
   await page.locator('[data-rail173="settings"]').press('Enter')
   await page.getByRole('heading', { name: 'General' }).waitFor()
@@ -30,9 +35,34 @@ test('on a desk a setting is found, opened and changed with the keyboard', async
   await page.keyboard.press('Escape')
   await page.locator('#settingsDesktop76').waitFor({ state: 'hidden' })
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('data-rail173'))).toBe('settings')
+
+  await page.locator('[data-rail173="settings"]').click()
+  for (const row of await page.locator('.sd-row76:visible').all()) {
+    const name = await row.innerText()
+    await row.click()
+    await page.locator('.sd-content76 .screen-body > *').first().waitFor()
+    expect.soft(await page.locator('#settingsDesktopTitle76').innerText()).toBe(name)
+    expect.soft(await obstacles(page), name).toEqual([])
+  }
+  await page.keyboard.press('Escape')
+
+  await page.setViewportSize({ width: 700, height: 800 })
+  await page.locator('#menuBtn').click()
+  await page.locator('#drawerSettings176').click()
+  await page.locator('#appearanceRow').click()
+  for (let width = 720; width <= 900; width += 20) await page.setViewportSize({ width, height: 800 })
+  await page.locator('#settingsDesktop76').waitFor()
+  await expect.poll(() => page.locator('#settingsDesktopTitle76').innerText()).toBe('General')
+  await expect.poll(() => page.locator('#settings').isVisible()).toBe(false)
+  await page.setViewportSize({ width: 700, height: 800 })
+  await page.locator('#settings').waitFor()
+  await expect.poll(() => page.locator('#settingsDesktop76').isVisible()).toBe(false)
 })
 
-test('on a phone Back leads from a screen to the list, and from there to the chat', async ({ newDevice }) => {
+test('on a phone Back leads from a screen to the list and to the chat, and Status shows and stops the answer that is being written', async ({
+  newDevice,
+  models,
+}) => {
   const page = await newDevice(phone)
   await start(page)
   await page.locator('#menuBtn').tap()
@@ -47,21 +77,20 @@ test('on a phone Back leads from a screen to the list, and from there to the cha
   await expect.poll(() => page.locator('#appearanceVal').innerText()).toBe('Dark')
   expect(await back()).toBe(true)
   await page.locator('#settings').waitFor({ state: 'hidden' })
-})
 
-test('a window that is drawn wider shows the settings of a desk, and back', async ({ page }) => {
-  await page.setViewportSize({ width: 700, height: 800 })
-  await start(page)
-  await page.locator('#menuBtn').click()
-  await page.locator('#drawerSettings176').click()
-  await page.locator('#appearanceRow').click()
-  for (let width = 720; width <= 900; width += 20) await page.setViewportSize({ width, height: 800 })
-  await page.locator('#settingsDesktop76').waitFor()
-  await expect.poll(() => page.locator('#settingsDesktopTitle76').innerText()).toBe('General')
-  await expect.poll(() => page.locator('#settings').isVisible()).toBe(false)
-  await page.setViewportSize({ width: 700, height: 800 })
-  await page.locator('#settings').waitFor()
-  await expect.poll(() => page.locator('#settingsDesktop76').isVisible()).toBe(false)
+  const isQuestion = asksFor('What should I pack?')
+  models.when(isQuestion, { silent: 'after head' })
+  await page.locator('#promptInput').fill('What should I pack?')
+  await page.locator('#sendBtn').tap()
+  const asked = await models.heard(isQuestion)
+  await page.locator('#menuBtn').tap()
+  await page.locator('#drawerSettings176').tap()
+  await page.locator('#statusRow105').tap()
+  await page.locator('#statusLive148').getByText('Answering in "What should I pack?" — ').waitFor()
+  expect(await obstacles(page)).toEqual([])
+  await page.locator('#statusLive148').getByRole('button', { name: 'Stop' }).tap()
+  await page.locator('#statusLive148').getByText('Nothing running').waitFor()
+  await expect.poll(() => asked.stopped).toBe(true)
 })
 
 /** What a row of General hands to the user. */
@@ -126,39 +155,4 @@ test('a backup brings all that was saved to another device, and chats come back 
   await importChats(page, transfer)
   const taken = JSON.parse(await fileFrom(page, 'exportRow')).chats
   expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
-})
-
-test('every row of the list leads to a screen that shows something and that everybody can use', async ({
-  page,
-  expectError,
-}) => {
-  // A relay may know nothing of its usage.
-  expectError(/\/relay\/(usage|budgets)/)
-  await start(page)
-  await page.locator('[data-rail173="settings"]').click()
-  for (const row of await page.locator('.sd-row76:visible').all()) {
-    const name = await row.innerText()
-    await row.click()
-    await page.locator('.sd-content76 .screen-body > *').first().waitFor()
-    expect.soft(await page.locator('#settingsDesktopTitle76').innerText()).toBe(name)
-    expect.soft(await obstacles(page), name).toEqual([])
-  }
-})
-
-test('an answer that is being written shows in Status, and is stopped from there', async ({ newDevice, models }) => {
-  const isQuestion = asksFor('What should I pack?')
-  models.when(isQuestion, { silent: 'after head' })
-  const page = await newDevice(phone)
-  await start(page)
-  await page.locator('#promptInput').fill('What should I pack?')
-  await page.locator('#sendBtn').tap()
-  const asked = await models.heard(isQuestion)
-  await page.locator('#menuBtn').tap()
-  await page.locator('#drawerSettings176').tap()
-  await page.locator('#statusRow105').tap()
-  await page.locator('#statusLive148').getByText('Answering in "What should I pack?" — ').waitFor()
-  expect(await obstacles(page)).toEqual([])
-  await page.locator('#statusLive148').getByRole('button', { name: 'Stop' }).tap()
-  await page.locator('#statusLive148').getByText('Nothing running').waitFor()
-  await expect.poll(() => asked.stopped).toBe(true)
 })

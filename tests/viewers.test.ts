@@ -1,11 +1,9 @@
-import { readFileSync } from 'node:fs'
-import { createRequire } from 'node:module'
 import { zipSync } from 'fflate'
-import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
+import type { Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Chat } from '#core/records'
-import { desktop, phone, test } from './support/app'
-import { hasComeToRest } from './support/obstacles'
+import { phone, test } from './support/app'
+import { obstaclesInAnyLook } from './support/obstacles'
 import { passes } from './support/passes'
 import { pdfWith } from './support/pdf'
 import { savedChat, startWith } from './support/saved-state'
@@ -35,25 +33,10 @@ function withFiles(): Chat {
   return chat
 }
 
-const ways: [string, BrowserContextOptions, (control: Locator) => Promise<void>][] = [
-  ['mouse', desktop, (control) => control.click()],
-  ['finger', phone, (control) => control.tap()],
-  [
-    'keyboard',
-    desktop,
-    async (control) => {
-      await control.focus()
-      await control.press('Enter')
-    },
-  ],
-]
-
 const isFocused = (control: Locator) => expect.poll(() => control.evaluate((one) => one === document.activeElement))
 
-test.for(ways)('pictures, files and sources are looked at by %s', async ([, device, use], { newDevice }) => {
-  const page = await newDevice(device)
-  await startWith(page, [withFiles()])
-  await page.goto('/')
+/** Looks at a picture, into an archive, at a PDF and at the sources of an answer. */
+async function lookAtAll(page: Page, use: (control: Locator) => Promise<void>): Promise<void> {
   const viewer = page.getByRole('dialog', { name: 'Picture' })
   const sent = page.getByTitle('coral.svg')
   await use(sent)
@@ -95,6 +78,26 @@ test.for(ways)('pictures, files and sources are looked at by %s', async ([, devi
   await page.getByRole('dialog', { name: 'Web Results' }).getByRole('link', { name: 'Trains to Cascais' }).waitFor()
   await page.keyboard.press('Escape')
   await isFocused(citation).toBe(true)
+}
+
+test('pictures, files and sources are looked at by mouse and by keys, and everybody can use what opens in any look', async ({
+  page,
+}) => {
+  await startWith(page, [withFiles()])
+  await page.goto('/')
+  await lookAtAll(page, (control) => control.click())
+  await lookAtAll(page, async (control) => {
+    await control.focus()
+    await control.press('Enter')
+  })
+  for (const opener of ['[data-open-sent]', '.file-card-main', '.citation']) {
+    await page.locator(opener).first().click()
+    const opened = page.getByRole('dialog')
+    await opened.waitFor()
+    expect(await obstaclesInAnyLook(page), opener).toEqual([])
+    await page.keyboard.press('Escape')
+    await opened.waitFor({ state: 'hidden' })
+  }
 })
 
 /** Moves fingers over the screen, each from its first point to its last. */
@@ -116,10 +119,8 @@ async function drag(page: Page, ...fingers: [from: [number, number], to: [number
   await device.send('Input.dispatchTouchEvent', { type: 'touchEnd', touchPoints: [] })
 }
 
-test('fingers enlarge a picture, go on to the next and put the viewers away', async ({ newDevice }) => {
-  const page = await newDevice(phone)
-  await startWith(page, [withFiles()])
-  await page.goto('/')
+/** Fingers enlarge a picture, go on to the next one, scroll a file, and put both away. */
+async function useFingers(page: Page): Promise<void> {
   const viewer = page.getByRole('dialog', { name: 'Picture' })
   const shown = viewer.getByRole('img')
   const width = async () => Math.round((await shown.boundingBox())!.width)
@@ -180,57 +181,37 @@ test('fingers enlarge a picture, go on to the next and put the viewers away', as
     [200, 600],
   ])
   await sheet.waitFor({ state: 'hidden' })
-})
+}
 
-test('a chat is shared by a link that shows it, and by one that carries it', async ({ newDevice }) => {
-  const page = await newDevice({ permissions: ['clipboard-read', 'clipboard-write'] })
-  await startWith(page, [savedChat('a', ['Name a train', 'The Orient Express'], { title: 'Trains' })])
-  await page.goto('/')
+test('a friend opens the link to a chat and the one that carries it, and looks at files and pictures with their fingers', async ({
+  page: sharing,
+  newDevice,
+}) => {
+  await startWith(sharing, [savedChat('b', ['Name a train', 'The Orient Express'], { title: 'Trains' })])
+  await sharing.goto('/')
   const share = async (way: string) => {
-    await page.locator('.message.assistant').getByRole('button', { name: 'More' }).click()
-    await page.getByRole('menuitem', { name: 'Share', exact: true }).click()
-    await page.getByRole('dialog', { name: 'Share this chat' }).getByRole('button', { name: way }).click()
-    await page.getByText('Link copied').waitFor()
-    const text = await page.evaluate(() => navigator.clipboard.readText())
-    await page.getByText('Link copied').waitFor({ state: 'detached' })
-    return text.split('\n')[1]!
+    await sharing.locator('.message.assistant').getByRole('button', { name: 'More' }).click()
+    await sharing.getByRole('menuitem', { name: 'Share', exact: true }).click()
+    await sharing.getByRole('dialog', { name: 'Share this chat' }).getByRole('button', { name: way }).click()
+    await sharing.getByText('Link copied').waitFor()
+    const composer = sharing.getByRole('textbox', { name: 'Message' })
+    await composer.fill('')
+    await composer.press('ControlOrMeta+v')
+    await sharing.getByText('Link copied').waitFor({ state: 'detached' })
+    return /http\S+/.exec(await composer.inputValue())![0]
   }
-  const friend = await newDevice(phone)
-  await friend.goto(await share('Copy link — saved 90 days'))
-  await friend.getByRole('heading', { name: 'Trains' }).waitFor()
-  await friend.getByText('The Orient Express').waitFor()
-  await friend.goto(await share('Copy link — nothing uploaded'))
-  await friend.locator('.message.assistant', { hasText: 'The Orient Express' }).waitFor()
-  await friend.getByText('Someone shared this chat with you. It arrived inside the link itself').waitFor()
-  expect(friend.url()).not.toContain('#')
+  const page = await newDevice(phone)
+  await startWith(page, [withFiles()])
+  await page.goto(await share('Copy link — saved 90 days'))
+  await page.getByRole('heading', { name: 'Trains' }).waitFor()
+  await page.getByText('The Orient Express').waitFor()
+  await page.goto(await share('Copy link — nothing uploaded'))
+  await page.locator('.message.assistant', { hasText: 'The Orient Express' }).waitFor()
+  await page.getByText('Someone shared this chat with you. It arrived inside the link itself').waitFor()
+  expect(page.url()).not.toContain('#')
+
+  await page.locator('#menuBtn').tap()
+  await page.locator('#drawerChatsList176').getByText('Chat a', { exact: true }).tap()
+  await lookAtAll(page, (control) => control.tap())
+  await useFingers(page)
 })
-
-const axe = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8')
-
-test.for(['dark', 'light', 'foryou'])(
-  'everybody can use what opens over the chat in the look "%s"',
-  async (look, { page }) => {
-    await startWith(page, [withFiles()])
-    await page.addInitScript((look) => {
-      localStorage.setItem('vexora_theme', look)
-      localStorage.setItem('vexora_theme_migrated705', '1')
-    }, look)
-    await page.goto('/')
-    await page.locator('#splash').waitFor({ state: 'detached' })
-    await page.evaluate(axe)
-    const openers = ['[data-open-sent]', '.file-card-main', '.citation']
-    for (const opener of openers) {
-      await page.locator(opener).first().click()
-      const opened = page.getByRole('dialog')
-      await opened.waitFor()
-      await hasComeToRest(page)
-      const obstacles = await page.evaluate(async () => {
-        const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
-        return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))
-      })
-      expect(obstacles, opener).toEqual([])
-      await page.keyboard.press('Escape')
-      await opened.waitFor({ state: 'hidden' })
-    }
-  },
-)
