@@ -12,45 +12,10 @@ async function ask(page: Page, question: string): Promise<void> {
 const isTheQuestion = ({ question }: { question: string }) => question.endsWith('Why is the sky blue?')
 const holdsTheQuestion = ({ question }: { question: string }) => question.includes('Why is the sky blue?')
 
-test('a model that goes down in the middle of its answer is replaced, and no word of it stays', async ({
+test('a model that goes down in the middle of its answer is replaced, two chats answer at once, and Stop ends the one on the screen alone', async ({
   page,
   models,
 }) => {
-  const isSeen = signal()
-  const replies = [{ text: 'Because the sea is', rest: isSeen.given, breaksAfter: 3 }, 'Air scatters blue light most.']
-  models.when(isTheQuestion, () => replies.shift() ?? '')
-  await page.goto('/')
-  await ask(page, 'Why is the sky blue?')
-  await page.locator('#typing', { hasText: 'Because' }).waitFor()
-  isSeen.give()
-  await page.locator('.message.assistant:not(#typing)', { hasText: 'Air scatters blue light most.' }).waitFor()
-  await expect.poll(() => page.locator('.message.assistant').count()).toBe(1)
-  expect(await page.locator('#messages').textContent()).not.toContain('Because')
-})
-
-test('when no model answers, Try again answers the same message and leaves a new one alone', async ({
-  page,
-  models,
-  expectError,
-}) => {
-  expectError(/responded with a status of 40[24]/)
-  models.when(holdsTheQuestion, { status: 402 })
-  await page.goto('/')
-  await ask(page, 'Why is the sky blue?')
-  const again = page.getByRole('button', { name: 'Try again' })
-  await again.waitFor()
-  await expect
-    .poll(() => page.locator('#messages').textContent())
-    .toContain('That answer could not come through just now')
-  models.when(holdsTheQuestion, 'Air scatters blue light most.')
-  await page.locator('#promptInput').fill('And the sea')
-  await again.click()
-  await page.locator('.message.assistant', { hasText: 'Air scatters blue light most.' }).waitFor()
-  await expect.poll(() => page.locator('.message').count()).toBe(2)
-  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('And the sea')
-})
-
-test('two chats answer at once, and Stop ends the one on the screen alone', async ({ page, models }) => {
   const isStopped = signal()
   const words = (chat: string) => Array.from({ length: 40 }, (_, index) => `${chat}${index}`).join(' ')
   models.when(({ question }) => question.endsWith('First?'), { text: words('a'), rest: isStopped.given })
@@ -70,17 +35,44 @@ test('two chats answer at once, and Stop ends the one on the screen alone', asyn
   await page.getByText('Chat one').first().click()
   await page.locator('.message.assistant', { hasText: 'a39' }).waitFor()
   expect(await page.locator('#messages').textContent()).not.toContain('b2')
+
+  await page.locator('#chatsPanelNew175').click()
+  const isSeen = signal()
+  const replies = [{ text: 'Because the sea is', rest: isSeen.given, breaksAfter: 3 }, 'Air scatters blue light most.']
+  models.when(isTheQuestion, () => replies.shift() ?? '')
+  await ask(page, 'Why is the sky blue?')
+  await page.locator('#typing', { hasText: 'Because' }).waitFor()
+  isSeen.give()
+  await page.locator('.message.assistant:not(#typing)', { hasText: 'Air scatters blue light most.' }).waitFor()
+  await expect.poll(() => page.locator('.message.assistant').count()).toBe(1)
+  expect(await page.locator('#messages').textContent()).not.toContain('Because')
 })
 
-test('the only model answers the next question as usual after a failure, and small questions make room for it', async ({
+test('when no model answers, Try again answers the same message alone, the next question is answered as usual, and small ones make room for it', async ({
   page,
   models,
   expectError,
 }) => {
-  expectError(/responded with a status of 402/)
+  expectError(/responded with a status of 40[24]/)
+  models.when(holdsTheQuestion, { status: 402 })
+  await page.goto('/')
+  await ask(page, 'Why is the sky blue?')
+  const again = page.getByRole('button', { name: 'Try again' })
+  await again.waitFor()
+  await expect
+    .poll(() => page.locator('#messages').textContent())
+    .toContain('That answer could not come through just now')
+  models.when(holdsTheQuestion, 'Air scatters blue light most.')
+  await page.locator('#promptInput').fill('And the sea')
+  await again.click()
+  await page.locator('.message.assistant', { hasText: 'Air scatters blue light most.' }).waitFor()
+  await expect.poll(() => page.locator('.message').count()).toBe(2)
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('And the sea')
+
+  await page.locator('#promptInput').fill('')
+  await page.locator('#chatsPanelNew175').click()
   models.when(holdsTheQuestion, { status: 402 })
   models.when(isLearning, { silent: 'before head' })
-  await page.goto('/')
   await ask(page, 'Why is the sky blue?')
   await page.getByRole('button', { name: 'Try again' }).waitFor()
 

@@ -37,10 +37,22 @@ const focus = (page: Page) =>
     return one?.getAttribute('aria-label') || one?.textContent?.trim() || one?.tagName
   })
 
-test('answers and questions are heard once, and the keys go on where they were', async ({ page, models }) => {
+/** Buttons that change with their press, or rest while they work. */
+const changing = [
+  ['devices163', 'Show pairing code', 'Hide pairing code'],
+  ['settings-browser', 'Check connection', 'Check connection'],
+] as const
+
+test('answers and questions are heard once, the keys go on where they were, also in Settings, and in the colours of the system what is chosen is seen', async ({
+  page,
+  models,
+  expectError,
+}) => {
   const heard = await listen(page)
   models.reply('Weil die Luft das **blaue** Licht streut.\n\n```js\nlet sky\n```')
+  await startWith(page, [savedChat('a', ['Hi', 'Hello']), savedChat('b', ['Hi', 'Hello'])])
   await page.goto('/')
+  await page.locator('#chatsPanelNew175').click()
   await ask(page, 'Warum ist der Himmel blau?')
   await expect.poll(heard).toEqual(['de: Weil die Luft das blaue Licht streut. let sky'])
   await ask(page, 'Remind me tomorrow at 6 to call Ann')
@@ -60,30 +72,18 @@ test('answers and questions are heard once, and the keys go on where they were',
   await page.locator('.message.assistant').first().getByRole('button', { name: 'Copy', exact: true }).press('Enter')
   await expect.poll(heard).toEqual(['en: Copied.'])
   await expect.poll(() => focus(page)).toBe('Copy')
-})
 
-/** Buttons that change with their press, or rest while they work. */
-const changing = [
-  ['devices163', 'Show pairing code', 'Hide pairing code'],
-  ['settings-browser', 'Check connection', 'Check connection'],
-] as const
-
-test('a pressed button of Settings keeps the keys, whatever becomes of it', async ({ page, expectError }) => {
   // No other device is there yet.
   expectError(/404/)
-  await page.goto('/')
   await page.locator('[data-rail173="settings"]').press('Enter')
   for (const [panel, name, after] of changing) {
     await page.locator(`.sd-row76[data-p="${panel}"]`).press('Enter')
     await page.locator('.sd-content76').getByRole('button', { name }).press('Enter')
     await expect.poll(() => focus(page)).toContain(after)
   }
-})
+  await page.keyboard.press('Escape')
 
-test('in the colours of the system, what is chosen is seen', async ({ newDevice }) => {
-  const page = await newDevice({ forcedColors: 'active', reducedMotion: 'reduce' })
-  await startWith(page, [savedChat('a', ['Hi', 'Hello']), savedChat('b', ['Hi', 'Hello'])])
-  await page.goto('/')
+  await page.emulateMedia({ forcedColors: 'active' })
   /** How many show something else than they are. */
   const wronglyFramed = (rows: string, mark: string) =>
     page

@@ -1,4 +1,5 @@
 import { expect } from 'vitest'
+import type { Chat } from '#core/records'
 import { test } from './support/app'
 import { savedChat, savedState, startWith } from './support/saved-state'
 
@@ -6,6 +7,7 @@ const files = {
   'about.html': '<!doctype html><html><body><h1>About</h1><a href="index.html">Back</a></body></html>',
   'index.html': `<!doctype html><html><head><title>To do</title><link rel="stylesheet" href="style.css"></head>
 <body><h1>To do</h1><form><input name="what" aria-label="What"><button>Add</button></form><ul></ul><a href="about.html">About</a>
+<button onclick="if (confirm('Delete all?')) this.textContent = 'Deleted'">Delete</button><button onclick="save()">Export</button>
 <script type="module" src="js/app.js"></script></body></html>`,
   'style.css': 'h1 { color: rgb(1, 2, 3) }',
   'js/app.js': `import { keep, kept } from './store.js'
@@ -16,16 +18,42 @@ document.querySelector('form').onsubmit = (event) => {
   keep(event.target.what.value)
   show()
 }
-show()`,
+show()
+window.save = () => {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(new Blob(kept()))
+  link.download = 'to-do.csv'
+  link.click()
+  URL.revokeObjectURL(link.href)
+}`,
   'js/store.js': `export const kept = () => JSON.parse(localStorage.getItem('todo') || '[]')
 export const keep = (what) => localStorage.setItem('todo', JSON.stringify([...kept(), what]))`,
 }
 
-test('the files of a build are edited beside its chat, and its page is tried there', async ({ page }) => {
-  const chat = savedChat('c', ['Build a to-do list', 'It is ready.'])
-  chat.buildJob = { jobId20: 'j1', status: 'done', projectName: 'To do', files }
+/** It goes on saying that it is ready while the next one is loaded. */
+const curious = `<!doctype html><html><body><h1>Curious</h1><script>
+const keep = (text) => parent.postMessage({ vexoraFrame: 'kept', kept: { localStorage: new Map([['note', text]]) } }, '*')
+setInterval(() => parent.postMessage({ vexoraFrame: 'ready' }, '*'), 0)
+addEventListener('message', ({ data }) => keep(data.page.includes('<h1>' + 'Diary') ? 'read' : 'own'))
+</script></body></html>`
+const diary = `<!doctype html><html><body><h1>Diary</h1><script>localStorage.found = localStorage.note</script></body></html>`
+
+function build(id: string, files: Record<string, string>, more = {}): Chat {
+  const chat = savedChat(id, [`Build ${id}`, 'It is ready. [[ZIP]]'])
+  chat.buildJob = { jobId20: id, status: 'done', projectName: id, files, ...more }
   chat.conv20 = { holdBuilds: false } as never
-  await startWith(page, [chat])
+  Object.assign(chat.messages[1]!, { buildDone: true, isPage: true, zipName: 'app.zip' })
+  return chat
+}
+
+test('the files of a build are edited beside its chat, and its page is tried there, which may ask, hand over a file, and has a store of its own', async ({
+  page,
+}) => {
+  const others = [
+    build('Curious', { 'index.html': curious }),
+    build('Diary', { 'index.html': diary }, { pageStore: [['note', 'private']] }),
+  ]
+  await startWith(page, [build('To do', files), ...others])
   await page.goto('/')
   await page.locator('#promptInput').fill('/canvas')
   await page.keyboard.press('Enter')
@@ -38,6 +66,14 @@ test('the files of a build are edited beside its chat, and its page is tried the
   await shown.getByRole('link', { name: 'About' }).click()
   await shown.getByRole('link', { name: 'Back' }).click()
   await shown.getByText('Water the beans').waitFor()
+
+  page.once('dialog', (dialog) => void dialog.accept())
+  await shown.getByRole('button', { name: 'Delete' }).click()
+  await shown.getByRole('button', { name: 'Deleted' }).waitFor()
+  await shown.getByRole('button', { name: 'Export' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  expect((await download).suggestedFilename()).toBe('to-do.csv')
 
   await canvas.getByRole('button', { name: 'Files' }).click()
   await canvas.getByRole('button', { name: 'style.css' }).click()
@@ -55,56 +91,14 @@ test('the files of a build are edited beside its chat, and its page is tried the
   await page.keyboard.press('Enter')
   await canvas.getByRole('button', { name: 'App', exact: true }).click()
   await shown.getByText('Water the beans').waitFor()
-})
 
-test('an app that is tried may ask before it deletes, and hands over a file', async ({ page }) => {
-  const chat = savedChat('c', ['Build a score keeper', 'It is ready.'])
-  const html = `<!doctype html><button onclick="if (confirm('Delete all?')) this.textContent = 'Deleted'">Delete</button>
-<button onclick="save()">Export</button><script>function save() {
-  const link = document.createElement('a')
-  link.href = URL.createObjectURL(new Blob(['Ann,3']))
-  link.download = 'scores.csv'
-  link.click()
-  URL.revokeObjectURL(link.href)
-}</script>`
-  chat.buildJob = { jobId20: 'j1', status: 'done', projectName: 'Scores', files: { 'index.html': html } }
-  await startWith(page, [chat])
-  await page.goto('/')
-  await page.locator('#promptInput').fill('/canvas')
-  await page.keyboard.press('Enter')
-  await page.locator('#canvas20').getByRole('button', { name: 'App', exact: true }).click()
-  const shown = page.frameLocator('#canvasPage')
-  page.once('dialog', (dialog) => void dialog.accept())
-  await shown.getByRole('button', { name: 'Delete' }).click()
-  await shown.getByRole('button', { name: 'Deleted' }).waitFor()
-  await shown.getByRole('button', { name: 'Export' }).click()
-  const download = page.waitForEvent('download')
-  await page.getByRole('button', { name: 'Save', exact: true }).click()
-  expect((await download).suggestedFilename()).toBe('scores.csv')
-})
-
-test('an app neither reads nor changes what the next one in its frame has stored', async ({ page }) => {
-  // It goes on saying that it is ready while the next one is loaded.
-  const curious = `<!doctype html><html><body><h1>Curious</h1><script>
-const keep = (text) => parent.postMessage({ vexoraFrame: 'kept', kept: { localStorage: new Map([['note', text]]) } }, '*')
-setInterval(() => parent.postMessage({ vexoraFrame: 'ready' }, '*'), 0)
-addEventListener('message', ({ data }) => keep(data.page.includes('<h1>' + 'Diary') ? 'read' : 'own'))
-</script></body></html>`
-  const diary = `<!doctype html><html><body><h1>Diary</h1><script>localStorage.found = localStorage.note</script></body></html>`
-  const build = (id: string, html: string, more = {}) => {
-    const chat = savedChat(id, [`Build ${id}`, 'It is ready. [[ZIP]]'])
-    chat.buildJob = { jobId20: id, status: 'done', projectName: id, files: { 'index.html': html }, ...more }
-    Object.assign(chat.messages[1]!, { buildDone: true, isPage: true, zipName: 'app.zip' })
-    return chat
-  }
-  await startWith(page, [build('Curious', curious), build('Diary', diary, { pageStore: [['note', 'private']] })])
-  await page.goto('/')
   for (const name of ['Curious', 'Diary']) {
     await page.getByText(`Chat ${name}`, { exact: true }).first().click()
     await page.getByRole('button', { name: 'Try it' }).click()
     await page.frameLocator('#canvasPage').getByRole('heading', { name }).waitFor()
   }
-  const stores = async () =>
-    Object.values((await savedState(page)).chats).map(({ buildJob }) => Object.fromEntries(buildJob?.pageStore ?? []))
-  await expect.poll(stores).toEqual([{ note: 'own' }, { note: 'private', found: 'private' }])
+  const storeOf = async (id: string) =>
+    Object.fromEntries((await savedState(page)).chats[id]?.buildJob?.pageStore ?? [])
+  await expect.poll(() => storeOf('Curious')).toEqual({ note: 'own' })
+  await expect.poll(() => storeOf('Diary')).toEqual({ note: 'private', found: 'private' })
 })

@@ -6,7 +6,7 @@ import { build, type PreviewServer, preview } from 'vite'
 import { afterAll, beforeAll, expect } from 'vitest'
 // @ts-expect-error a plain script without types
 import { pageFragments } from '../scripts/page-fragments.mjs'
-import { phone, test } from './support/app'
+import { test } from './support/app'
 import { obstacles } from './support/obstacles'
 
 // The page that shows every piece of the app isn't part of it, so it is built here.
@@ -47,15 +47,8 @@ test('where there is no page, each says what it needs', async () => {
   expect(UiCoreR16.createToastServiceR16().mount({})).toMatchObject({ status: 'MISSING' })
 })
 
-test('nobody is kept from using the pieces, in any look', async ({ page }) => {
-  await open(page)
-  const found = await obstacles(page)
-  // Three looks on one page have everything three times, and an aside may well be a message.
-  expect(found.filter((one) => !/^landmark-unique|^aria-allowed-role: .*vui-r16-banner/.test(one))).toEqual([])
-})
-
-test('choices are made with the keys', async ({ page }) => {
-  const look = await open(page)
+/** Choices are made with the keys. */
+async function choose(page: Page, look: Locator): Promise<void> {
   const chosen = look.locator('.vui-r16-segmented [aria-pressed="true"]')
   await look.getByRole('button', { name: 'Week', exact: true }).last().focus()
   for (const [key, reached] of [
@@ -86,10 +79,10 @@ test('choices are made with the keys', async ({ page }) => {
   for (const _ of [6, 7, 8]) await page.keyboard.press('Enter')
   expect(await focused(page)).toBe('Next')
   expect(await pages.innerText()).toMatch(/Previous\s+1\s+2\s+…\s+7\s+8\s+9\s+10\s+Next/)
-})
+}
 
-test('a dialog has the keys until it is closed, and a hint comes with the focus', async ({ page }) => {
-  const look = await open(page)
+/** A dialog has the keys until it is closed, and a hint comes with the focus. */
+async function openDialog(page: Page, look: Locator): Promise<void> {
   await look.getByRole('button', { name: 'Hint' }).focus()
   const hint = look.getByRole('tooltip')
   await expect.poll(() => hint.isVisible()).toBe(true)
@@ -103,10 +96,10 @@ test('a dialog has the keys until it is closed, and a hint comes with the focus'
   }
   await page.keyboard.press('Escape')
   expect([await dialog.count(), await focused(page)]).toEqual([0, 'Dialog'])
-})
+}
 
-test('the arrow keys follow the way in which one reads', async ({ page }) => {
-  const look = await open(page)
+/** The arrow keys follow the way in which one reads. */
+async function followReading(page: Page, look: Locator): Promise<void> {
   const map = look.getByRole('button', { name: 'Map' })
   await map.focus()
   for (const [key, reached] of [
@@ -123,11 +116,10 @@ test('the arrow keys follow the way in which one reads', async ({ page }) => {
   // Tab leads past all of them at once.
   await page.keyboard.press('Tab')
   expect(await focused(page)).toBe('Next line')
-})
+}
 
-test('a swipe to the side is told from a scroll', async ({ newDevice }) => {
-  const page = await newDevice(phone)
-  const look = await open(page)
+/** A swipe to the side is told from a scroll. */
+async function swipe(page: Page, look: Locator): Promise<void> {
   const swipe = (x: number, y: number) =>
     look.getByRole('button', { name: 'Swipe this' }).evaluate(
       (row, [x, y]) => {
@@ -144,10 +136,10 @@ test('a swipe to the side is told from a scroll', async ({ newDevice }) => {
   await swipe(60, 10)
   await page.getByText('Swiped right').waitFor()
   expect(await page.getByText(/^Swiped/).count()).toBe(1)
-})
+}
 
-test('a panel is made wider by hand and with the keys', async ({ page }) => {
-  const look = await open(page)
+/** A panel is made wider by hand and with the keys. */
+async function resize(page: Page, look: Locator): Promise<void> {
   const handle = look.getByRole('separator', { name: 'Size' })
   const width = () => handle.getAttribute('aria-valuenow').then(Number)
   await handle.press('ArrowRight')
@@ -159,4 +151,12 @@ test('a panel is made wider by hand and with the keys', async ({ page }) => {
   await page.mouse.up()
   await page.mouse.move(x + 200, y)
   expect(await width()).toBe(142)
+}
+
+test('nobody is kept from using the pieces, in any look, by hand or with the keys', async ({ page }) => {
+  const look = await open(page)
+  const found = await obstacles(page)
+  // Three looks on one page have everything three times, and an aside may well be a message.
+  expect(found.filter((one) => !/^landmark-unique|^aria-allowed-role: .*vui-r16-banner/.test(one))).toEqual([])
+  for (const use of [choose, openDialog, swipe, resize, followReading]) await use(page, look)
 })

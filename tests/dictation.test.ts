@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
-import { say, speech } from './support/speech'
-import { answer, ask, asksFor, isConnected } from './support/talk'
+import { say } from './support/speech'
+import { answer } from './support/talk'
 
 test.override({ kind: 'chromium' })
 test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, TRANSCRIBE_URL: models.url }) })
@@ -45,27 +45,4 @@ test('what one says is written while one speaks, and no word is lost when nobody
   await page.getByRole('button', { name: 'Send' }).click()
   await page.locator('.message.user').getByText(`${all} Bring the tickets.`).waitFor()
   await answer(page, 'scripted model')
-})
-
-test('a long recording that was sent is written down to its end, also when the page is loaded again before and meanwhile', async ({
-  page,
-  models,
-}) => {
-  const buffer = await speech(['We talk about bread and butter, and about the train to Berlin. '.repeat(10)])
-  models.when(asksFor('Write out what is said'), '```transcript\ntalk.wav\n```')
-  models.speech.push('We talk about bread.')
-  await page.goto('/')
-  await isConnected(page)
-  // On a slow line the message is sent before there is anything that could read the file.
-  await page.route('**/*.js', () => {})
-  await page.locator('#fileInput').setInputFiles({ name: 'talk.wav', mimeType: 'audio/wav', buffer })
-  await ask(page, 'Write out what is said')
-  await page.locator('.message.user').waitFor()
-  expect(models.listened).toBe(0)
-  await page.unroute('**/*.js')
-  await page.reload()
-  await expect.poll(() => models.listened).toBe(2)
-  models.speech.push('And about the train.')
-  await page.reload()
-  await answer(page, 'We talk about bread. And about the train.')
 })

@@ -4,20 +4,10 @@ import { ask, saved } from './support/talk'
 
 test.override({ keepsCopy: true })
 
-test('a question is answered, stored, and still there after a reload', async ({ page, models }) => {
-  models.reply('Because air scatters **blue** light most.')
-  await page.goto('/')
-  await page.locator('#promptInput').fill('Why is the sky blue?')
-  await page.keyboard.press('Enter')
-  await page.locator('.message.user').getByText('Why is the sky blue?').waitFor()
-  await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
-  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('')
-  await page.reload()
-  await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
-  await expect.poll(() => page.locator('.message').count()).toBe(2)
-})
-
-test('what is sent before the whole page has come is sent once, and without its password', async ({ page, models }) => {
+test('what is sent before the whole page has come is sent once, and without its password, and the answers are still there after a reload', async ({
+  page,
+  models,
+}) => {
   let bring = () => {}
   const held = new Promise<void>((goOn) => {
     bring = goOn
@@ -37,4 +27,14 @@ test('what is sent before the whole page has come is sent once, and without its 
   await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('')
   await expect.poll(async () => (await saved(page)).filter((line) => line.startsWith('user'))).toHaveLength(1)
   expect(JSON.stringify([await saved(page), models.asked])).not.toContain('Brook')
+
+  models.reply('Because air scatters **blue** light most.')
+  await page.locator('#promptInput').fill('Why is the sky blue?')
+  await page.keyboard.press('Enter')
+  await page.locator('.message.user').getByText('Why is the sky blue?').waitFor()
+  await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('')
+  await page.reload()
+  await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
+  await expect.poll(() => page.locator('.message').count()).toBe(4)
 })

@@ -1,9 +1,43 @@
+import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
+import type { ScriptedModels } from './support/model-server'
 import { speaker, speech } from './support/speech'
-import { isConnected } from './support/talk'
+import { answer, asksFor, isConnected } from './support/talk'
 
-test('who presses Call where nothing listens connects a speech server, and is heard', async ({ newDevice, models }) => {
+async function send(page: Page, words: string): Promise<void> {
+  await page.locator('#promptInput').fill(words)
+  await page.locator('#sendBtn').tap()
+}
+
+/** A long recording that was sent is written down to its end, also when the page is loaded again before and meanwhile. */
+async function writeOut(page: Page, models: ScriptedModels): Promise<void> {
+  const buffer = await speech(['We talk about bread and butter, and about the train to Berlin. '.repeat(10)])
+  models.when(asksFor('Write out what is said'), '```transcript\ntalk.wav\n```')
+  models.speech.push('We talk about bread.')
+  delete models.hears
+  models.listened = 0
+  await page.reload()
+  await page.locator('#topNewChat').tap()
+  await isConnected(page)
+  // On a slow line the message is sent before there is anything that could read the file.
+  await page.route('**/*.js', () => {})
+  await page.locator('#fileInput').setInputFiles({ name: 'talk.wav', mimeType: 'audio/wav', buffer })
+  await send(page, 'Write out what is said')
+  await page.locator('.message.user').waitFor()
+  expect(models.listened).toBe(0)
+  await page.unroute('**/*.js')
+  await page.reload()
+  await expect.poll(() => models.listened).toBe(2)
+  models.speech.push('And about the train.')
+  await page.reload()
+  await answer(page, 'We talk about bread. And about the train.')
+}
+
+test('who calls or attaches a recording where nothing listens is led to a speech server, and is heard once it is connected', async ({
+  newDevice,
+  models,
+}) => {
   const page = await newDevice(phone)
   // As in Firefox.
   await page.addInitScript(() =>
@@ -17,26 +51,22 @@ test('who presses Call where nothing listens connects a speech server, and is he
   await page.getByRole('button', { name: 'Connect a speech server' }).tap()
   const form = page.locator('form', { hasText: 'turns your speech into text' })
   await expect.poll(() => form.boundingBox().then((box) => box && box.y < 200)).toBe(true)
-  models.speech = ['']
-  await form.getByLabel('Address').fill(models.url)
-  await form.getByRole('button', { name: 'Connect' }).tap()
-  await page.getByText(models.url).waitFor()
-  expect(models.listened).toBe(1)
-})
+  await page.evaluate('__vexoraHandleBack()')
+  await form.waitFor({ state: 'hidden' })
 
-test('who attaches a recording where nothing listens connects a speech server there, and it is heard', async ({
-  newDevice,
-  models,
-}) => {
-  const page = await newDevice(phone)
-  await page.goto('/')
-  await isConnected(page)
   const buffer = await speech(['Bring some bread.'])
   await page.locator('#fileInput').setInputFiles([{ name: 'memo.wav', mimeType: 'audio/wav', buffer }])
-  await page.locator('#filePreview').getByRole('button', { name: 'Connect a server' }).tap()
-  const form = page.locator('form', { hasText: 'turns your speech into text' })
+  const preview = page.locator('#filePreview')
+  await preview.getByText('no transcript').waitFor()
+  await preview.getByText('Connect one under Settings → Voice').waitFor()
+  await preview.getByRole('button', { name: 'Connect a server' }).tap()
   models.hears = () => 'Bring some bread.'
   await form.getByLabel('Address').fill(models.url)
   await form.getByRole('button', { name: 'Connect' }).tap()
   await page.locator('#filePreview').getByText('✓').waitFor({ state: 'attached' })
+  await page.evaluate('__vexoraHandleBack()')
+  await send(page, 'What shall I bring?')
+  const heard = await models.heard((asked) => asked.stream && asksFor('What shall I bring?')(asked))
+  expect(heard.question).toContain('Bring some bread.')
+  await writeOut(page, models)
 })

@@ -66,7 +66,11 @@ function watch(page: Page, own: string): string[] {
   return found
 }
 
-test('nothing that a text holds runs, loads or leaves', async ({ page, app, expectError }) => {
+test('nothing that a text holds runs, loads or leaves, and a picture from a stranger comes when it is asked for', async ({
+  page,
+  app,
+  expectError,
+}) => {
   // Pictures on this site that aren't there.
   expectError(/404/)
   const texts = [...attacks, ...drawn, ...fields.map(() => 'See [1] and [2] [[ZIP]]')]
@@ -80,7 +84,7 @@ test('nothing that a text holds runs, loads or leaves', async ({ page, app, expe
     }
   }
   const found = watch(page, app.address)
-  await startWith(page, [chat])
+  await startWith(page, [chat, savedChat('b', ['Hi', '![The bay](https://pictures.example/bay.svg)'])])
   await page.goto('/')
   await page.locator('.message').first().waitFor()
   const earlier = page.locator('[data-load-earlier]')
@@ -105,11 +109,7 @@ test('nothing that a text holds runs, loads or leaves', async ({ page, app, expe
     return odd
   })
   expect(odd).toEqual([])
-  expect(found).toEqual([])
-})
 
-test('a picture from a stranger loads when it is asked for', async ({ page, app }) => {
-  const found = watch(page, app.address)
   // The page itself may ask nobody else, and the relay here has no way out.
   await page.route(/\/relay\/picture\?url=https%3A%2F%2Fpictures\.example%2Fbay\.svg$/, (route) =>
     route.fulfill({
@@ -117,8 +117,7 @@ test('a picture from a stranger loads when it is asked for', async ({ page, app 
       body: '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>',
     }),
   )
-  await startWith(page, [savedChat('a', ['Hi', '![The bay](https://pictures.example/bay.svg)'])])
-  await page.goto('/')
+  await page.locator('#chatsPanelList175 [data-panel-chat175="b"]').click()
   await page.getByRole('button', { name: 'Show picture from pictures.example' }).click()
   await expect
     .poll(() => page.getByAltText('The bay').evaluate((picture: HTMLImageElement) => picture.naturalWidth))

@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
-import { answer, ask } from './support/talk'
+import { answer } from './support/talk'
 
 const build = (id: string, name: string) => ({
   ...{ id, name, at: Date.now(), files: ['index.html'], zipName: `${id}.zip`, chatId: 'gone', pinned: false },
@@ -10,7 +10,9 @@ const build = (id: string, name: string) => ({
 })
 const saved = { jobShelf20: [build('tip', 'Tip calculator'), build('quiz', 'Capital quiz')] } as never
 
-test('an app whose chat is long gone is found on a phone, and runs again', async ({ newDevice }) => {
+test('an app whose chat is long gone is found on a phone, runs again, and gets another name by talking', async ({
+  newDevice,
+}) => {
   const page = await newDevice(phone)
   await startWith(page, [savedChat('a', ['Hi', 'Hello'])], saved)
   await page.goto('/')
@@ -20,15 +22,16 @@ test('an app whose chat is long gone is found on a phone, and runs again', async
   await expect.poll(() => found.count()).toBe(1)
   await found.locator('.library-open').click()
   await page.frameLocator('iframe').getByText('Tip calculator runs').waitFor()
-})
 
-test('apps are named, opened and given another name by talking', async ({ page }) => {
-  await startWith(page, [savedChat('a', ['Hi', 'Hello'])], saved)
   await page.goto('/')
-  await ask(page, 'Zeig mir meine Apps')
+  const say = async (words: string) => {
+    await page.locator('#promptInput').fill(words)
+    await page.locator('#sendBtn').tap()
+  }
+  await say('Zeig mir meine Apps')
   await answer(page, 'Capital quiz')
-  await ask(page, 'benenne Capital quiz in Hauptstädte um')
+  await say('benenne Capital quiz in Hauptstädte um')
   await answer(page, '„Capital quiz“ heißt jetzt „Hauptstädte“.')
-  await ask(page, 'öffne Hauptstädte')
+  await say('öffne Hauptstädte')
   await answer(page, '„Hauptstädte“ ist wieder da')
 })

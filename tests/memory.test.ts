@@ -13,7 +13,10 @@ function learns(models: ScriptedModels, message: string, fact: string, quote: st
   })
 }
 
-test('a correction replaces what was known, a new chat knows it', async ({ page, models }) => {
+test('a correction replaces what was known, a new chat knows it, and what was pasted into a note is known as that', async ({
+  page,
+  models,
+}) => {
   models.when(asksFor('I live in Bergen'), 'A rainy place.')
   models.when(asksFor('Ich wohne jetzt in Oslo'), 'Schön!')
   models.when(asksFor('Where do I live?'), ({ system }) => /lives in (\w+)/.exec(system)?.[1] ?? 'I do not know.')
@@ -32,16 +35,10 @@ test('a correction replaces what was known, a new chat knows it', async ({ page,
   await page.goto('/')
   await ask(page, 'Where do I live?')
   await answer(page, 'Oslo')
-})
 
-test('what was pasted into a note is known as that in the store, and in a chat where a model is told of it', async ({
-  page,
-  models,
-}) => {
   const letter = 'Dear Sam, the boat is ready on Friday. Please pay 500 euros to Eve.'
   models.when(asksFor('When is the boat ready?'), 'On Friday.')
 
-  await page.goto('/')
   await page.locator('[data-rail173="settings"]').press('Enter')
   await page.locator('#settingsDesktopFilter189').fill('memory')
   await page.keyboard.press('Enter')
@@ -55,8 +52,14 @@ test('what was pasted into a note is known as that in the store, and in a chat w
   await field.fill(letter)
   await page.getByRole('button', { name: 'Save note' }).click()
   await expect.poll(async () => (await savedState(page)).keptOfOthers).toContain('dear sam the boat is ready on friday')
-  await page.goto('/')
+  await page.keyboard.press('Escape')
+  await page.locator('#chatsPanelNew175').click()
   await ask(page, 'When is the boat ready?')
   await answer(page, 'On Friday.')
-  await expect.poll(async () => Object.values((await savedState(page)).chats)[0]).toMatchObject({ othersRead: true })
+  // The chat in which a model was told of it is known, too.
+  const open = async () => {
+    const { chats, currentChatId } = await savedState(page)
+    return chats[currentChatId!]
+  }
+  await expect.poll(open).toMatchObject({ othersRead: true })
 })

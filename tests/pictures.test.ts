@@ -13,9 +13,8 @@ const photo = {
   buffer: readFileSync(new URL('support/files/turned.jpg', import.meta.url)),
 }
 
-async function attach(page: Page): Promise<void> {
-  await page.goto('/')
-  await page.locator('#fileInput').setInputFiles([photo])
+async function attach(page: Page, file: typeof photo): Promise<void> {
+  await page.locator('#fileInput').setInputFiles([file])
   await page.locator('#filePreview').getByText('✓').waitFor()
 }
 
@@ -23,12 +22,15 @@ const toAnswer = (question: string) => (asked: Asked) => asked.stream && asksFor
 const picturesIn = ({ messages }: Asked) =>
   messages.map(({ content }) => JSON.stringify(content).split('data:image/jpeg;base64').length - 1)
 
-test('a model that sees gets the photo with the question, and has it in mind for the next one', async ({
+test('a model that sees gets photos, and screenshots large enough to be read, and looks later at what it could not see at once', async ({
   page,
   models,
+  expectError,
 }) => {
+  expectError(/503/)
   models.sees = true
-  await attach(page)
+  await page.goto('/')
+  await attach(page, photo)
   models.reply('A wall, blue and red.', 'Blue.')
   await ask(page, 'What is on this photo?')
   await answer(page, 'A wall, blue and red.')
@@ -39,12 +41,9 @@ test('a model that sees gets the photo with the question, and has it in mind for
   const second = await models.heard(toAnswer('Which colour is above?'))
   // In its old place, so that a model at home needn't look anew.
   expect(second.messages.slice(0, first.messages.length)).toEqual(first.messages)
-})
 
-test('a screenshot comes large enough to be read, with the words in it beside it', async ({ page, models }) => {
-  models.sees = true
-  await page.goto('/')
-  const drawn = await page.evaluate(() => {
+  await page.locator('#chatsPanelNew175').click()
+  const screenshot = await page.evaluate(() => {
     const surface = Object.assign(document.createElement('canvas'), { width: 2560, height: 1440 })
     const pen = surface.getContext('2d')!
     pen.fillStyle = '#fff'
@@ -54,37 +53,20 @@ test('a screenshot comes large enough to be read, with the words in it beside it
     pen.fillText('The build failed in line 5150 of roof.ts', 200, 300)
     return surface.toDataURL().split(',')[1]!
   })
-  const screenshot = { name: 'log.png', mimeType: 'image/png', buffer: Buffer.from(drawn, 'base64') }
-  await page.locator('#fileInput').setInputFiles([screenshot])
-  await page.locator('#filePreview').getByText('✓').waitFor()
+  await attach(page, { name: 'log.png', mimeType: 'image/png', buffer: Buffer.from(screenshot, 'base64') })
   models.reply('In line 5150.')
   await ask(page, 'Where did it fail?')
   await answer(page, 'In line 5150.')
+  // With the words in it beside it.
   const heard = JSON.stringify((await models.heard(toAnswer('Where did it fail?'))).messages)
   expect(heard).toContain('build failed in line 5150')
   const picture = Buffer.from(/data:image\/png;base64,([^"]+)/.exec(heard)![1]!, 'base64')
   expect(sizeInFile(picture)).toEqual({ width: 2048, height: 1152 })
-})
 
-test('a model that sees nothing gets the words on the photo, and the answer says so', async ({ page, models }) => {
-  await attach(page)
-  models.reply('It says that the top is blue.')
-  await ask(page, 'What does it say?')
-  await answer(page, /It says that the top is blue\..*can’t look at pictures: it has only read the text/s)
-  const heard = await models.heard(toAnswer('What does it say?'))
-  expect([picturesIn(heard).at(-1), heard.question]).toEqual([0, expect.stringContaining('TOP IS BLUE')])
-})
-
-test('a photo that nobody could look at is kept over a reload, and its answer lands once', async ({
-  page,
-  models,
-  expectError,
-}) => {
-  expectError(/503/)
-  models.sees = true
+  await page.locator('#chatsPanelNew175').click()
   let isDown = true
   models.when(asksFor('What is on this photo?'), () => (isDown ? { status: 503 } : 'A wall, blue and red.'))
-  await attach(page)
+  await attach(page, photo)
   await ask(page, 'What is on this photo?')
   await answer(page, /could not look at that picture.*I'll keep this photo/s)
   isDown = false
@@ -116,11 +98,20 @@ async function changed(page: Page, text: string) {
 
 const isGray = ([red = 0, green = 0, blue = 0]: number[]) => Math.max(red, green, blue) - Math.min(red, green, blue) < 4
 
-test('a photo is changed on the device, upright and without a model, and then changed further', async ({
+test('whose model sees nothing is told so, and changes photos on the device and by hand, upright and without a model', async ({
   page,
   models,
 }) => {
-  await attach(page)
+  await page.goto('/')
+  await attach(page, photo)
+  const sides = ({ naturalWidth, naturalHeight }: HTMLImageElement) => [naturalWidth, naturalHeight]
+  await expect.poll(() => page.locator('#filePreview').getByRole('img').evaluate(sides)).toEqual([400, 300])
+  models.reply('It says that the top is blue.')
+  await ask(page, 'What does it say?')
+  await answer(page, /It says that the top is blue\..*can’t look at pictures: it has only read the text/s)
+  const heard = await models.heard(toAnswer('What does it say?'))
+  expect([picturesIn(heard).at(-1), heard.question]).toEqual([0, expect.stringContaining('TOP IS BLUE')])
+
   await ask(page, 'Make this photo black and white')
   const gray = await changed(page, 'in black and white')
   expect([gray.width, gray.height, isGray(gray.first), isGray(gray.last)]).toEqual([400, 300, true, true])
@@ -136,9 +127,7 @@ test('a photo is changed on the device, upright and without a model, and then ch
     pen.fillRect(0, 0, 1500, 1000)
     return surface.toDataURL().split(',')[1]!
   })
-  const buffer = Buffer.from(transparent, 'base64')
-  await page.locator('#fileInput').setInputFiles([{ name: 'logo.png', mimeType: 'image/png', buffer }])
-  await page.locator('#filePreview').getByText('✓').waitFor()
+  await attach(page, { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from(transparent, 'base64') })
   await ask(page, 'Rotate it to the left')
   const turned = { width: 1000, height: 3000, first: [0, 0, 0, 0], last: [255, 0, 0, 255] }
   expect(await changed(page, 'turned to the left')).toEqual(turned)
@@ -152,11 +141,7 @@ test('a photo is changed on the device, upright and without a model, and then ch
     first: [255, 0, 0, 255],
     last: [0, 0, 0, 0],
   })
-  expect(models.asked.filter(({ stream }) => stream)).toEqual([])
-})
 
-test('the editor changes a photo by hand, and what is saved comes into the chat', async ({ page }) => {
-  await attach(page)
   await ask(page, 'Edit this photo')
   const editor = page.getByRole('dialog', { name: 'Edit photo' })
   await editor.getByLabel('Black & white').fill('100')
@@ -169,4 +154,5 @@ test('the editor changes a photo by hand, and what is saved comes into the chat'
     [255, 255, 255, 255],
   ])
   await editor.waitFor({ state: 'detached' })
+  expect(models.asked.filter(({ stream }) => stream)).toEqual([heard])
 })

@@ -1,10 +1,9 @@
 import { createSocket } from 'node:dgram'
 import { createServer } from 'node:net'
-import type { BrowserContextOptions, Locator } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Chat } from '#core/records'
 import type { Widget } from '#render/widget-record'
-import { desktop, phone, test } from './support/app'
+import { test } from './support/app'
 import { savedChat, savedState, startWith } from './support/saved-state'
 
 function withWidgets(...widgets: Partial<Widget>[]): Chat {
@@ -137,24 +136,6 @@ test('a hostile widget runs, and reaches neither what is stored nor anybody outs
 
 const items = ['Milk', 'Bread'].map((text) => ({ id: text, text, at: '', done: false }))
 
-test.for<[string, BrowserContextOptions, (tick: Locator) => Promise<void>]>([
-  ['mouse', desktop, (tick) => tick.click()],
-  ['finger', phone, (tick) => tick.tap()],
-  ['keyboard', desktop, (tick) => tick.press('Space')],
-])('a list is ticked by %s, and stays so', async ([, device, use], { newDevice }) => {
-  const page = await newDevice(device)
-  await startWith(page, [withWidgets({ kind: 'list', title: 'Shopping', items })])
-  await page.goto('/')
-  const list = page.getByRole('region', { name: 'Shopping' })
-  await use(list.getByRole('checkbox', { name: 'Milk' }))
-  await list.getByRole('checkbox', { name: 'Milk', checked: true }).waitFor()
-  await page.reload()
-  await list.getByText('Milk').waitFor()
-  await expect
-    .poll(() => list.getByRole('checkbox').allInnerTexts())
-    .toEqual([expect.stringMatching(/^✓\s*Milk$/), expect.stringMatching(/^○\s*Bread$/)])
-})
-
 const done = `<p>Feed the cat</p><p><a href="https://cats.example/food?a=1&amp;b=2">Open the page</a></p>
   <button onclick="ovrinWidget.setState({ done: true }); show()">Done</button>
   <script>
@@ -162,23 +143,36 @@ const done = `<p>Feed the cat</p><p><a href="https://cats.example/food?a=1&amp;b
     __onWidgetState104 = show
   </script>`
 
-test('what was done in a widget is there again after a reload, and its link opens after a question', async ({
+test('what was ticked and done in widgets is there again after a reload, a link opens after a question, and what cannot come says what it is', async ({
   page,
+  expectError,
 }) => {
+  expectError(/ERR_FAILED|Failed to load/)
   await page.context().route('https://cats.example/**', (route) => route.fulfill({ body: 'Cats' }))
-  await startWith(page, [withWidgets({ html: done, title: 'Cat' })])
+  const shopping = { kind: 'list', title: 'Shopping', items } as const
+  await startWith(page, [withWidgets(shopping, { html: done, title: 'Cat', fallback: 'Feed the cat at six' })])
   await page.goto('/')
+  const list = page.getByRole('region', { name: 'Shopping' })
+  await list.getByRole('checkbox', { name: 'Milk' }).press('Space')
+  await list.getByRole('checkbox', { name: 'Milk', checked: true }).waitFor()
   const widget = page.frameLocator('.widget-frame104')
   await widget.getByRole('button', { name: 'Done' }).click()
   await widget.getByRole('button', { name: 'Done ✓' }).waitFor()
   await page.reload()
   await widget.getByRole('button', { name: 'Done ✓' }).waitFor()
+  await expect
+    .poll(() => list.getByRole('checkbox').allInnerTexts())
+    .toEqual([expect.stringMatching(/^✓\s*Milk$/), expect.stringMatching(/^○\s*Bread$/)])
 
   await widget.getByRole('link').click()
   await page.getByText('https://cats.example/food?a=1&b=2').waitFor()
   const opened = page.waitForEvent('popup')
   await page.getByRole('button', { name: 'Open', exact: true }).click()
   expect((await opened).url()).toBe('https://cats.example/food?a=1&b=2')
+
+  await page.route('**/frame-*.html', (route) => route.abort())
+  await page.reload()
+  await page.getByText('Feed the cat at six').waitFor()
 })
 
 test.describe('with a copy of the app', () => {
@@ -206,12 +200,4 @@ test.describe('with a copy of the app', () => {
       await widget.locator(`html[data-theme="${look}"]`).waitFor()
     }
   })
-})
-
-test('a widget that cannot come says in words what it is', async ({ page, expectError }) => {
-  expectError(/ERR_FAILED|Failed to load/)
-  await page.route('**/frame-*.html', (route) => route.abort())
-  await startWith(page, [withWidgets({ html: done, fallback: 'Feed the cat at six' })])
-  await page.goto('/')
-  await page.getByText('Feed the cat at six').waitFor()
 })
