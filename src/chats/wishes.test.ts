@@ -116,6 +116,8 @@ test.each([
   ['chat', { way: 'move', name: 'nella cartella «Garden»' }, 'personal', 'p'],
   ['chat', { way: 'move', name: 'zum Projekt Garden' }, 'personal', 'p'],
   ['chat', { way: 'move', name: 'zur Arbeit' }, 'work', null],
+  ['chat', { way: 'move', which: 'diesen Chat', name: 'Garden' }, 'personal', 'p'],
+  ['chat', { way: 'move', which: 'Hotel in Bergen', name: 'Garden' }, 'personal', null],
   // Nothing is called so.
   ['space', { about: 'Garden tools' }, 'personal', 'new'],
   ['space', { about: 'Work on the house' }, 'personal', 'new'],

@@ -65,6 +65,10 @@ function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof plac
   return chatsSays(chat)('space.moved', { name })
 }
 
+/** "Archive the chat Holiday" is none of this one. */
+const isOther = ({ which = '' }: Found, { title }: Chat) =>
+  which !== '' && !says(which, 'talk', 'it', 'chats') && which.toLowerCase() !== title.toLowerCase()
+
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
 
@@ -98,7 +102,7 @@ export const wishes: Wish[] = [
     name: 'chat',
     told: {
       way: 'rename, pin, unpin, move, archive, delete, or share: a link to it',
-      which: 'this chat, or all chats',
+      which: 'this chat, all chats, or the name of another',
       name: 'its new name, or the project that it is to go to',
     },
     signs: [
@@ -125,6 +129,7 @@ export const wishes: Wish[] = [
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
       if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
+      if (isOther(found, chat)) return words('way.one')
       const place = isOfAll(found.which ?? '') ? null : placeIn(found)
       if (place) return moveInto(chat, place)
       const change = changeIn(found)
