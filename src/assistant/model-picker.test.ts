@@ -85,6 +85,16 @@ describe('what is offered', () => {
     await vi.waitFor(() => expect(sheet().textContent).toContain('gives no answer'))
   })
 
+  test('a chat for pictures leads to the models that make them', async () => {
+    const leads = () =>
+      Array.from(sheet().querySelectorAll<HTMLElement>('[data-screen]'), ({ dataset }) => dataset.screen)
+    await open()
+    expect(leads()).toEqual(['settings-models'])
+    chat.mode = 'imagine'
+    await open()
+    expect(leads()).toEqual(['genStudio133', 'settings-models'])
+  })
+
   test('a single model needs no choice', async () => {
     offered = ['llama3.1:8b']
     relaySays(Object.fromEntries([...notSetUp, ...Object.keys(ownRelay)].map((leg) => [leg, leg === 'local'])))

@@ -93,7 +93,7 @@ function paintPicker(most = Number.POSITIVE_INFINITY): void {
   if (sheet.isOpen()) tellOfModelsBack(rows.filter(({ block }) => !block.blocked))
   sheet.body.closest('.sheet')!.classList.toggle('few-models', rows.length <= fewModels)
   const inView = rows.length > most ? { ...list, groups: begun(list.groups, most) } : list
-  const content = html`${notes(chat, list, rows)}${models(chat, inView, rows)}${mode !== 'preferred' && more(chat)}${foot(list)}`
+  const content = html`${notes(chat, list, rows)}${models(chat, inView, rows)}${mode !== 'preferred' && more(chat)}${foot(list, chat)}`
   // Most often the relay says what was known. To compare each element of a long list costs a phone more than to build it.
   if (sheet.isOpen()) {
     if (content.text !== shown) renew(sheet.body, content)
@@ -196,14 +196,15 @@ function more(chat: Chat): (Markup | null)[] {
   return [presetRows(chat), ways, tree]
 }
 
-function foot({ groups }: ModelList): Markup {
+function foot({ groups }: ModelList, { mode: ofChat }: Chat): Markup {
   const { open, total, closed } = modelOpenness156()
   const hasRouted = groups.some(({ rows }) => rows.some(({ id }) => modelMeta156(id).leg === 'openrouter'))
   const isClosed =
     closed.length > 0 && ` ${closed.join(', ')}${closed.length === 1 ? '’s' : '’'} weights are not public.`
   return html`<footer class="model-foot" data-key="foot">
     ${hasRouted && total > 0 && html`<p class="setting-note">${open} of the ${total} OpenRouter models are open weights.${isClosed}</p>`}
-    <button type="button" class="button" data-connect>${icon('add')} Connect a model</button>
+    ${ofChat === 'imagine' && html`<button type="button" class="button" data-screen="genStudio133">${icon('image')} Models for pictures</button>`}
+    <button type="button" class="button" data-screen="settings-models">${icon('add')} Connect a model</button>
   </footer>`
 }
 
@@ -271,9 +272,9 @@ onPress(sheet.body, {
   'data-model': pick,
   'data-learn': (id) => openModelDrawer156(id),
   'data-tree': pickTree,
-  'data-connect': () => {
+  'data-screen': (id) => {
     sheet.close()
-    late.openSettingsScreen76?.('settings-models')
+    late.openSettingsScreen76?.(id)
   },
   ...presetPresses({ chat: choosingFor, done: presetChosen, changed: () => paintPicker() }),
 })
