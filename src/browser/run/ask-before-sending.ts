@@ -2,7 +2,7 @@ import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
-import { conditionsBeside } from '#browser/run/conditions'
+import { type Conditions, conditionsBeside } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
@@ -14,9 +14,11 @@ import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
+import type { BrowserTask } from '#chats/browser-cards'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
+import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
 import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
 import { withSetChoices } from '#rules/pages/set-choices'
@@ -208,8 +210,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const told = one && (await inTheirLanguage(job, one))
-    const unread = behind?.unread ? [words('question.unread', { what: behind.unread })] : []
-    const text = told ? deedQuestion(words, { ...told, lines: [...told.lines, ...unread] }) : question
+    const text = told ? deedQuestion(words, { ...told, lines: withConditions(told.lines, behind, task) }) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })
   }
@@ -221,6 +222,18 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
   if (stillMay) noteAgreed(job, anew ?? whole)
   return stillMay
+}
+
+/** They were read as nobody: whoever is known there may be offered something else. */
+function withConditions(told: readonly string[], behind: Conditions | null, task: BrowserTask): string[] {
+  const words = browserSays(task.instruction)
+  const { lines = [], unread, unpriced } = behind ?? {}
+  const isStrangers = (line: string) => !isNobody(task.profile77) && lines.some((one) => line.startsWith(one))
+  return [
+    ...told.map((line) => (isStrangers(line) ? words('question.asNobody', { words: line }) : line)),
+    ...(unread ? [words('question.unread', { what: unread })] : []),
+    ...(unpriced ? [words('question.unpriced', { what: unpriced })] : []),
+  ]
 }
 
 /** A page that was opened in the place of one that has ended doesn't know what had left that. */

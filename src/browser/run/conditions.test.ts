@@ -15,16 +15,16 @@ const later = 'After 7 days the contract goes on for 12 months, at 39 € a mont
 beforeEach(() => {
   vi.mocked(newSession)
     .mockReset()
-    .mockResolvedValue({ sessionId: 'nobody' } as never)
-  const snapshot = pageOf(`Conditions\nWe are open on Sundays.\n${later}`)
-  vi.mocked(lvAct).mockResolvedValue({ snapshot } as never)
+    .mockImplementation(async (url) => ({ sessionId: url }) as never)
+  saysAt({})
 })
 
 /** “Terms of Use” may say nothing of the plan beside them. */
-const saysAt = (pages: Record<string, string>) => {
-  vi.mocked(newSession).mockImplementation(async (url) => ({ sessionId: url }) as never)
-  vi.mocked(lvAct).mockImplementation(async ({ sessionId }) => ({ snapshot: pageOf(pages[sessionId!] ?? '') }) as never)
-}
+const saysAt = (pages: Record<string, string>, url?: string) =>
+  vi.mocked(lvAct).mockImplementation(async ({ sessionId }) => {
+    const text = pages[sessionId!] ?? `Conditions\nWe are open on Sundays.\n${later}`
+    return { snapshot: pageOf(text, { url: url ?? sessionId! }) } as never
+  })
 
 const asked = (label: string, ...lines: string[]): Asked => ({
   ...{ way: 'press', label, does: 'acts', to: 'film.example', from: '' },
@@ -72,36 +72,42 @@ test.each<[string, Asked, PageElement, string, string[], string]>([
   },
 )
 
-test('they are read as nobody, once for each task, and named where that fails', async () => {
+test('they are read as nobody, once for each task, and named where that fails, until they answer', async () => {
   const job = jobAt(control('Terms of use', 'https://film.example/far', { y: 900 }), control('Conditions', away))
   const trial = asked('Start free trial')
   for (const _ of [1, 2]) expect((await conditionsBeside(job, trial, '')).lines).toEqual([later])
   expect(vi.mocked(newSession).mock.calls.map(([url, who]) => [url, who])).toEqual([
     [away, expect.stringMatching(/:nobody$/)],
   ])
-  const fails = async () =>
-    expect(await conditionsBeside(jobAt(control('Conditions', away)), trial, '')).toEqual({
-      lines: [],
-      unread: 'Conditions',
-    })
+  const other = jobAt(control('Conditions', away))
+  const fails = async (at = jobAt(control('Conditions', away))) =>
+    expect(await conditionsBeside(at, trial, '')).toEqual({ lines: [], unread: 'Conditions' })
   const walls = { password: true, login: true, captcha: false, payment: false }
   vi.mocked(lvAct).mockResolvedValue({ snapshot: pageOf('Sign in to read this', { walls }) } as never)
   await fails()
-  vi.mocked(newSession).mockRejectedValue(new Error('no way there'))
+  saysAt({}, 'https://film.example/')
   await fails()
+  vi.mocked(newSession).mockRejectedValueOnce(new Error('no way there'))
+  await fails(other)
+  saysAt({})
+  expect((await conditionsBeside(other, trial, '')).lines).toEqual([later])
 })
 
-test('of several links each is read, and where a trial has its price behind none of them, the question says so', async () => {
+test('of several links each is read up to the first price, and where a trial has it behind none of them, the question says so', async () => {
   const rules = 'https://film.example/terms'
   const job = () => jobAt(control('Terms of Use', rules), control('Conditions of your plan', away, { y: 9 }))
   const trial = asked('Activate', 'Your first month is a present.')
   saysAt({ [rules]: 'Be kind to others.', [away]: later })
   expect(await conditionsBeside(job(), trial, '')).toEqual({ lines: [later], unread: '' })
   saysAt({ [rules]: 'Be kind to others.', [away]: 'Film Club' })
-  expect(await conditionsBeside(job(), trial, '')).toEqual({ lines: [], unread: 'Terms of Use' })
+  expect(await conditionsBeside(job(), trial, '')).toEqual({ lines: [], unread: '', unpriced: 'Terms of Use' })
   const told = asked('Start free trial', 'Free for 7 days, then 39 € a month')
   for (const one of [told, asked('Buy now', 'Mug 12 €'), asked('Subscribe', 'News of the zoo')])
     expect(await conditionsBeside(job(), one, '')).toEqual({ lines: [], unread: '' })
+  saysAt({})
+  vi.mocked(newSession).mockClear()
+  expect((await conditionsBeside(job(), trial, '')).lines).toEqual([later])
+  expect(newSession).toHaveBeenCalledOnce()
 })
 
 test('what is free for a time is a trial, and no table that is free next week', () => {

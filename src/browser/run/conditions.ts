@@ -15,6 +15,7 @@ import { has } from '#rules/pages/deed-facts'
 import { sentenceEnd } from '#rules/pages/question-before-sending'
 import { plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { hidden } from '#rules/pages/what-changed'
+import { isFrontPage } from '#rules/pages/whose-address'
 import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
@@ -22,35 +23,48 @@ import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 const most = { reading: 10_000, settling: 2000, lines: 12, away: 600, links: 3, cell: 40 }
 
 /**
- * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, once for each
- * task, and give what they say of a price for each month or year, and of how long that goes on: all else there is said of any order. `unread` names the
- * control behind which nobody could look, or where a trial has its price for customers alone.
+ * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, one after another
+ * up to the first price, and give what they say of one for each month or year, and of how long that goes on: all else there is said of any order.
  */
-export async function conditionsBeside(
-  job: Job,
-  asked: Asked,
-  clue: string,
-): Promise<{ lines: string[]; unread: string }> {
+export async function conditionsBeside(job: Job, asked: Asked, clue: string): Promise<Conditions> {
   const links = isOrder(job, asked) ? linksBeside(job, asked) : []
-  const read = await Promise.all(links.map((link) => readBehind(job, link, clue)))
-  const lines = [...new Set(read.flatMap((one) => one.lines))]
-  if (lines.length > 0) return { lines, unread: '' }
-  const isPriceTold = read.some((one) => one.isHere) || onPriceAndTerm(asked.lines).length > 0
-  const isMissing = isTrial(job, asked) && !isPriceTold
-  return { lines, unread: read[0]?.unread || (isMissing && links[0]?.text) || '' }
+  const isForTrial = isTrial(job, asked)
+  let isTold = onPriceAndTerm([...asked.lines, ...(job.run.seen?.page.text.split('\n') ?? [])]).length > 0
+  let unread = ''
+  let found: string[] = []
+  const limit = deadline(most.reading, job.run.stop.signal)
+  for (const link of links) {
+    const { lines, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
+    found = lines
+    if (found.length > 0) break
+    isTold ||= isHere
+    if (!isRead && (link === links[0] || isForTrial)) unread ||= link.text
+  }
+  limit.met()
+  if (found.length > 0) return { lines: found, unread: '' }
+  return { lines: [], unread, ...(isForTrial && !isTold && !unread && links[0] && { unpriced: links[0].text }) }
 }
 
-async function readBehind(job: Job, { text, href = '', ...link }: PageElement, clue: string) {
+export interface Conditions {
+  lines: string[]
+  /** The control behind which nobody could look. */
+  unread: string
+  /** The one behind which a trial has no price. */
+  unpriced?: string
+}
+
+async function readBehind(job: Job, { text, href = '', ...link }: PageElement, clue: string, signal: AbortSignal) {
   if (!leadsOn({ ...link, text, href }, job.run.seen!.page.url)) {
     const isOpen = job.run.performed.some((one) => one.kind === 'click' && one.text === text)
     const isHere = isOpen || isToldBehind(text, clue.split('\n'))
-    return { lines: [], unread: isHere ? '' : text, isHere }
+    return { lines: [], isHere, isRead: isHere }
   }
   job.conditions ??= new Map()
   const known = job.conditions.get(href)
-  const lines = known ?? (await readAsNobody(job, href))
-  job.conditions.set(href, lines)
-  return { lines: onPriceAndTerm(lines), unread: lines.length === 0 ? text : '', isHere: false }
+  const said = known ?? (await readAsNobody(job, href, signal))
+  // What doesn't answer is tried once more for the next question.
+  job.conditions.set(href, said ?? (known === null ? [] : null))
+  return { lines: onPriceAndTerm(said ?? []), isHere: false, isRead: Boolean(said?.length) }
 }
 
 /** A part that was there all the time is told as hidden: below its control, or wherever it says what it costs again and again. */
@@ -121,26 +135,24 @@ const leadsOn = (link: PageElement, here: string) =>
   (!isSamePage(link.href!, here) || /#!?\//.test(link.href!)) &&
   !agreesWhenOpened(link)
 
-async function readAsNobody({ chat, run }: Job, url: string): Promise<string[]> {
+/** Null where it doesn't answer. */
+async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal): Promise<string[] | null> {
   const read = async () => {
     const { sessionId } = await newSession(url, asNobody(lvProfile77()), chat)
     try {
       await lvAct({ sessionId, action: 'waitready', timeoutMs: most.settling }).catch(() => undefined)
       const { snapshot } = await lvAct({ sessionId, action: 'snapshot' })
-      // Some show them to their members alone.
-      return wallIn(snapshot) ? '' : snapshot.text
+      // Some show them to their members alone, and lead all others to a sign-in or to their front page.
+      const isLedAway = isFrontPage(snapshot.url) && !isSamePage(snapshot.url, url)
+      return wallIn(snapshot) || isLedAway ? '' : snapshot.text
     } finally {
       endSession(sessionId)
     }
   }
-  const limit = deadline(most.reading, run.stop.signal)
-  const text = await untilStopped(read(), limit.signal).catch(() => '')
-  limit.met()
-  return text
-    .split('\n')
-    .flatMap((line) => line.split(sentenceEnd))
-    .map(oneLine)
-    .filter(Boolean)
+  const text = await untilStopped(read(), signal).catch(() => null)
+  if (text === null) return null
+  const lines = text.split('\n').flatMap((line) => line.split(sentenceEnd))
+  return lines.map(oneLine).filter(Boolean)
 }
 
 const isTerm = (line: string) => says.spans.test(plain(line))
