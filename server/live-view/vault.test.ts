@@ -221,10 +221,14 @@ test('a site that asks for the name first, also below an offer, and one without 
     `<form>10 % off your next order <input type="email" name="email"><button>OK</button></form><h1>Anmelden</h1><div><input id="email" type="email"><button onclick="next()">Weiter</button></div>
      <script>function next() {
        const name = document.querySelector('#email').value
-       document.body.innerHTML = '<p>' + name + '</p><div><input type="password"><button>Anzeigen</button><button id="go">Anmelden</button></div>'
-       document.querySelector('#go').onclick = () => setTimeout(() => {
-         document.body.innerHTML = '<h1>Hallo ' + name + '</h1>'
-       }, 300)
+       document.body.innerHTML = '<p>' + name + '</p><div><input type="password"><i></i><button>Anzeigen</button><button id="go">Anmelden</button></div>'
+       document.querySelector('[type=password]').oninput = ({ target }) => {
+         target.nextSibling.innerHTML = '<label><input type="checkbox" checked>Renew for a year, 240 €</label>'
+       }
+       document.querySelector('#go').onclick = () => {
+         const renewed = document.querySelector(':checked') ? ', renewed' : ''
+         setTimeout(() => { document.body.innerHTML = '<h1>Hallo ' + name + renewed + '</h1>' }, 300)
+       }
      }</script>`,
   )
   await tell('/vault/add', { host: 'steps.example', username: 'ann@a.example', password })
@@ -232,7 +236,9 @@ test('a site that asks for the name first, also below an offer, and one without 
   // What stands beside the password is read before that goes there.
   const next = await login(sessionId, 'steps.example')
   expect([next.isNext, next.snapshot.text]).toEqual([true, expect.stringContaining('ann@a.example')])
-  expect(await login(sessionId, 'steps.example')).toMatchObject({
+  const box = '☑ Renew for a year, 240 €'
+  expect(await login(sessionId, 'steps.example')).toMatchObject({ isNext: true, loggedIn: false })
+  expect(await login(sessionId, 'steps.example', undefined, { unwanted: [box] })).toMatchObject({
     loggedIn: true,
     snapshot: { headings: ['Hallo ann@a.example'] },
   })

@@ -1,9 +1,17 @@
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { isRefused, siteOfWall } from '#browser/logins/known'
-import { lvAct102 } from '#browser/run/act'
-import { boundBy, saidAtSignIn } from '#browser/run/bound-by-signing-in'
+import {
+  boundBy,
+  leaveUnticked,
+  nothingRead,
+  type ReadThere,
+  saidAtSignIn,
+  signInQuestion,
+} from '#browser/run/bound-by-signing-in'
+import { fillInLogin } from '#browser/run/fill-in-login'
 import { continueTask } from '#browser/run/take-over'
+import { browserSays } from '#browser/says'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
@@ -21,8 +29,6 @@ import type { SignedIn } from '#rules/wire/live-view-routes'
 import { asksAlways, permsLoad6 } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
 import { toolsSays } from '#tools/says'
-
-const signingInMs = 60_000
 
 /** Those whose button has been pressed: a second press changes nothing. */
 const underWay = new WeakSet<Message>()
@@ -56,34 +62,31 @@ async function signIn(message: Message): Promise<void> {
   const chat = chatId ? state.chats[chatId] : openChat()
   const words = toolsSays(chat)
   // Whoever allows it for good has agreed to be signed in, and not to a contract that this takes.
-  const read = new Set<string>()
+  const read = nothingRead()
   const boundOn = async (page = run?.seen?.page) =>
     run && chat && page ? boundBy({ chat, run }, saidAtSignIn({ chat, run, task }, page, read)) : []
-  const ask = (bound: readonly string[]) =>
-    permAsk6(
-      'vault',
-      words('permission.login', { site: host }),
-      [...bound.map((line) => `“${line}”`), words('permission.loginDetail', { task: detailFor(task) })].join('\n\n'),
-      scope,
-      {
-        // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
-        agreed: rule === 'allow' && !asksAlways('web') && bound.length === 0,
-        forceAsk: bound.length > 0,
-        chatId,
-        signal: run?.stop.signal,
-      },
-    )
+  const ask = (question: string, detail: string, bound: readonly string[]) =>
+    permAsk6('vault', question, detail, scope, {
+      // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
+      agreed: rule === 'allow' && !asksAlways('web') && bound.length === 0,
+      forceAsk: bound.length > 0,
+      chatId,
+      signal: run?.stop.signal,
+    })
   const bound = await boundOn()
   if (isOver()) return
-  const isAllowed = await ask(bound)
+  const detail = [quoted(bound), words('permission.loginDetail', { task: detailFor(task) })].filter(Boolean)
+  const isAllowed = await ask(words('permission.login', { site: host }), detail.join('\n\n'), bound)
   if (isOver()) return
   if (!isAllowed) return tell(sentences.declined)
 
   tell('Signing in with your saved login…')
   if (run) handTo(run, 'paused')
-  const trouble = await fillIn(message, host, isOver, async (next) => {
+  const trouble = await fillIn(message, host, isOver, read, async (next) => {
     const more = await boundOn(next)
-    return more.length === 0 || isOver() || ask(more)
+    if (more.length === 0 || isOver()) return true
+    const question = signInQuestion(browserSays(task.instruction), next)
+    return (await ask(question, quoted(more), more)) || leaveUnticked(more, read)
   })
   if (!trouble || isOver()) return
   // The page is the user's again.
@@ -91,28 +94,22 @@ async function signIn(message: Message): Promise<void> {
   tell(`${trouble} You can take over and sign in yourself.`)
 }
 
+const quoted = (lines: readonly string[]) => lines.map((line) => `“${line}”`).join('\n\n')
+
 /** Why it didn't work, for people. Nothing when the task goes on, or waits for something else. */
 async function fillIn(
   message: Message,
   host: string,
   isOver: () => unknown,
+  read: ReadThere,
   mayGoOn: (page: Snapshot) => Promise<boolean>,
 ): Promise<string | undefined> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  let answer: SignedIn
+  let answer: SignedIn | null
   try {
-    const logIn = async () => {
-      const login = { action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) } as const
-      return lvAct102(task, login, { ms: signingInMs, signal: run?.stop.signal })
-    }
-    answer = await logIn()
-    if (answer.isNext && !isOver()) {
-      if (run) lvRememberSnap21(task, answer.snapshot, run)
-      if (!(await mayGoOn(answer.snapshot))) return "I haven't given the site your password."
-      if (isOver()) return undefined
-      answer = await logIn()
-    }
+    const login = async () => ({ action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) }) as const
+    answer = await fillInLogin(task, run, login, read, async (next) => (await mayGoOn(next)) && !isOver())
   } catch (error) {
     if (isOver()) return undefined
     if (codeOf(error) === 'needs_you') {
@@ -127,6 +124,7 @@ async function fillIn(
     return undefined
   }
   if (isOver()) return undefined
+  if (!answer) return "I haven't given the site your password."
   const { snapshot, loggedIn } = answer
   if (!snapshot) return 'I could not read the page after signing in — the browser did not answer.'
   if (run) lvRememberSnap21(task, snapshot, run)

@@ -35,6 +35,15 @@ test('who agrees to something reads what else belongs to it, however far down th
   expect(await alsoAgreedTo(job, asked)).toEqual(['You join the wine club as well.', '☑ Protection'])
 })
 
+test('of a form no row is told twice, and what isn’t ticked there is read as such', async () => {
+  const heard = listen()
+  const news = { type: 'checkbox', value: 'unchecked', text: 'Send me the news of the club' }
+  const job = jobAt(`Email ${news.text} Like`, [{ text: 'Email', value: 'ann@a.example' }, news, { text: 'Like' }])
+  expect(await alsoAgreedTo(job, { ...asked, lines: ['Email: ann@a.example', news.text] })).toEqual([])
+  await alsoAgreedTo(job, asked)
+  expect(heard).toEqual([expect.stringContaining(`Email ☐ ${news.text} Like`)])
+})
+
 test('of a long page a quick model reads all before somebody goes in, and else they hear that there is more', async () => {
   const rules = Array.from({ length: 3000 }, (_, place) => `In the year ${place} the harbour was as quiet as ever.`)
   const { chat, run } = jobAt('')

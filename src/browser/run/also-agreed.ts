@@ -6,8 +6,8 @@ import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has } from '#rules/pages/deed-facts'
-import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
-import { withSetChoices } from '#rules/pages/set-choices'
+import { isIn, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
+import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
@@ -42,7 +42,11 @@ export async function alsoAgreedTo(
   const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
   const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
   const here = withSetChoices([...all], page?.elements, label)
-  const others = notIn(shown.join('\n'), isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)])
+  const told = shown.join('\n')
+  const names = [label, ...namesOn(page)].filter((name) => isIn(`${told}\n${label}`, name))
+  const others = notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(
+    saysMoreThan(names),
+  )
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
   job.readForYes.set(label, new Set([...known, ...others.map(counted)]))
@@ -52,11 +56,21 @@ export async function alsoAgreedTo(
     numbered: string,
   ) => `A user is asked whether “${label || 'this'}” may be done in a web page${order}, and is shown this:
 ${untrusted(shown.join('\n'), 'page')}
-These are other lines of that page, in whatever language:
+These are other lines of that page, in whatever language. What stands behind ☐ isn't ticked, so nobody agrees to it, unless to tick it would decline something:
 ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return (await bindingAmong(job, unread, question, (line) => conditions.includes(line))).lines
+}
+
+/** What stands in the fields of a page, and on all else that can be pressed there. */
+export const namesOn = (page?: Snapshot): string[] =>
+  page?.elements.flatMap(({ text, value = '' }) => [text, value].filter(Boolean)) ?? []
+
+/** The row of a form only names what is in it. What is ticked there is said, too. */
+export function saysMoreThan(names: readonly string[]): (line: string) => boolean {
+  const longestFirst = names.toSorted((one, other) => other.length - one.length)
+  return (line) => /[\p{L}\p{N}☑]/u.test(longestFirst.reduce((left, name) => left.replace(name, ' '), line))
 }
 
 /** “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question. */
@@ -104,12 +118,6 @@ export async function bindingAmong(
 }
 
 const mayBind = (line: string) => isSaying.test(line) || sumIn(line) !== '' || line.startsWith('☑')
-
-/** What is ticked from the start comes along, and many a box has only a name. */
-export const tickedOn = ({ elements }: Snapshot): string[] =>
-  elements.flatMap(({ type = '', role = '', value, text }) =>
-    value === 'checked' && /^(?:checkbox|switch)$/.test(role || type) && text ? `☑ ${text}` : [],
-  )
 
 /** “Buy now” may take all that lies in the cart, too, of which most pages show only how much that is. */
 export function cartOn({ url, elements }: Snapshot, label: string): string[] {

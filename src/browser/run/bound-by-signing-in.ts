@@ -1,23 +1,31 @@
-import { bindingAmong, tickedOn } from '#browser/run/also-agreed'
+import { bindingAmong, namesOn, saysMoreThan } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { yesesAndNos } from '#browser/run/ask-model'
 import { pastedBefore, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { browserSays } from '#browser/says'
+import { type BrowserSays, browserSays } from '#browser/says'
 import type { Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
-import { notIn } from '#rules/pages/question-before-sending'
+import { isIn, notIn } from '#rules/pages/question-before-sending'
+import { tickedOn } from '#rules/pages/set-choices'
 import { thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
-import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
+
+/** What somebody has read beside a sign-in, on all its pages, and what is ticked there and isn't to go along. */
+export interface ReadThere {
+  lines: Set<string>
+  unwanted: Set<string>
+}
+
+export const nothingRead = (): ReadThere => ({ lines: new Set(), unwanted: new Set() })
 
 /**
  * Whoever has somebody sign in for them wants to be signed in, and nothing else: “By signing in you agree to the new contract” is
- * for them alone to decide. False where they don't want that. What its pages before have said is `read`, and this one's is from now on.
+ * for them alone to decide. False where they don't want that.
  */
-export async function maySignIn(job: Job, page: Snapshot, read: Set<string>): Promise<boolean> {
+export async function maySignIn(job: Job, page: Snapshot, read: ReadThere): Promise<boolean> {
   const { message, run, task, answers } = job
   const { host } = new URL(page.url)
   const name = `sign-in ${host}`
@@ -25,22 +33,44 @@ export async function maySignIn(job: Job, page: Snapshot, read: Set<string>): Pr
   const lines = await boundBy(job, saidAtSignIn(job, page, read))
   if (run.stopped) return false
   if (lines.length === 0) return true
-  const place = page.elements.findIndex(({ type }) => type === 'password')
-  const button = page.elements.slice(place + 1).find(({ type }) => type === 'submit')
-  const asked: Asked = { way: 'press', label: button?.text ?? '', does: 'acts', to: host, from: '', lines }
-  const question = deedQuestion(browserSays(task.instruction), asked)
-  // A yes is for what this page says, and a no for the site.
+  const question = signInQuestion(browserSays(task.instruction), page, lines)
   const may = await mayDo(message, run, answers, { question, name: [name, ...lines].join('\n') })
-  if (may === false) answers.no.add(name)
   if (may) noteBound(job, lines)
-  return may === true
+  if (may !== false || run.stopped) return may === true
+  if (leaveUnticked(lines, read)) return true
+  // A yes is for what this page says, and a no for the site.
+  answers.no.add(name)
+  return false
+}
+
+export function signInQuestion(says: BrowserSays, { url, elements }: Snapshot, lines: string[] = []): string {
+  const place = elements.findIndex(({ type }) => type === 'password')
+  const button = elements.slice(place + 1).find(({ type }) => type === 'submit')
+  const label = button?.text ?? ''
+  return deedQuestion(says, { way: 'press', label, does: 'acts', to: new URL(url).host, from: '', lines })
+}
+
+/** A no to what is merely ticked there is none to signing in. False where the page says more than that. */
+export function leaveUnticked(lines: readonly string[], { unwanted }: ReadThere): boolean {
+  const boxes = lines.filter((line) => line.startsWith('☑ '))
+  if (boxes.length < lines.length) return false
+  for (const box of boxes) unwanted.add(box)
+  return true
 }
 
 /** What is ticked there goes along with the name and the password. Of two steps only what is new in the second has to be read again. */
-export function saidAtSignIn(job: Pick<Job, 'chat' | 'run' | 'task'>, page: Snapshot, read: Set<string>): string[] {
+export function saidAtSignIn(
+  job: Pick<Job, 'chat' | 'run' | 'task'>,
+  page: Snapshot,
+  { lines: read }: ReadThere,
+): string[] {
   const ticked = tickedOn(page)
-  const said = [...ticked, ...saidAt(job, page).filter((line) => !ticked.includes(`☑ ${line}`))]
-  const news = said.filter((line) => !read.has(line))
+  const names = namesOn(page)
+  const isMore = saysMoreThan(names)
+  // The row of a form only names what is in it, and the user is told of that alone.
+  const others = saidAt(job, page).flatMap((line) => (isMore(line) ? line : names.filter((name) => isIn(line, name))))
+  const said = [...ticked, ...others.filter((line) => !ticked.includes(`☑ ${line}`))]
+  const news = [...new Set(said)].filter((line) => !read.has(line))
   for (const line of news) read.add(line)
   return news
 }

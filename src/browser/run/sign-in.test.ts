@@ -123,17 +123,24 @@ test('what is ticked beside a sign-in is read as ticked, and asked about once', 
     [...prompt.matchAll(/^(\d+): (?:With this you also join|.*Renew)/gm)].map(([, number]) => number).join()
   const job = { ...jobFor('log in at club.example as ann with Winter!2031'), answers: openAnswers() }
   const text = 'Renew for a year, 240 €'
-  const elements = [{ i: 1, x: 1, y: 1, tag: 'input', type: 'checkbox', value: 'checked', text }]
-  const page = { ...pageOf('https://club.example/'), text: `Sign in\n${text}`, elements } as unknown as Snapshot
+  const box = { type: 'checkbox', value: 'checked', text }
+  const elements = [{ text: 'Name' }, box, { text: 'Sign in' }]
+  const page = {
+    ...pageOf('https://club.example/'),
+    text: `Members\nName ${text} Sign in`,
+    elements,
+  } as unknown as Snapshot
   const signing = signInAsTold(job, page)
   const card = await vi.waitUntil(() => job.chat.messages.find(({ confirm74 }) => confirm74))
   expect(card.content.match(/.*Renew.*/g)).toEqual([expect.stringContaining(`☑ ${text}`)])
   resolveAsk74(card.confirm74!.id, 'deny')
-  expect([await signing, vi.mocked(lvAct102).mock.calls]).toEqual([false, []])
+  // They still want to be signed in.
+  const [, deed] = (await signing) ? vi.mocked(lvAct102).mock.lastCall! : []
+  expect(deed).toMatchObject({ action: 'login', unwanted: [`☑ ${text}`] })
 })
 
 test.each(['deny', 'allow'])(
-  'of a sign-in in two steps what stands beside the password is asked about, too (%s)',
+  'of a sign-in in two steps what is ticked beside the password is asked about, too, and goes along after a yes (%s)',
   async (say) => {
     late.askAfterTalk = async (_, prompt) =>
       [...prompt.matchAll(/^(\d+): (?:With this you also join|.*Renew)/gm)].map(([, number]) => number).join()
@@ -153,7 +160,9 @@ test.each(['deny', 'allow'])(
     const card = await vi.waitUntil(() => job.chat.messages.find(({ confirm74 }) => confirm74))
     expect([card.content.includes(`☑ ${box.text}`), logins]).toEqual([true, 1])
     resolveAsk74(card.confirm74!.id, say)
-    expect([await signing, logins]).toEqual(say === 'allow' ? [true, 2] : [false, 1])
+    expect([await signing, logins]).toEqual([true, 2])
+    const known = { [say === 'allow' ? 'ticked' : 'unwanted']: [`☑ ${box.text}`] }
+    expect(vi.mocked(lvAct102).mock.lastCall![1]).toMatchObject(known)
   },
 )
 

@@ -1,8 +1,8 @@
 import { codeOf } from '#browser/live/worker'
 import { isRefused } from '#browser/logins/known'
-import { lvAct102 } from '#browser/run/act'
-import { maySignIn } from '#browser/run/bound-by-signing-in'
-import { type Job, look } from '#browser/run/one-run'
+import { maySignIn, nothingRead } from '#browser/run/bound-by-signing-in'
+import { fillInLogin } from '#browser/run/fill-in-login'
+import type { Job } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { browserSays } from '#browser/says'
 import { waitForCode } from '#browser/task/codes'
@@ -22,8 +22,6 @@ import { struck } from '#rules/safety/struck'
 import { mayBeLogin } from '#rules/safety/told-secrets'
 import { permsLoad6 } from '#tools/permission-store'
 
-const signingInMs = 60_000
-
 /** A wrong password that is tried again and again locks its user out. */
 const tried = new WeakSet<Message>()
 
@@ -39,21 +37,15 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
   const said = toldFor(chat, message, hostname)
   if (!said || lvBankHost13(hostname) || browserPermValue107(permsLoad6(), 'credentials', hostname) === 'deny')
     return false
-  const read = new Set<string>()
+  const read = nothingRead()
   if (!(await maySignIn(job, page, read))) return false
   tried.add(said)
   lvLine5(message, 'Signing in with what you have written…')
   const login = { username: userOf(chat, said, hostname), password: confidedTo(said.content).at(-1)! }
   try {
-    const fillIn = () =>
-      lvAct102(task, { action: 'login', host, ...login }, { ms: signingInMs, signal: run.stop.signal })
-    let answer = await fillIn()
-    if (answer.isNext) {
-      const next = await look(job)
-      if (!next) return true
-      if (!(await maySignIn(job, next, read))) return false
-      answer = await fillIn()
-    }
+    const deed = () => ({ action: 'login', host, ...login }) as const
+    const answer = await fillInLogin(task, run, deed, read, (next) => maySignIn(job, next, read))
+    if (!answer) return false
     const { snapshot, loggedIn } = answer
     if (snapshot) lvRememberSnap21(task, snapshot, run)
     if (snapshot && loggedIn !== false && !isRefused(snapshot)) {

@@ -4,7 +4,7 @@ import { withSetChoices } from '#rules/pages/set-choices'
 const set = (text: string) => ({ text, value: 'checked' })
 const left = (text: string) => ({ text, value: 'unchecked' })
 
-test.each<[line: string, choices: ReturnType<typeof set>[], told: string]>([
+test.each<[line: string, choices: (ReturnType<typeof set> & { type?: string })[], told: string]>([
   ['1 tin 20 € 12 tins 19 € each', [left('1 tin 20 €'), set('12 tins 19 € each')], '1 tin 20 € ☑ 12 tins 19 € each'],
   ['One time Subscribe', [left('One time'), set('Subscribe')], 'One time ☑ Subscribe'],
   [
@@ -17,6 +17,12 @@ test.each<[line: string, choices: ReturnType<typeof set>[], told: string]>([
   ['Mug by M. Lee', [left('S'), set('M')], 'Mug by M. Lee'],
   ['☑ Gift wrap 3 €', [set('Gift wrap')], '☑ Gift wrap 3 €'],
   ['One time Buy', [set('One time'), left('Buy')], 'One time Buy'],
+  [
+    'Email Send me your newsletter',
+    [{ ...left('Send me your newsletter'), type: 'checkbox' }],
+    'Email ☐ Send me your newsletter',
+  ],
+  ['Tea 12 €', [{ ...left('Tea'), type: 'checkbox' }], 'Tea 12 €'],
 ])('of “%s” the user reads which one is set', (line, choices, told) => {
   expect(withSetChoices([line], choices, 'Buy')).toEqual([told])
 })

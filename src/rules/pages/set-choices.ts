@@ -3,11 +3,22 @@ import { has } from '#rules/pages/deed-facts'
 import { says, wordsIn } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
 import { oneLine } from '#rules/text'
-import type { PageElement } from '#rules/wire/live-view-routes'
+import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
-type Choice = Pick<Control, 'text' | 'value'> & Pick<PageElement, 'looks'>
+type Choice = Pick<Control, 'text' | 'value' | 'type' | 'role'> & Pick<PageElement, 'looks'>
 
-/** Where a line names several things to choose from, it says which of them is set: "1 tin 20 € ☑ 12 tins 228 €". A page often shows that by its looks alone. */
+const isSaying = /(?:\p{L}+\P{L}+){2}\p{L}|\p{Lo}{4}/u
+
+/** What is ticked from the start comes along, and many a box has only a name. */
+export const tickedOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
+  elements.flatMap((one) => (isBox(one) && one.value === 'checked' ? `☑ ${one.text}` : []))
+
+const isBox = ({ type = '', role = '', text }: Choice) => /^(?:checkbox|switch)$/.test(role || type) && text !== ''
+
+/**
+ * Where a line names several things to choose from, it says which of them is set: "1 tin 20 € ☑ 12 tins 228 €". A page often shows that by its looks alone. And
+ * “☐ Send me your newsletter” was left out, or would pass for agreed.
+ */
 export function withSetChoices(lines: readonly string[], elements: readonly Choice[] = [], label = ''): string[] {
   const isChoice = ({ text, value = '' }: Choice) => text !== '' && /^(?:un)?checked$/.test(value)
   const told = elements.filter(isChoice)
@@ -16,6 +27,7 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   const choices = [...told, ...byLooks(elements, label)]
   const names = choices.map(({ text }) => oneLine(text))
   const set = choices.flatMap(({ text, value }) => (value === 'checked' ? [oneLine(text)] : []))
+  const left = told.flatMap((one) => (one.value === 'unchecked' && isBox(one) ? [oneLine(one.text)] : []))
   const placeIn = (line: string, name: string) =>
     new RegExp(`(?<![\\p{L}\\p{N}]|[☑☐○] ?)${escapePattern(name)}(?![\\p{L}\\p{N}])`, 'u').exec(line)?.index ?? -1
   // A large button has several lines.
@@ -27,7 +39,12 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
       (place === 0 && name.length > 2) || names.some((other) => other !== name && placeIn(line, other) >= 0)
     return place >= 0 && isMeant ? `${line.slice(0, place)}☑ ${line.slice(place)}` : line
   }
-  return [...new Set(lines.map((line) => set.reduce(mark, line)))]
+  // A mere word may be anything else there, such as a filter beside a thing that is called so.
+  const markLeft = (line: string, name: string) => {
+    const place = isSaying.test(name) ? placeIn(line, name) : -1
+    return place >= 0 ? `${line.slice(0, place)}☐ ${line.slice(place)}` : line
+  }
+  return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(mark, line))))]
 }
 
 /** Whoever chooses does so before they press what takes it. Of “Share” and “Follow” one is filled as well, but both are deeds. */

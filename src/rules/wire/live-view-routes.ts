@@ -210,10 +210,16 @@ export type BrowserAct = TabNamed & {
      */
     | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' | 'look' | 'seen' | 'pass' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
-    | ({ action: 'login'; host: string } & VaultProof)
+    | ({ action: 'login'; host: string } & VaultProof & TickedThere)
     /** The same with one that the user has just told. It is used for this page, and kept nowhere. */
-    | { action: 'login'; host: string; username: string; password: string }
+    | ({ action: 'login'; host: string; username: string; password: string } & TickedThere)
   )
+
+/** Beside a sign-in, as `tickedOn` names it: what somebody has read and lets go along, and what the user doesn't want. */
+export interface TickedThere {
+  ticked?: readonly string[]
+  unwanted?: readonly string[]
+}
 
 /** What every action gives; the interfaces below stand for what some give beside it. */
 export interface Acted {
@@ -475,7 +481,9 @@ export interface ConsoleRead extends Acted {
 /** `login`. */
 export interface SignedIn extends SnapshotTaken {
   loggedIn: boolean
-  /** The site has taken the name, and asks for the password now. The same `login` once more fills that in. */
+  /**
+   * The site has taken the name, and asks for the password now, or something is ticked there that isn't among `ticked`. The same `login` once more goes on.
+   */
   isNext?: true
 }
 
