@@ -57,3 +57,19 @@ test('and one that went offline is left to nobody', async ({ page }) => {
   await page.goto('/test-target.html')
   expect(await found(page)).toEqual(nothing)
 })
+
+let left = ''
+let told = ''
+test.fails('a journey whose page reports an error', async ({ page, app, onTestFinished }) => {
+  left = app.address
+  onTestFinished(({ task }) => {
+    told = task.result?.errors?.[0]?.message ?? ''
+  })
+  await page.goto('/test-target.html')
+  await page.evaluate(() => console.error('Something broke'))
+})
+
+test('says so with the last words of its server, of which nothing stays', async () => {
+  expect(told).toMatch(/Something broke[\s\S]*Vexora is ready/)
+  await expect(fetch(left)).rejects.toThrow('fetch failed')
+})

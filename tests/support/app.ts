@@ -31,6 +31,8 @@ export interface RunningApp {
   freeze(): void
   /** Starts it again at the same address with the same data. */
   restart(): Promise<void>
+  /** The last lines that it has printed since its start. */
+  told(): string
 }
 
 export interface Journey {
@@ -96,7 +98,7 @@ interface Inner extends Journey {
   browser: Browser
   /** Answers in place of the real web, which may be there or not. Tests that are about it have a `world` of their own. */
   elsewhere: OutsideWorld
-  errors: { found: string[]; expected: RegExp[] }
+  errors: { found: string[]; expected: RegExp[]; told: RunningApp['told'] }
 }
 
 /** What journeys that need something else override. */
@@ -122,9 +124,21 @@ async function browserOf(kind: Journey['kind']): Promise<Browser> {
 /** `test('…', async ({ page, models }) => …)` starts what it names, and fails on any error that a page reports. */
 export const test: TestAPI<Journey> = base.extend<Inner>({
   ...usual,
+  // It comes first and ends last: what it throws keeps whatever comes after it from being tidied up.
+  errors: [
+    // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
+    async ({}, use) => {
+      const errors: Inner['errors'] = { found: [], expected: [], told: () => '' }
+      await use(errors)
+      const unexpected = errors.found.filter((error) => !errors.expected.some((pattern) => pattern.test(error)))
+      if (unexpected.length === 0) return
+      throw new Error(`The page reported errors:\n${unexpected.join('\n')}\nThe server has said:\n${errors.told()}`)
+    },
+    { auto: true },
+  ],
   browser: [async ({ kind }, use) => use(await browserOf(kind)), { scope: 'file' }],
   elsewhere: [
-    // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
+    // biome-ignore lint/correctness/noEmptyPattern: as above
     async ({}, use) => {
       const world = await startOutsideWorld()
       await use(world)
@@ -138,20 +152,14 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     await use(models)
     await models.close()
   },
-  app: async ({ elsewhere, models, settings }, use) => {
+  app: async ({ elsewhere, errors, models, settings }, use) => {
     const app = await startApp({ ...elsewhere.settings, MODEL_URL: models.url, ...settings }, usualPort)
+    errors.told = app.told
     usualPort = new URL(app.address).port
     await use(app)
     await app.kill()
     await remove(placeOf(app.dataDir))
     await remove(app.dataDir)
-  },
-  // biome-ignore lint/correctness/noEmptyPattern: as above
-  errors: async ({}, use) => {
-    const errors = { found: [], expected: [] } as Inner['errors']
-    await use(errors)
-    const unexpected = errors.found.filter((error) => !errors.expected.some((pattern) => pattern.test(error)))
-    if (unexpected.length > 0) throw new Error(`The page reported errors:\n${unexpected.join('\n')}`)
   },
   expectError: ({ errors }, use) => use((text) => void errors.expected.push(text)),
   newDevice: async ({ app, browser, errors, keepsCopy, moves, task }, use) => {
@@ -256,6 +264,7 @@ async function claim(port: number): Promise<boolean> {
 /** The built server, as `npm start` runs it. `settings` have their names in `.env`. */
 export async function startApp(settings: Record<string, string> = {}, claimed?: string): Promise<RunningApp> {
   const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
+  let said = ''
   // One whose test broke off may still be there.
   const first = (claimed && (await launch(claimed).catch(() => null))) || (await launchAnywhere())
   const { address } = first
@@ -287,7 +296,7 @@ export async function startApp(settings: Record<string, string> = {}, claimed?: 
       stdio: ['ignore', 'pipe', 'pipe'],
     })
     return new Promise((ready, failed) => {
-      let said = ''
+      said = ''
       const hear = (part: Buffer) => {
         said += part
         const address = /ready: (http:\S+)/.exec(said)?.[1]
@@ -319,5 +328,6 @@ export async function startApp(settings: Record<string, string> = {}, claimed?: 
       await kill()
       server = (await launch(port)).server
     },
+    told: () => said.trim().split('\n').slice(-20).join('\n'),
   }
 }
