@@ -1,32 +1,30 @@
 import { expect } from 'vitest'
 import { noConnection, test } from './support/app'
 import { never, signal } from './support/model-server'
-import { answer, ask, asksFor, isConnected, saved } from './support/talk'
+import { answer, ask, asksFor, isConnected, newChat, saved } from './support/talk'
 
 const question = 'Why is the sky blue?'
 const reply = 'Air scatters blue light more than red.'
 const isQuestion = asksFor(question)
 const exchange = [`user: ${question}`, `assistant: ${reply}`]
-test('a message written without a connection is sent once when it is back', async ({ page, models, expectError }) => {
-  expectError(noConnection)
-  models.when(isQuestion, reply)
-  await page.goto('/')
-  await isConnected(page)
-  await page.context().setOffline(true)
-  await ask(page, question)
-  await page.locator('.message.user', { hasText: 'Waiting for the connection' }).waitFor()
-  await page.context().setOffline(false)
-  await answer(page, reply)
-  await expect.poll(() => saved(page)).toEqual(exchange)
-  expect(models.asked.filter(isQuestion)).toHaveLength(1)
-})
 
-test('a message that is sent before the rest of the app has come is answered when it comes', async ({
+test('whenever the connection goes, a question is answered once, and no word is lost', async ({
   page,
+  app,
   models,
   expectError,
 }) => {
   expectError(noConnection)
+  const isAnswered = async () => {
+    await answer(page, reply)
+    await expect.poll(() => saved(page)).toEqual(exchange)
+    await newChat(page)
+  }
+  const willBeFinished = () =>
+    page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+  const isAnswering = () => page.locator('#typing', { hasText: 'scatters' }).waitFor()
+
+  // Before the rest of the app has come.
   models.when(isQuestion, reply)
   let isHeld = true
   // What finds passwords comes right after the first screen, and nothing is sent without it.
@@ -34,59 +32,53 @@ test('a message that is sent before the rest of the app has come is answered whe
   await page.context().route(parts, (route) => (isHeld ? route.abort() : route.continue()))
   await page.goto('/')
   await ask(page, question)
-  await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+  await willBeFinished()
   isHeld = false
-  await answer(page, reply)
-  await expect.poll(() => saved(page)).toEqual(exchange)
-})
+  await isAnswered()
 
-test('an answer that the connection cuts off is given when it is back', async ({ page, app, models, expectError }) => {
-  expectError(noConnection)
-  models.when(isQuestion, { text: reply, rest: never })
-  await page.goto('/')
+  // Before it is sent.
+  await isConnected(page)
+  const { length } = models.asked.filter(isQuestion)
+  await page.context().setOffline(true)
   await ask(page, question)
-  await page.locator('#typing', { hasText: 'scatters' }).waitFor()
+  await page.locator('.message.user', { hasText: 'Waiting for the connection' }).waitFor()
+  await page.context().setOffline(false)
+  await isAnswered()
+  expect(models.asked.filter(isQuestion)).toHaveLength(length + 1)
+
+  // When all of the answer is on its way.
+  const isOffline = signal()
+  models.when(isQuestion, { text: reply, rest: isOffline.given })
+  await ask(page, question)
+  await isAnswering()
+  await page.context().setOffline(true)
+  isOffline.give()
+  await isAnswered()
+  await page.context().setOffline(false)
+  await isConnected(page)
+
+  // In the middle of the answer.
+  models.when(isQuestion, { text: reply, rest: never })
+  await ask(page, question)
+  await isAnswering()
   await page.context().setOffline(true)
   // The browser would let the open stream go on.
   await app.restart()
-  await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+  await willBeFinished()
   await page.locator('.message.user', { hasText: 'sending...' }).waitFor()
   models.when(isQuestion, reply)
   await page.context().setOffline(false)
-  await answer(page, reply)
-  await expect.poll(() => saved(page)).toEqual(exchange)
-})
+  await isAnswered()
 
-test('a relay that dies in the middle of an answer, again and again, costs no word', async ({
-  page,
-  app,
-  models,
-  expectError,
-}) => {
-  expectError(noConnection)
+  // The relay dies again and again.
   models.when(isQuestion, { text: reply, rest: never })
-  await page.goto('/')
   await ask(page, question)
   for (const isLast of [false, true]) {
-    await page.locator('#typing', { hasText: 'scatters' }).waitFor()
+    await isAnswering()
     await app.kill()
-    await page.getByText('Connection lost — Vexora will finish this when you are back online.').waitFor()
+    await willBeFinished()
     if (isLast) models.when(isQuestion, reply)
     await app.restart()
   }
-  await answer(page, reply)
-  await expect.poll(() => saved(page)).toEqual(exchange)
-})
-
-test('an answer that has come lands without a connection', async ({ page, models, expectError }) => {
-  expectError(noConnection)
-  const isOffline = signal()
-  models.when(isQuestion, { text: reply, rest: isOffline.given })
-  await page.goto('/')
-  await ask(page, question)
-  await page.locator('#typing', { hasText: 'scatters' }).waitFor()
-  await page.context().setOffline(true)
-  isOffline.give()
-  await answer(page, reply)
-  await expect.poll(() => saved(page)).toEqual(exchange)
+  await isAnswered()
 })

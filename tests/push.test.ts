@@ -63,6 +63,11 @@ const shown = (page: Page) =>
     return notifications.map(({ title, body }) => ({ title, body }))
   })
 
+const dismiss = (page: Page) =>
+  page.evaluate(async () => {
+    for (const one of await (await navigator.serviceWorker.ready).getNotifications()) one.close()
+  })
+
 interface WorkerScope extends EventTarget {
   registration: ServiceWorkerRegistration
   NotificationEvent: new (type: string, details: object) => Event
@@ -81,46 +86,46 @@ async function press(page: Page, event: 'notificationclick' | 'notificationclose
   )
 }
 
-test.for([
+const decisions = [
   ['notificationclick', 'allow', 'allow'],
   ['notificationclick', 'deny', 'deny'],
   ['notificationclose', '', 'deny'],
-] as const)(
-  '%s "%s" of a notification decides "%s" without the app',
-  async ([event, action, decision], { page, app }) => {
-    const store = await openWithWorker(page, app)
-    await deliver(page, { t: keepNotification(store, asking) })
-    await expect.poll(() => shown(page)).toEqual([{ title: asking.title, body: asking.body }])
-    await press(page, event, action)
-    await expect.poll(() => decisionOn(store, 'p1')).toBe(decision)
-    expect(page.context().pages()).toHaveLength(1)
-  },
-)
+] as const
 
-test('a push that can’t be read still says that there is something', async ({ page, app, expectError }) => {
-  expectError(/404/)
-  await openWithWorker(page, app)
-  await deliver(page, { t: 'unknown' })
-  await expect.poll(() => shown(page)).toEqual([{ title: 'Vexora', body: 'Open Vexora to see your reminder.' }])
-})
-
-test('a push says what it is about also where the server is out of reach', async ({ page, app, expectError }) => {
-  expectError(noConnection)
-  await openWithWorker(page, app)
-  app.freeze()
-  await deliver(page, { t: 'unread', notification: { title: 'Reminder', body: 'Tea' } })
-  await expect.poll(() => shown(page)).toEqual([{ title: 'Reminder', body: 'Tea' }])
-})
-
-test('a press on a reminder opens its chat where the app is open, and what is being written there stays', async ({
+test('notifications are shown, and what is pressed there is done without the app', async ({
   page,
   app,
+  expectError,
 }) => {
+  expectError(/404/)
+  expectError(noConnection)
   await startWith(page, [savedChat('other', ['Hello', 'Hi']), savedChat('tea', ['The tea', 'In ten minutes'])])
   const store = await openWithWorker(page, app)
+  for (const [event, action, decision] of decisions) {
+    const approvalId = `${event} ${action}`
+    await deliver(page, { t: keepNotification(store, { ...asking, approvalId }) })
+    await expect.poll(() => shown(page)).toEqual([{ title: asking.title, body: asking.body }])
+    await press(page, event, action)
+    await expect.poll(() => decisionOn(store, approvalId)).toBe(decision)
+    expect(page.context().pages()).toHaveLength(1)
+    await dismiss(page)
+  }
+
+  // One that can't be read still says that there is something.
+  await deliver(page, { t: 'unknown' })
+  await expect.poll(() => shown(page)).toEqual([{ title: 'Vexora', body: 'Open Vexora to see your reminder.' }])
+  await dismiss(page)
+
+  // A press on a reminder opens its chat where the app is open, and what is being written there stays.
   await page.locator('.message', { hasText: 'Hello' }).waitFor()
   await deliver(page, { t: keepNotification(store, { title: 'Reminder', body: 'Tea', url: '#chat=tea' }) })
   await expect.poll(() => shown(page)).toEqual([{ title: 'Reminder', body: 'Tea' }])
   await press(page, 'notificationclick')
   await page.locator('.message', { hasText: 'In ten minutes' }).waitFor()
+  await dismiss(page)
+
+  // It says what it is about also where the server is out of reach.
+  app.freeze()
+  await deliver(page, { t: 'unread', notification: { title: 'Reminder', body: 'Bread' } })
+  await expect.poll(() => shown(page)).toEqual([{ title: 'Reminder', body: 'Bread' }])
 })

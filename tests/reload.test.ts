@@ -3,7 +3,7 @@ import { expect } from 'vitest'
 import { test } from './support/app'
 import { isRouting, isSuggesting, isUnderstanding, never, type ScriptedModels } from './support/model-server'
 import { savedState } from './support/saved-state'
-import { answer, ask, asksFor, saved } from './support/talk'
+import { answer, ask, asksFor, newChat, saved } from './support/talk'
 
 // A model on the user's own machine is too slow to sort each message.
 test.override({ keepsCopy: true, settings: { MODEL_KEY: 'secret' } })
@@ -75,21 +75,25 @@ const moments: Record<string, (page: Page, models: ScriptedModels) => Promise<un
   },
 }
 
-test.for(Object.entries(moments))('reloading %s costs no word', async ([, moment], { page, models }) => {
-  models.when(isRouting, { json: { intent: 'unsure' } })
-  models.when(isUnderstanding, { json: { intent: 'question', what_user_wants: 'advice' } })
-  models.when(isQuestion, reply)
+test('reloading costs no word, in whichever moment of a turn', async ({ page, models }) => {
   await page.goto('/')
-  await moment(page, models)
-  models.when(isQuestion, reply)
-  await page.reload()
-  await answer(page, reply)
-  await page.waitForTimeout(500)
-  await expect.poll(() => page.locator('.message').allTextContents()).toHaveLength(2)
-  await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  for (const [message, moment] of Object.entries(moments)) {
+    models.reset()
+    models.when(isRouting, { json: { intent: 'unsure' } })
+    models.when(isUnderstanding, { json: { intent: 'question', what_user_wants: 'advice' } })
+    models.when(isQuestion, reply)
+    await newChat(page)
+    await moment(page, models)
+    models.when(isQuestion, reply)
+    await page.reload()
+    await answer(page, reply)
+    await page.waitForTimeout(500)
+    await expect.poll(() => page.locator('.message').allTextContents(), { message }).toHaveLength(2)
+    await expect.poll(() => saved(page), { message }).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  }
 })
 
-test('what was sent during an answer goes on waiting for it through reloads, and is sent once', async ({
+test('what waits goes on waiting through reloads: messages for an answer, an answer that never ends, and a card', async ({
   page,
   models,
 }) => {
@@ -113,14 +117,10 @@ test('what was sent during an answer goes on waiting for it through reloads, and
   const all = [question, reply, next, 'The same way.', last, 'With a drawing.']
   await expect.poll(() => saved(page)).toEqual(all.map((text, place) => `${place % 2 ? 'assistant' : 'user'}: ${text}`))
   expect([await rows.count(), await page.locator('#promptInput').inputValue()]).toEqual([0, 'Half a thought'])
-})
 
-test('reloading again and again during one answer costs no word, and in the end the user decides', async ({
-  page,
-  models,
-}) => {
+  // In the end the user decides.
   models.when(isQuestion, { text: reply, rest: never })
-  await page.goto('/')
+  await newChat(page)
   await ask(page, question)
   const again = page.getByRole('button', { name: 'Try again' })
   for (let times = 0; times < 8 && !(await again.isVisible()); times += 1) {
@@ -131,10 +131,8 @@ test('reloading again and again during one answer costs no word, and in the end 
   await again.click()
   await answer(page, reply)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
-})
 
-test('a card that waits is there again after a reload, and does what it says', async ({ page }) => {
-  await page.goto('/')
+  await newChat(page)
   await ask(page, 'Add milk to my shopping list')
   await answer(page, 'Shopping list')
   await ask(page, 'Delete my shopping list')

@@ -7,6 +7,8 @@ export async function ask(page: Page, question: string): Promise<void> {
   await page.locator('#promptInput').press('Enter')
 }
 
+export const newChat = (page: Page): Promise<void> => page.locator('[data-do="new-chat"]:visible').first().click()
+
 export const answer = (page: Page, text: string | RegExp): Promise<void> =>
   page.locator('.message.assistant:not(#typing)', { hasText: text }).waitFor()
 
