@@ -14,7 +14,7 @@ import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
 import { drawnBeside, withOldPrices, withSigns } from './said-lines'
-import { sentByEnter } from './sent-by-enter'
+import { nameOf, sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
 import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
 import type { Deed, Size, Tab } from './tab'
@@ -458,10 +458,6 @@ async function isUnderEnter(page: Page, button: ElementHandle<HTMLElement>): Pro
 
 /** As if it were clicked. */
 async function asPressed(tab: Tab, button: ElementHandle<HTMLElement>): Promise<Partial<Press>> {
-  const nameOf = (one: HTMLElement) => {
-    const { localName, value, alt } = one as HTMLInputElement
-    return (localName === 'input' && (value || alt)) || one.ariaLabel || one.title
-  }
   const label = (await button.evaluate(wholeLabel)) || (await button.evaluate(nameOf))
   const form = tab.read.get(tab.top())?.elements.find(({ text }) => text === label)?.form
   return { ...(label && { label }), form, around: withOldPrices(await button.evaluate(around)) }

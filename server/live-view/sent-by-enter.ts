@@ -12,8 +12,14 @@ export async function sentByEnter(
   return (await field.evaluateHandle(buttonOf, isPressed)).asElement()
 }
 
+/** Runs in the page: what a button is called on which nothing is written. */
+export function nameOf(button: HTMLElement): string {
+  const { localName, value, alt } = button as HTMLInputElement
+  return (localName === 'input' && (value || alt)) || button.ariaLabel || button.title
+}
+
 /** Runs in the page. */
-function buttonOf(field: Element, isPressed: boolean): HTMLElement | null {
+export function buttonOf(field: Element, isPressed: boolean): HTMLElement | null {
   const { form } = field as HTMLInputElement
   const sends = (one: Element) => one.matches('[type=image]') || (one as HTMLButtonElement).type === 'submit'
   if (sends(field)) return field as HTMLElement

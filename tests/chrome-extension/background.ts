@@ -374,7 +374,8 @@ const handlers: Handlers = {
     const { isTyping, isListed, isScrolled, ...where } = press
     // These press what has the keys.
     const isKey = kind === 'key' && /^(?:Enter| |Space)$/.test(label)
-    const seen: Seen = await inPage('describe', tabId, { ...where, isKey, isTyping }, around)
+    const isEnter = isKey && label === 'Enter'
+    const seen: Seen = await inPage('describe', tabId, { ...where, isKey, isEnter, isTyping }, around)
     // What a part of the page says holds for the controls around it, too.
     const { frames = [] } = reads
       ? await handlers.readFrames({ tabId }, around).catch(() => ({ frames: [] }))

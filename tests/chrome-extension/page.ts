@@ -7,6 +7,7 @@ import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
 import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
 import { drawnBeside, withSigns } from '../../server/live-view/said-lines'
+import { buttonOf, nameOf } from '../../server/live-view/sent-by-enter'
 import { openShownSoFar } from '../../server/live-view/shown-so-far'
 import { openUnsaid } from '../../server/live-view/unsaid'
 import { linesHere } from '../../server/live-view/walk-page'
@@ -185,7 +186,8 @@ function key(given: Given): object {
   const field = element as HTMLInputElement
   // What Chrome does by itself for keys of the user alone.
   if (goesOn && name === 'Enter') {
-    if (element.matches('a[href], button, summary')) element.click()
+    const button = buttonOf(element, true) ?? (element.matches('a[href], button, summary') ? element : null)
+    if (button) button.click()
     else if (element.matches('input') && field.form) submit(field.form)
     else if (element.matches('textarea')) write(field, `${field.value}\n`)
   } else if (goesOn && name === 'Backspace' && element.matches('input, textarea')) {
@@ -406,15 +408,17 @@ export type Seen = Pick<Press, 'around' | 'page'> &
 function describe(given: Given): Seen {
   const isPlaced = given.x !== undefined || given.selector !== undefined || given.text !== undefined
   // The page may take reading on for a deed, so that waits until its gate is shut.
-  const control = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
+  const aimed = isPlaced ? findWhereItIs(given) : given.isKey ? focused() : null
+  const button = given.isEnter && aimed ? buttonOf(aimed, false) : null
+  const control = button?.checkVisibility() ? button : aimed
   const { text: said, headings, elements } = lookNow()
-  const isPressed = isPlaced && !given.isTyping
+  const isPressed = (isPlaced && !given.isTyping) || button !== null
   const near = control ? paintedNear(control) : ''
   const place = control ? placeOf(control) : undefined
   const shown = linesHere(place).join('\n')
   const text = withSigns(said, shown)
   const painted = drawnBeside(text, shown)
-  const label = given.isKey && control ? labelOf(control) : ''
+  const label = button ? labelOf(button) || nameOf(button) : given.isKey && control ? labelOf(control) : ''
   const box = control?.getBoundingClientRect()
   const isIt = ({ x, y }: LookedElement) =>
     box !== undefined && Math.hypot(x - box.x - box.width / 2, y - box.y - box.height / 2) < 2
