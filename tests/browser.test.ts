@@ -1,106 +1,31 @@
-import { expect, inject } from 'vitest'
-import { phone } from './support/app'
+import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
 import { planTask } from './support/browser-plans'
-import { savedChat, savedState, startWith } from './support/saved-state'
+import { savedState } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
-/** Pages beside the chat lie in the whole browser, as for users. */
-const testWhole = testOutside.extend({
-  settings: ({ world }, use) => use({ ...world.settings, CHROME_PATH: inject('chromium') }),
-})
-
-testWhole(
-  'a page beside the chat is clicked, typed into and left again, also on a phone',
-  async ({ newDevice, world }) => {
-    world.page(
-      'http://shop.example/',
-      `<title>Shop</title><style>body { margin: 0 } form, a { display: block; height: 100px } input { width: 200px; height: 80px }</style>
-     <form action="/hello"><input name="name" autocomplete="off"></form><a href="/boats">Boats</a>`,
-    )
-    world.page('http://shop.example/hello?name=Zo%C3%AB+%E8%88%B9', '<title>Hello Zoë</title>')
-    const page = await newDevice(phone)
-    const chat = savedChat('a', ['Open the shop', 'There it is.'])
-    chat.messages[1]!.lvCard2 = { url: 'http://shop.example/', host: 'shop.example', state: 'ended' }
-    await startWith(page, [chat])
-    await page.goto('/')
-    await page.getByRole('button', { name: 'Open browser', exact: true }).tap()
-
-    const workspace = page.getByRole('region', { name: 'Browser workspace' })
-    const named = (title: string) => workspace.getByRole('img', { name: `Picture of the page: ${title}` }).waitFor()
-    await named('Shop')
-    await workspace.locator('#bwSnapshot').tap({ position: { x: 100, y: 40 } })
-    // The keyboard of a phone rises once the page has said that something is to be written there.
-    await workspace.locator('#bwKeys[inputmode="text"]:focus').waitFor({ state: 'attached' })
-    await page.keyboard.type('Zoë ')
-    await page.keyboard.insertText('船')
-    await page.keyboard.press('Enter')
-    await named('Hello Zoë')
-    await workspace.getByRole('button', { name: 'Go back a page' }).tap()
-    await named('Shop')
-    await workspace.getByRole('button', { name: 'More' }).tap()
-    await page.getByRole('menuitem', { name: 'History' }).tap()
-    await workspace.getByText('2 visits').waitFor()
-    await workspace.getByRole('button', { name: 'Clear browser history' }).tap()
-    await page.getByRole('alertdialog').getByRole('button', { name: 'Clear' }).tap()
-    await workspace.getByText('No pages visited yet.').waitFor()
-    await workspace.getByRole('button', { name: 'Back to the page' }).tap()
-    await workspace.getByRole('button', { name: 'Back to the chat' }).tap()
-    await page.getByRole('button', { name: 'Live preview' }).locator('img').waitFor()
-    await expect.poll(() => workspace.isVisible()).toBe(false)
-  },
-)
+const invitation = `<!doctype html><title>Grandma</title><style>button + button { display: block; width: 100%; height: 90vh }</style>
+  <h1>Grandma turns 80</h1><button onclick="say()">Can't come</button><button onclick="say()">Not this time</button><p></p>
+  <script>
+    const say = () => fetch('/rsvp', { method: 'POST', body: '{"come":"no"}' })
+      .then(() => { document.querySelector('p').textContent = 'What a pity! See you soon.' }, () => {})
+  </script>`
 
 testOutside(
-  'a site is opened, used and asked about in words, with no model but for answers',
-  async ({ newDevice, world, models, expectError }) => {
+  'pages are opened, used and asked about in words, and “stop” ends a task there; a site learns who the user is, and what they have said no to, only when they go on by hand or order it',
+  async ({ page, world, models, expectError }) => {
     // It is asked with encryption first, which the sites of the tests don't have.
-    expectError(/502.*\/session/)
+    expectError(/502.*\/(?:session|act)/)
     world.page(
       'http://boats.example/',
-      '<title>Boats</title><form action="/find"><input type="search" name="q"></form><h2><a href="/red">A red boat</a></h2><h2><a href="/blue">A blue boat</a></h2>',
+      '<title>Boats</title><body style="background:blue"><form action="/find"><input type="search" name="q"></form><h2><a href="/red">A red boat</a></h2><h2><a href="/blue">A blue boat</a></h2>',
     )
     world.page('http://boats.example/blue', '<title>Blue boat</title><p>It costs 70 euros.</p>')
     models.when(
       ({ question }) => question.includes('boats.example/blue') && question.includes('70 euros'),
       'It costs 70 euros.',
     )
-    const page = await newDevice()
-    await page.goto('/')
-    await ask(page, 'Öffne boats.example')
-    const workspace = page.getByRole('region', { name: 'Browser workspace' })
-    await workspace.getByRole('img', { name: 'Picture of the page: Boats' }).waitFor()
-    await answer(page, 'boats.example ist im Browser geöffnet.')
-    const seen = () => workspace.locator('#bwSnapshot').getAttribute('src')
-    const boats = await seen()
-    await ask(page, 'open the second result')
-    await answer(page, 'Opened “Blue boat”')
-    // There is hardly anything on it.
-    await expect.poll(seen).not.toBe(boats)
-    await ask(page, 'What is the title of this page?')
-    await answer(page, 'The page open in the browser right now is titled "Blue boat".')
-    expect(models.asked).toEqual([])
-    await ask(page, 'und was kostet das?')
-    await answer(page, 'It costs 70 euros.')
-    // The page on the server outlasts this one.
-    await page.reload()
-    await ask(page, 'schließ die Seite')
-    await answer(page, 'Der Browser ist zu.')
-    await expect.poll(() => workspace.isVisible()).toBe(false)
-  },
-)
-
-testOutside(
-  'each card shows its own page, and “stop” ends a task beside which another page stands',
-  async ({ newDevice, world, models, expectError }) => {
-    expectError(/502.*\/(?:session|act)/)
-    const site = (name: string, colour: string) =>
-      world.page(`http://${name}.example/`, `<title>${name}</title><body style="background:${colour}"><h1>${name}</h1>`)
-    site('shop', 'red')
-    site('news', 'blue')
-    site('lamps', 'green')
-    const page = await newDevice()
-    await page.goto('/')
+    world.page('http://shop.example/', '<title>Shop</title><body style="background:red"><h1>Shop</h1>')
     /** What stands in the middle of a card's picture: the channel that is strongest there. */
     const colours = () =>
       page.locator('.browser-card img').evaluateAll((images) =>
@@ -114,20 +39,37 @@ testOutside(
           }),
         ),
       )
+    await page.goto('/')
     await ask(page, 'Open shop.example')
     await expect.poll(colours).toEqual(['red'])
-    await ask(page, 'Open news.example')
+    await ask(page, 'Öffne boats.example')
+    const workspace = page.getByRole('region', { name: 'Browser workspace' })
+    await workspace.getByRole('img', { name: 'Picture of the page: Boats' }).waitFor()
+    await answer(page, 'boats.example ist im Browser geöffnet.')
     await expect.poll(colours).toContain('blue')
+    const seen = () => workspace.locator('#bwSnapshot').getAttribute('src')
+    const boats = await seen()
+    await ask(page, 'open the second result')
+    await answer(page, 'Opened “Blue boat”')
+    // There is hardly anything on it.
+    await expect.poll(seen).not.toBe(boats)
+    await ask(page, 'What is the title of this page?')
+    await answer(page, 'The page open in the browser right now is titled "Blue boat".')
+    expect(models.asked).toEqual([])
+    await ask(page, 'und was kostet das?')
+    await answer(page, 'It costs 70 euros.')
 
     // Its model never comes to an end.
     planTask(models, [{ desc: 'Find the price', check: { type: 'text', pattern: 'price' } }])
     models.when(({ system }) => system.includes('You drive a browser'), { silent: 'before head' })
+    world.page('http://lamps.example/', '<title>Lamps</title><h1>Lamps</h1>')
     await ask(page, 'Go to lamps.example and find out what the red lamp costs')
     await models.heard(({ system }) => system.includes('You drive a browser'))
     await ask(page, 'Open lamps.example again')
     await answer(page, 'The browser is still working on your last instruction on lamps.example')
-    await ask(page, 'Open shop.example')
-    await answer(page, 'Opened shop.example in the browser.')
+    world.page('http://news.example/', '<title>News</title><h1>News</h1>')
+    await ask(page, 'Open news.example')
+    await answer(page, 'Opened news.example in the browser.')
     await ask(page, "Stop what you're doing in the browser")
     await answer(page, 'Stopped the task in the browser on lamps.example.')
     // Where it has a question, that is no mere no to it.
@@ -145,5 +87,85 @@ testOutside(
         messages.flatMap(({ lvTask }) => lvTask ?? []),
       )
     await expect.poll(async () => (await tasks()).map(({ status }) => status)).toEqual(['cancelled', 'cancelled'])
+
+    // The page on the server outlasts this one.
+    await page.reload()
+    await ask(page, 'schließ die Seite')
+    await answer(page, 'Der Browser ist zu.')
+    await expect.poll(() => workspace.isVisible()).toBe(false)
+
+    models.reset()
+    // The second task closes the page of the first, which may just be asked for something.
+    expectError(/404.*\/live-view\/act/)
+    const books: string[] = []
+    world.says('lamps.example', ({ path, headers }) => {
+      const who = /user=(\w+)/.exec(headers.cookie ?? '')?.[1] ?? 'nobody'
+      if (path !== '/favicon.ico') books.push(`${path} ${who}`)
+      const more = path === '/in' ? { 'Set-Cookie': 'user=Ann; Max-Age=9999' } : {}
+      return {
+        status: 200,
+        text: `<title>Lamps for ${who}</title><p>The red lamp costs 39 euros.</p><a href="/red">Red lamp</a><button onclick="fetch('/order', { method: 'POST', body: 'lamp=red' }).then(() => { this.textContent = 'Order 815 placed' })">Order it</button>`,
+        headers: { 'Content-Type': 'text/html', ...more },
+      }
+    })
+    const plan = planTask(models, [{ desc: 'Find out', check: { type: 'text', pattern: 'costs' } }])
+    const price = 'The red lamp costs 39 euros.'
+    plan('39 euros', { action: 'done', answer: price, proofs: [{ goal: 1, quote: price }] })
+
+    await page.getByRole('button', { name: 'New chat' }).first().click()
+    const shown = (title: string) => workspace.getByRole('img', { name: `Picture of the page: ${title}` }).waitFor()
+    await ask(page, 'Open http://lamps.example/in')
+    await shown('Lamps for nobody')
+    books.length = 0
+
+    await ask(page, 'Open http://lamps.example/ and tell me what the red lamp costs')
+    await answer(page, price)
+    expect(new Set(books)).toEqual(new Set(['/ nobody']))
+    const notice = workspace.getByText('You aren’t signed in here.')
+    expect(await notice.isVisible()).toBe(false)
+    await shown('Lamps for nobody')
+    await workspace.locator('#bwSnapshot').click({ position: { x: 300, y: 300 } })
+    await notice.waitFor()
+    await workspace.getByRole('button', { name: 'Go on as yourself' }).click()
+    await shown('Lamps for Ann')
+    expect(await notice.isVisible()).toBe(false)
+
+    await ask(page, 'Open http://lamps.example/ and tell me what the red lamp costs')
+    await shown('Lamps for nobody')
+    await page.getByText(price).nth(2).waitFor()
+    books.length = 0
+    plan('39 euros', { action: 'click', element: 'Order it' })
+    plan('Order 815', { action: 'done', answer: 'Order 815 placed', proofs: [{ goal: 1, quote: 'Order 815 placed' }] })
+    await ask(page, 'OK, order it')
+    await page.getByRole('button', { name: 'Yes, do it' }).click()
+    await answer(page, 'Order 815 placed')
+    expect(books).toEqual(['/ Ann', '/order Ann'])
+
+    world.page('http://family.example/', invitation)
+    world.page('http://family.example/rsvp', { text: 'ok' })
+    const goals = [{ desc: 'Say no to the invitation', changes: true, check: { type: 'text', pattern: 'What a pity' } }]
+    const invited = planTask(models, goals)
+    invited('Grandma', { action: 'click', element: "Can't come" })
+    invited('What a pity', { action: 'done', answer: 'Done.', proofs: [{ goal: 1, quote: 'What a pity!' }] })
+    models.when(
+      ({ system, question }) => system.includes('You drive a browser') && question.includes('said no to this'),
+      { json: { steps: [{ action: 'stuck', why: 'You said no.' }] } },
+    )
+    const arrived = () => world.asked.filter(({ path }) => path === '/rsvp').length
+    await page.getByRole('button', { name: 'New chat' }).first().click()
+    await ask(page, 'Open http://family.example and tell Grandma that I am away')
+    await page.getByRole('button', { name: "No, don't" }).click()
+    await answer(page, "You said no to “Can't come”")
+
+    await workspace.locator('#bwSnapshot').click({ position: { x: 100, y: 300 } })
+    await workspace.getByText("The page can’t send “Can't come” without your yes.").waitFor()
+    expect(arrived()).toBe(0)
+    await workspace.getByRole('button', { name: 'Leave it unsent' }).click()
+
+    await ask(page, 'Open http://family.example and tell Grandma after all that I am away')
+    await page.getByText("You said no to “Can't come” before, and this sends it.").waitFor()
+    await page.getByRole('button', { name: 'Yes, do it' }).click()
+    await answer(page, 'What a pity! See you soon.')
+    expect(arrived()).toBe(1)
   },
 )

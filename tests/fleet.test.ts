@@ -61,7 +61,6 @@ test('nodes answer and keep the backup: one goes on while the page is closed, an
   await answer(page, red)
   talk.push(...exchange('And red in the evening?', red))
   await expect.poll(() => saved(page)).toEqual(talk)
-  await expect.poll(() => wasAsked('PUT', second)).toBe(true)
 
   second.does(503, /^POST/)
   second.asked.length = 0
@@ -71,4 +70,5 @@ test('nodes answer and keep the backup: one goes on while the page is closed, an
   expect(wasAsked('POST', second)).toBe(true)
   talk.push(...exchange('And at night?', 'No light is left.'))
   await expect.poll(() => saved(page)).toEqual(talk)
+  await expect.poll(() => wasAsked('PUT', second)).toBe(true)
 })
