@@ -68,6 +68,7 @@ test.each([
   expect(shownInMail({ type: 'multipart/mixed', text: '', parts })).toBe([plain, rich].filter(Boolean).join('\n\n'))
 })
 
-test('hostile mails take no time', () => {
+test('hostile mails and pages take no time', () => {
+  expectQuick(unseenOnPage, [' style="', " style='", ' style= ', '<link ', '<p hidden>', '<p style="font-size:0">'])
   expectQuick(shownHtml, ['<p>', '</p>', '<b><i>', '<style>', '<style>{', '<a b="', '<td>', '<!--[', '/*'])
 })

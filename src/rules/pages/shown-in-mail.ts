@@ -102,6 +102,8 @@ const attribute = /([\w-]+)(?:\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"'>]+)))?/g
 
 /** What a tag says of its own look, after what the page says of all that are like it. */
 function lookOfTag(name: string, inside: string, styles: ReadonlyMap<string, Look>): Look {
+  // Most say nothing of themselves.
+  if (!inside.trim() && name !== 'a') return styles.get(name) ?? {}
   const said = new Map(
     Array.from(inside.matchAll(attribute), ([, key, ...values]) => [key!.toLowerCase(), values.find(Boolean) ?? '']),
   )
@@ -149,9 +151,23 @@ const surely = ({ isTiny = false, colour = '', ground = unclear }: Look): Look =
  */
 export const shownHtml = (html: string): string => partsOf(html, false).shown
 
+const inline = /\sstyle\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]*))/gi
+
+/** Few pages hide words in such a way, and only these are gone through tag by tag. */
+function mayHide(html: string, isOpen: boolean): boolean {
+  const own = Array.from(html.matchAll(inline), ([, ...said]) => lookOf(said.find(Boolean) ?? ''))
+  const looks = [...stylesIn(html).values(), ...own]
+  if (isOpen) return looks.some((look) => isUnseen(surely(look)))
+  const grounds = new Set(looks.map(({ ground }) => ground))
+  const isHint = (look: Look) => !isShown(look) || (look.colour && grounds.has(look.colour))
+  return looks.some(isHint) || /\shidden[\s>=]|\s(?:bg)?color\s*=/i.test(html)
+}
+
 /** What nobody sees of a page, and the page without that. */
 export function unseenOnPage(html: string): { shown: string; unseen: string } {
-  const { shown, unseen } = partsOf(html, mayChange.test(html))
+  const isOpen = mayChange.test(html)
+  if (!mayHide(html, isOpen)) return { shown: html, unseen: '' }
+  const { shown, unseen } = partsOf(html, isOpen)
   const words = oneLine(unseen.join(' '))
   return { shown: words ? shown : html, unseen: words }
 }
