@@ -25,7 +25,12 @@ export const withBeside = (text: string, { byRecord }: Pick<Message, 'byRecord'>
  * All that leaves the app of a message passes here, be it a copy, a link or a file. What stands below an answer may quote the user's own notes, so
  * a fixed sentence goes along in its place.
  */
-export function toHandOn(message: Message, text: string = answerText(message)): string {
+export function toHandOn(message: Message): string
+export function toHandOn(message: Pick<Message, 'accountOfOthers'>, text: string): string
+export function toHandOn(
+  message: Pick<Message, 'accountOfOthers'>,
+  text: string = answerText(message as Message),
+): string {
   const warning = message.accountOfOthers && text ? chatsSays(text)('accountOfOthers') : ''
   return !warning || text.includes(warning) ? text : `${text}\n\n${warning}`
 }

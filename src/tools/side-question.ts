@@ -1,3 +1,4 @@
+import { toHandOn } from '#chats/answer-text'
 import { cardBeside } from '#chats/card-beside'
 import { lastSaid } from '#chats/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
@@ -59,7 +60,8 @@ export function askAside(chat: Chat, about: Message): void {
     answer = reply.ok ? reply.output : ''
     const asked: Message = { role: 'user', content: question, ts: Date.now() }
     const look = async () => (isShared && answer ? late.besideAnswer?.(chat, answer, asked) : undefined)
-    const beside = (await guard('Looking at an answer', look, undefined))?.byRecord
+    const { byRecord: beside, ...more } = (await guard('Looking at an answer', look, undefined)) ?? {}
+    answer = toHandOn(more, answer)
     if (signal.aborted) return
     button.disabled = false
     copy.hidden = !reply.ok

@@ -165,6 +165,10 @@ test('“Ask on the side” warns of the same as the chat', async () => {
   await expect
     .poll(() => form.querySelector('.by-record')?.textContent, { timeout: 20_000 })
     .toMatch(/a code.*Mrs Weber/s)
+  const copied: string[] = []
+  document.execCommand = () => copied.push(document.querySelector<HTMLTextAreaElement>('body > textarea')!.value) > 0
+  form.querySelector<HTMLElement>('[data-copy]')!.click()
+  await expect.poll(() => copied.join()).toContain('Before you pay')
 })
 
 test('whoever is handed a message that was written of such an answer reads that, too', async () => {
