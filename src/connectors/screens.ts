@@ -16,7 +16,8 @@ addSettings({
   group: 'connections',
   place: 1,
   value: () => (countConnected() > 0 ? `${countConnected()} connected` : ''),
-  words: 'connect connectors services accounts integrations apps gmail google outlook microsoft github notion dropbox',
+  words:
+    'permissions connect connectors services accounts integrations apps gmail google outlook microsoft github notion dropbox',
   load: () => import('#connectors/screen'),
 })
 

@@ -5,6 +5,7 @@ import { placesFor } from '#settings/places'
 import { wishes } from '#settings/wishes'
 import '#agents/screens'
 import '#assistant/screens'
+import '#connectors/screens'
 import '#schedule/screens'
 import '#settings/screens'
 import { read } from '#wishes/read'
@@ -116,6 +117,7 @@ test.each([
   ['language models', ['Models']],
   ['change my name', ['Profile', 'How Vexora answers', 'Ask who is here']],
   ['dark mode', ['Appearance']],
+  ['permission to send mail', ['Connected services']],
   ['delete all my data', ['Reset Vexora']],
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],
