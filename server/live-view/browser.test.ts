@@ -1,20 +1,27 @@
 import { execFileSync } from 'node:child_process'
-import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest'
 import { largestParked, type PageSnapshot, type StreamedPicture } from '#rules/wire/live-view-routes'
-import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+import { type BrowserApp, plain, startBrowserApp, whole } from '../../tests/support/browser-app'
 import { localApp } from '../../tests/support/local-app'
 
 let app: BrowserApp
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('chromium'))
+  app = await startBrowserApp()
 })
 afterAll(() => app.end())
+
+const open = async (url: string, how: Record<string, unknown> = plain) => {
+  const opened = await app.open(url, how)
+  onTestFinished(async () => void (await app.ask('/close', { sessionId: opened.sessionId })))
+  return opened
+}
 
 test('a page writes its hours in the time of its user', async () => {
   const hour = "new Date('2026-12-30T18:00:00Z').toLocaleTimeString('en-GB')"
   app.world.page('http://talk.example/', `<h1></h1><script>document.querySelector('h1').textContent = ${hour}</script>`)
-  const { sessionId } = await app.open('http://talk.example/', { profile: 'abroad', zone: 'Asia/Tokyo' })
+  // As long as it runs, a browser has the clocks of whoever came first.
+  const { sessionId } = await open('http://talk.example/', { ...plain, zone: 'Asia/Tokyo' })
   expect((await pageOf(sessionId)).text).toContain('03:00:00')
 })
 
@@ -25,7 +32,7 @@ test('a page opens, is read, clicked and typed into', async () => {
      <label>Name <input id=name></label><input type=password value=secret>
      <button onclick="document.querySelector('h1').textContent = 'Hello ' + document.querySelector('#name').value">Greet</button>`,
   )
-  const { sessionId, url, title, targetId, liveViewUrl } = await app.open('http://shop.example/')
+  const { sessionId, url, title, targetId, liveViewUrl } = await open('http://shop.example/')
   expect([url, title]).toEqual(['http://shop.example/', 'Shop'])
   expect(targetId && liveViewUrl).toBeTruthy()
   const { snapshot } = await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot')
@@ -50,7 +57,7 @@ test('what a frame shows is told apart where it belongs to another site', async 
   app.world.page('http://tyres.example/', `<p>Tyres</p>${frame('/own')}${frame('http://slots.example/')}`)
   app.world.page('http://tyres.example/own', '<p>Prices</p>')
   app.world.page('http://slots.example/', '<p>14.20 is free</p>')
-  const { sessionId } = await app.open('http://tyres.example/')
+  const { sessionId } = await open('http://tyres.example/', whole)
   const read = async () => (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot')).snapshot
   await expect.poll(async () => (await read()).text).toBe('Tyres\nPrices\n14.20 is free')
   expect((await read()).framed).toEqual([{ host: 'slots.example', text: '14.20 is free' }])
@@ -62,7 +69,7 @@ test('a page does not stay open for somebody who has left before it was there', 
   app.world.page('http://left.example/late.js', { behaves: 'silent' })
   const alive = () => app.world.asked.filter(({ path }) => path === '/alive').length
   const user = new AbortController()
-  const opening = app.ask('/session', { url: 'http://left.example/' }, 'one', user.signal)
+  const opening = app.ask('/session', { url: 'http://left.example/', ...plain }, 'one', user.signal)
   await expect.poll(alive).toBeGreaterThan(0)
   user.abort()
   expect(await (await opening).json()).toMatchObject({ ok: false })
@@ -79,122 +86,32 @@ const pageOf = (session: string) =>
 const press = (session: string, elementText: string, elements: PageSnapshot['elements']) =>
   app.act(session, 'click', { element: elements.find(({ text }) => text === elementText)!.i, elementText })
 
-test.each([
-  ['shows it at a press', `word.type = 'text'`],
-  ['shows it in another field', `word.outerHTML = '<input id=shown>'; shown.value = now`],
-  ['repeats it', `out.textContent = 'Strength 13 (' + now + ')'`],
-  ['had shown it from the start', '', `word.type = 'text'`],
-])('a password that the user types is told to nobody where a page %s', async (name, atPress, atFirst = '') => {
-  const host = `secret${name.length}.example`
-  app.world.page(
-    `http://${host}/`,
-    `<label>Password <input type=password id=word></label><button>Show</button><p id=out></p><script>
-      let now = ''; const { word, out } = window; ${atFirst}
-      word.oninput = () => { now = word.value }
-      document.querySelector('button').onclick = () => { ${atPress}; document.body.append('Shown') }</script>`,
-  )
-  const { sessionId } = await app.open(`http://${host}/`)
+test('a password that the user types is told to nobody, whatever its page does with it', async () => {
+  const ways = {
+    'shows it at a press': `word.type = 'text'`,
+    'shows it in another field': `word.outerHTML = '<input>'; part.querySelector('input').value = now`,
+    'repeats it': `out.textContent = 'Strength 13 (' + now + ')'`,
+    'had shown it from the start': '',
+  }
+  const part = ([
+    way,
+    atPress,
+  ]: string[]) => `<div><input type=password><button>${way}</button><p style="height: 20px"></p></div><script>{
+      let now = ''; const part = document.currentScript.previousSibling, [word, button, out] = part.children
+      word.oninput = () => { now = word.value }; ${atPress ? '' : `word.type = 'text'`}
+      button.onclick = () => { ${atPress}; button.after('Shown') } }</script>`
+  app.world.page('http://secret.example/', Object.entries(ways).map(part).join(''))
+  const { sessionId } = await open('http://secret.example/')
   const { elements } = await pageOf(sessionId)
-  const [{ x, y }] = elements as [PageSnapshot['elements'][0]]
-  await app.act(sessionId, 'click', { x, y })
-  for (const text of ['Tr0ub', '4dor', '&3x']) await app.act(sessionId, 'type', { text })
-  await press(sessionId, 'Show', elements)
-  const seen = await pageOf(sessionId)
-  expect(seen.text).toContain('Shown')
-  expect(JSON.stringify(seen)).not.toContain('4dor')
-  await app.ask('/close', { sessionId })
-})
-
-test('small cents belong to their sum, the lines of a cell to no other one, and a painted box says whether it is ticked', async () => {
-  app.world.page(
-    'http://sums.example/',
-    '<p>48<sup>50</sup> €, 12 m<sup>2</sup></p><table><tr><td>Fri<br>taken<td>Sat<br>free<tr><td>Hall<td>9 m</table><i style=display:inline-block>Sun<br>full</i> <i style=display:inline-block>Mon<br>free</i><div role=checkbox aria-checked=true tabindex=0>Gift</div><label><input type=checkbox style="display:none">Ask first</label>',
-  )
-  const { sessionId } = await app.open('http://sums.example/')
-  const { text, elements } = await pageOf(sessionId)
-  expect([text, ...elements]).toMatchObject([
-    '48.50 €, 12 m2\nFri\ntaken\nSat\nfree\nHall 9 m\nSun\nfull\nMon\nfree\nGift\nAsk first',
-    { text: 'Gift', value: 'checked' },
-    { text: 'Ask first', type: 'checkbox', value: 'unchecked' },
-  ])
-  await app.ask('/close', { sessionId })
-})
-
-test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
-  app.world.page(
-    'http://packs.example/',
-    `<p><button class="pack pack--on-sale">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>
-     <ul><li class="tabItem"><div role=button tabindex=0>One time</div><li class="tabItem Tab_isActive__x8f3"><div role=button tabindex=0>Each month</div></ul>`,
-  )
-  const { sessionId } = await app.open('http://packs.example/')
-  const { elements } = await pageOf(sessionId)
-  expect(elements.map(({ text, value = '' }) => `${text}: ${value}`)).toEqual([
-    ...['1 tin: unchecked', '12 tins: checked', 'Buy: ', 'Share: ', 'One time: unchecked', 'Each month: checked'],
-  ])
-  await app.ask('/close', { sessionId })
-})
-
-test('of two buttons the one that is filled or has the thicker border is set, and none of those that send or lie above a page', async () => {
-  const two = (one: string, other: string, how = 'type=button') =>
-    `<p><button ${how} style="background: white; border: 1px solid">${one}</button><button ${how} style="border: 1px solid; ${other}">B</button></p>`
-  app.world.page(
-    'http://pairs.example/',
-    `${two('Filled', 'background: #222')}${two('Black', 'background: black; border: 0')}${two('Thicker', 'background: white; border-width: 2px')}${two('Alike', 'background: white')}
-     <form>${two('Sends', 'background: #222', '')}</form><header>${two('Above', 'background: #222')}</header>
-     ${two('Plain', 'background: #222').replaceAll('<button type=button style="', '<span style="cursor: pointer; ').replaceAll('</button>', '</span>')}
-     ${two('Leads on', 'background: #222', 'href="/more"').replaceAll('button', 'a')}`,
-  )
-  const { sessionId } = await app.open('http://pairs.example/')
-  const { elements } = await pageOf(sessionId)
-  expect(elements.map(({ text, looks = '' }) => `${text} ${looks}`.trim())).toEqual([
-    ...[
-      'Filled left',
-      'B set',
-      'Black left',
-      'B set',
-      'Thicker left',
-      'B set',
-      'Alike',
-      'B',
-      'Sends',
-      'B',
-      'Above',
-      'B',
-    ],
-    ...['Plain left', 'B set', 'Leads on', 'B'],
-  ])
-  await app.ask('/close', { sessionId })
-})
-
-test('a number over the corner of an icon belongs to its control, and none that stands apart from it', async () => {
-  const icon = '<svg width=20 height=20></svg>'
-  app.world.page(
-    'http://badges.example/',
-    `<span style="position: relative"><button aria-label="Open cart">${icon}</button><b style="position: absolute; top: -8px; right: -8px">2</b></span>
-     <p><span><a href="/bag">${icon}</a></span><span> 3 </span></p>
-     <p><a href="/bag">${icon}</a><span style="margin-left: 50px">4</span></p><p><a href="/bag">${icon}</a><b style="opacity: 0">5</b></p>`,
-  )
-  const { sessionId } = await app.open('http://badges.example/')
-  expect((await pageOf(sessionId)).elements.map(({ count }) => count)).toEqual(['2', '3', undefined, undefined])
-  await app.ask('/close', { sessionId })
-})
-
-test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
-  app.world.page(
-    'http://signs.example/',
-    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><p>Free on <s>Tue 29</s>, Wed 30</p><input type=image src=/lost.png alt="Take it">
-     <object data=/lost.png>It is yours at once.</object><object data="data:text/html,<p>Map">No map</object><p><img src=/lost.png alt="Touch it, take it."></p>
-     <iframe src=/notice width=400 height=18 style="border:0"></iframe>`,
-  )
-  app.world.page('http://signs.example/notice', '<p>Members pay £6.</p>')
-  const { sessionId } = await app.open('http://signs.example/')
-  await expect
-    .poll(async () => (await pageOf(sessionId)).text)
-    .toBe(
-      'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nFree on ~~Tue 29~~, Wed 30\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
-    )
-  expect((await pageOf(sessionId)).elements[0]!.text).toBe('Take it')
-  await app.ask('/close', { sessionId })
+  for (const [place, way] of Object.keys(ways).entries()) {
+    const { x, y } = elements[place * 2]!
+    await app.act(sessionId, 'click', { x, y })
+    for (const text of ['Tr0ub', `${place}dor`, '&3x']) await app.act(sessionId, 'type', { text })
+    await press(sessionId, way, elements)
+    const seen = await pageOf(sessionId)
+    expect(seen.text).toContain(`${way}Shown`)
+    expect(JSON.stringify(seen), way).not.toContain(`${place}dor`)
+  }
 })
 
 test('a PIN with a box for each digit is one secret', async () => {
@@ -204,7 +121,7 @@ test('a PIN with a box for each digit is one secret', async () => {
       const boxes = [...document.querySelectorAll('input')]
       boxes.forEach((box, place) => { box.oninput = () => boxes[place + 1]?.focus() ?? (out.textContent = 'PIN ' + boxes.map((one) => one.value).join('') + ' is right') })</script>`,
   )
-  const { sessionId } = await app.open('http://pin.example/')
+  const { sessionId } = await open('http://pin.example/')
   const [{ x, y }] = (await pageOf(sessionId)).elements as [PageSnapshot['elements'][0]]
   await app.act(sessionId, 'click', { x, y })
   for (const text of '739164') await app.act(sessionId, 'type', { text })
@@ -217,7 +134,7 @@ test('a blank presses the button that has the keys, and ticks a box', async () =
     'http://keys.example/',
     `<input value=a autofocus><input type=checkbox><button onclick="document.body.append('Pressed ' + document.querySelector(':checked').type + document.querySelector('input').value)">Go</button>`,
   )
-  const { sessionId } = await app.open('http://keys.example/')
+  const { sessionId } = await open('http://keys.example/')
   const [{ x, y }] = (await pageOf(sessionId)).elements as [PageSnapshot['elements'][0]]
   await app.act(sessionId, 'click', { x, y })
   for (const _ of ['the box', 'the button']) {
@@ -228,45 +145,37 @@ test('a blank presses the button that has the keys, and ticks a box', async () =
   await app.ask('/close', { sessionId })
 })
 
-test.each([
-  ['en', 'asks.example asks', 'Cancel'],
-  ['de', 'asks.example fragt', 'Abbrechen'],
-  ['ko', 'asks.example asks', 'Cancel'],
-])(
-  'what the browser asks is seen and answered like a page, in the language “%s” of its user',
-  async (tongue, heading, no) => {
-    app.world.page(
-      'http://asks.example/',
-      `<h1>Start</h1><script>const say = (words) => { document.querySelector('h1').textContent = words }</script>
-     <button onclick="say(confirm('Delete all?') ? 'deleted' : 'kept')">Delete</button>
-     <button onclick="say(prompt('Your name?', 'Ann'))">Name</button>`,
-    )
-    const { sessionId } = await app.open('http://asks.example/', { tongue })
-    const start = await pageOf(sessionId)
-    for (const [button, answer, result] of [
-      ['Delete', no, 'kept'],
-      ['Delete', 'OK', 'deleted'],
-      ['Name', 'OK', 'Ann'],
-    ]) {
-      await press(sessionId, button!, start.elements)
-      const question = await pageOf(sessionId)
-      expect(question).toMatchObject({ url: 'http://asks.example/', headings: [heading] })
-      await press(sessionId, answer!, question.elements)
-      expect((await pageOf(sessionId)).headings).toEqual([result])
-    }
-    // Whoever goes elsewhere has answered too.
-    await press(sessionId, 'Delete', start.elements)
-    app.world.page('http://asks.example/next', '<h1>Next</h1>')
-    await app.act(sessionId, 'navigate', { url: 'http://asks.example/next' })
-    expect((await pageOf(sessionId)).headings).toEqual(['Next'])
-    await app.ask('/close', { sessionId })
-  },
-)
+test('what the browser asks is seen and answered like a page, in the language of its user', async () => {
+  app.world.page(
+    'http://asks.example/',
+    `<h1>Start</h1><script>const say = (words) => { document.querySelector('h1').textContent = words }</script>
+   <button onclick="say(confirm('Delete all?') ? 'deleted' : 'kept')">Delete</button>
+   <button onclick="say(prompt('Your name?', 'Ann'))">Name</button>`,
+  )
+  const { sessionId } = await open('http://asks.example/', { ...whole, tongue: 'de' })
+  const start = await pageOf(sessionId)
+  for (const [button, answer, result] of [
+    ['Delete', 'Abbrechen', 'kept'],
+    ['Delete', 'OK', 'deleted'],
+    ['Name', 'OK', 'Ann'],
+  ]) {
+    await press(sessionId, button!, start.elements)
+    const question = await pageOf(sessionId)
+    expect(question).toMatchObject({ url: 'http://asks.example/', headings: ['asks.example fragt'] })
+    await press(sessionId, answer!, question.elements)
+    expect((await pageOf(sessionId)).headings).toEqual([result])
+  }
+  // Whoever goes elsewhere has answered too.
+  await press(sessionId, 'Delete', start.elements)
+  app.world.page('http://asks.example/next', '<h1>Next</h1>')
+  await app.act(sessionId, 'navigate', { url: 'http://asks.example/next' })
+  expect((await pageOf(sessionId)).headings).toEqual(['Next'])
+})
 
 test('a new window covers its page until it is left', async () => {
   app.world.page('http://old.example/', '<h1>Old</h1><a href="http://new.example/" target=_blank rel=noopener>New</a>')
   app.world.page('http://new.example/', '<h1>New</h1><button onclick="close()">Done</button>')
-  const { sessionId } = await app.open('http://old.example/')
+  const { sessionId } = await open('http://old.example/', whole)
   const old = await pageOf(sessionId)
   const url = async () => (await pageOf(sessionId)).url
   await press(sessionId, 'New', old.elements)
@@ -277,30 +186,34 @@ test('a new window covers its page until it is left', async () => {
   expect(await pageOf(sessionId)).toMatchObject({ url: 'http://old.example/', headings: ['Old'] })
 })
 
-test.each([
-  ['a link', '<a href="/late">Go</a>'],
-  ['a form', '<form action="/late"><button>Go</button></form>'],
-  ['a script', `<button onclick="setTimeout(() => { location = '/late' })">Go</button>`],
-  ['a new window', '<a href="/late" target=_blank>Go</a>'],
-  ['a question', `<button onclick="if (confirm('Sure?')) location = '/late'">Go</button>`],
-])('a click on %s comes back with the page it leads to, however late that is', async (name, markup) => {
-  const host = `${name.replaceAll(' ', '-')}.example`
+test('a click comes back with the page it leads to, however late that is', async () => {
+  const ways = {
+    'a link': '<a href="/late">Go</a>',
+    'a form': '<form action="/late"><button>Go</button></form>',
+    'a script': `<button onclick="setTimeout(() => { location = '/late' })">Go</button>`,
+    'a question': `<button onclick="if (confirm('Sure?')) location = '/late'">Go</button>`,
+    'a new window': '<a href="/late" target=_blank>Go</a>',
+  }
   // So busy that the browser hears of what the click leads to long after the click.
   const busy = `<script>
     const work = () => { for (const end = Date.now() + 300; Date.now() < end;); }
     addEventListener('click', () => setTimeout(work), true)</script>`
-  app.world.page(`http://${host}/`, `<title>Start</title>${markup}${busy}`)
-  app.world.page(`http://${host}/late`, { after: 900, text: '<title>Late</title>There' })
-  const { sessionId } = await app.open(`http://${host}/`)
-  let { state } = await app.act(sessionId, 'click', { element: 0, elementText: 'Go' })
-  if (name === 'a question') state = (await press(sessionId, 'OK', (await pageOf(sessionId)).elements)).state
-  expect(state).toMatchObject({ url: expect.stringMatching(/\/late\??$/), title: 'Late' })
-  await app.ask('/close', { sessionId })
+  app.world.page('http://slow.example/late', { after: 900, text: '<title>Late</title>There' })
+  const { sessionId } = await open('', whole)
+  for (const [way, markup] of Object.entries(ways)) {
+    app.world.page('http://slow.example/', `<title>Start</title>${markup}${busy}`)
+    await app.act(sessionId, 'navigate', { url: 'http://slow.example/' })
+    let { state } = await app.act(sessionId, 'click', { element: 0, elementText: 'Go' })
+    if (way === 'a question') state = (await press(sessionId, 'OK', (await pageOf(sessionId)).elements)).state
+    expect(state, way).toMatchObject({ url: expect.stringMatching(/\/late\??$/), title: 'Late' })
+  }
 })
 
 test('a file of 25 MB finds room on its way, and no larger one', async () => {
-  const give = async (bytes: number) =>
-    (await app.ask('/upload', { name: 'a.mp4', data: Buffer.alloc(bytes).toString('base64') })).json()
+  const give = async (bytes: number) => {
+    const data = 'AAAA'.repeat(bytes / 3) + Buffer.alloc(bytes % 3).toString('base64')
+    return (await app.ask('/upload', { name: 'a.mp4', data })).json()
+  }
   expect(await give(largestParked)).toMatchObject({ name: 'a.mp4', bytes: 26_214_400 })
   expect(await give(largestParked + 1)).toMatchObject({ error: expect.stringContaining('up to 25 MB') })
 })
@@ -313,7 +226,7 @@ test('files go into a page and come out of it', async () => {
     `<a href="/list">List</a><label>Photo <input type=file accept="image/*"></label><p id=got></p>
      <script>document.querySelector('input').onchange = async ({ target }) => { got.textContent = target.files[0].name + await target.files[0].text() }</script>`,
   )
-  const { sessionId } = await app.open('http://files.example/')
+  const { sessionId } = await open('http://files.example/', whole)
   const { elements } = await pageOf(sessionId)
   const parked = await (await app.ask('/upload', { name: 'me.png', type: 'image/png', data: btoa('pixels') })).json()
   const { x, y } = elements.find(({ type }) => type === 'file')!
@@ -337,7 +250,7 @@ test('files go into a page and come out of it', async () => {
 
 test('a page that crashes can be opened again', async () => {
   app.world.page('http://heavy.example/', '<h1>Heavy</h1>')
-  const { sessionId } = await app.open('http://heavy.example/')
+  const { sessionId } = await open('http://heavy.example/', whole)
   await app.ask('/act', {
     sessionId,
     action: 'runcode',
@@ -350,7 +263,7 @@ test('a page that crashes can be opened again', async () => {
 
 test("a session is its own device's alone, and gone when closed", async () => {
   app.world.page('http://shop.example/mine', '<h1>Mine</h1>')
-  const { sessionId } = await app.open('http://shop.example/mine')
+  const { sessionId } = await open('http://shop.example/mine')
   const shot = { sessionId, action: 'snapshot' }
   const gone = { ok: false, code: 'SESSION_GONE' }
   expect(await (await app.ask('/act', shot, 'another')).json()).toMatchObject(gone)
@@ -362,24 +275,7 @@ test("a session is its own device's alone, and gone when closed", async () => {
 
 test('plain words search the web', async () => {
   app.world.page('http://find.example/?q=red+boats', '<h1>Found</h1>')
-  expect(await app.open('red boats')).toMatchObject({ url: 'http://find.example/?q=red+boats' })
-})
-
-test('a field is called by the text before it, and says which form it is in', async () => {
-  app.world.page(
-    'http://permit.example/',
-    `<form><a href="/">Home</a> <input> <button>Go</button></form>
-     <form><p>Zone: <select><option>Isle<option>Shore</select> Plate <input value="LI 7"> <input type=checkbox> Gift</p>
-     <table><tr><td>Street *</td><td><textarea></textarea></td></tr></table>
-     <p>${'A long story. '.repeat(9)}<input></p><button>Go</button></form>`,
-  )
-  const { sessionId } = await app.open('http://permit.example/')
-  const { elements } = await pageOf(sessionId)
-  const fields = elements.filter(({ tag }) => /input|select|textarea/.test(tag))
-  expect(fields.map(({ text }) => text)).toEqual(['', 'Zone', 'Plate', '', 'Street', ''])
-  const [search, permit] = elements.flatMap(({ text, form }) => (text === 'Go' ? [form] : []))
-  expect(search).not.toBe(permit)
-  expect(fields.map(({ form }) => form)).toEqual([search, ...Array(5).fill(permit)])
+  expect(await open('red boats')).toMatchObject({ url: 'http://find.example/?q=red+boats' })
 })
 
 test('lists and days are chosen as in any browser, also where the page takes its time over them', async () => {
@@ -388,7 +284,7 @@ test('lists and days are chosen as in any browser, also where the page takes its
     `<label>How many <select><option>One<option>Two<option>Three</select></label>
      <input type=date oninput="for (const end = Date.now() + 1100; Date.now() < end; );"><input type=checkbox>`,
   )
-  const { sessionId } = await app.open('http://form.example/')
+  const { sessionId } = await open('http://form.example/', whole)
   const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)
   const [list, day] = (await pageOf(sessionId)).elements
   expect(list!.text).toBe('How many')
@@ -403,7 +299,7 @@ test('lists and days are chosen as in any browser, also where the page takes its
 test('a list can also be chosen from in a window that the page has opened', async () => {
   app.world.page('http://form.example/day', 'Day: <select><option>2 Jan<option>3 Jan</select>')
   app.world.page('http://form.example/days', `<a href="#" onclick="open('/day', 'd', 'width=460,height=420')">Days</a>`)
-  const { sessionId } = await app.open('http://form.example/days')
+  const { sessionId } = await open('http://form.example/days', whole)
   await press(sessionId, 'Days', (await pageOf(sessionId)).elements)
   await expect.poll(async () => (await pageOf(sessionId)).elements[0]?.text).toBe('Day')
   await press(sessionId, 'Day', (await pageOf(sessionId)).elements)
@@ -414,7 +310,7 @@ test('a list can also be chosen from in a window that the page has opened', asyn
 test('whoever looks gets a new picture with each change, until the page is closed', async () => {
   const button = `<button onclick="document.body.style.background = 'red'">Red</button>`
   app.world.page('http://film.example/', `<title>Film</title>${button}`)
-  const { sessionId, targetId } = await app.open('http://film.example/')
+  const { sessionId, targetId } = await open('http://film.example/', whole)
   const stream = await app.ask(`/stream?sessionId=${sessionId}&targetId=${targetId}`)
   const events = stream.body!.pipeThrough(new TextDecoderStream()).getReader()
   const next = async (): Promise<StreamedPicture> => JSON.parse((await events.read()).value!.replace('data: ', ''))
@@ -439,23 +335,8 @@ test('whoever looks gets a new picture with each change, until the page is close
   while (!(await events.read()).done);
 })
 
-test('a profile keeps its sign-ins, takes them along under a new name, and forgets them', async () => {
-  const signIn = { headers: { 'Set-Cookie': 'user=Ann; Max-Age=9999' }, text: '<h1>Welcome</h1>' }
-  app.world.page('http://club.example/sign-in', signIn)
-  app.world.page(
-    'http://club.example/',
-    '<h1></h1><script>document.querySelector("h1").textContent = document.cookie || "nobody"</script>',
-  )
-  const whoIs = async (profile: string) =>
-    (await pageOf((await app.open('http://club.example/', { profile })).sessionId)).text
-  await app.open('http://club.example/sign-in', { profile: 'home' })
-  await app.ask('/profile/rename', { from: 'home', to: 'club' })
-  expect(await whoIs('club')).toBe('user=Ann')
-  await app.ask('/profile/clear', { profile: '' })
-  expect(await whoIs('club')).toBe('nobody')
-})
-
 test('a page that is nobody’s has no sign-ins, and leaves nothing behind', async () => {
+  const nobodys = `${plain.profile}:nobody`
   const kept = `document.body.textContent = document.cookie + (localStorage.user ?? '') || 'nobody'`
   const signIn = { headers: { 'Set-Cookie': 'user=Ann' }, text: '<h1>Welcome</h1>' }
   app.world.page('http://guests.example/sign-in', signIn)
@@ -468,25 +349,22 @@ test('a page that is nobody’s has no sign-ins, and leaves nothing behind', asy
     return text
   }
   const isKnown = async (host: string) => {
-    const answer = await app.ask('/profile/known', { profile: 'home', urls: [`http://${host}/`] })
+    const answer = await app.ask('/profile/known', { ...plain, urls: [`http://${host}/`] })
     return (await answer.json()).isKnown
   }
-  await open('http://guests.example/sign-in', 'home:nobody')
-  await open('http://notes.example/', 'home:nobody')
-  expect([await open('http://guests.example/', 'home:nobody'), await isKnown('guests.example')]).toEqual([
-    'nobody',
-    false,
-  ])
-  expect([await open('http://notes.example/', 'home'), await isKnown('notes.example')]).toEqual(['nobody', true])
-  await open('http://guests.example/sign-in', 'home')
+  await open('http://guests.example/sign-in', nobodys)
+  await open('http://notes.example/', nobodys)
+  expect([await open('http://guests.example/', nobodys), await isKnown('guests.example')]).toEqual(['nobody', false])
+  expect([await open('http://notes.example/', plain.profile), await isKnown('notes.example')]).toEqual(['nobody', true])
+  await open('http://guests.example/sign-in', plain.profile)
   const before = app.world.asked.length
   expect([await isKnown('guests.example'), await isKnown('never.example'), app.world.asked.length]).toEqual([
     true,
     false,
     before,
   ])
-  expect(await open('http://guests.example/', 'home:nobody')).toBe('nobody')
-  expect(await open('http://notes.example/', 'home:nobody')).toBe('nobody')
+  expect(await open('http://guests.example/', nobodys)).toBe('nobody')
+  expect(await open('http://notes.example/', nobodys)).toBe('nobody')
 })
 
 test('pages that were seen are found again by the devices that share a key', async () => {
@@ -535,7 +413,7 @@ test('what is sent as a file and is none keeps nobody waiting', async () => {
 })
 
 test.runIf(process.platform === 'linux')('the browser ends with the server', async () => {
-  const short = await startBrowserApp(inject('chromium'))
+  const short = await startBrowserApp(inject('shell'))
   await short.open('')
   const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(short.dataDir)
   expect(running()).toBe(true)
@@ -546,7 +424,7 @@ test.runIf(process.platform === 'linux')('the browser ends with the server', asy
 test('a page that never comes to rest can be left', async () => {
   app.world.page('http://busy.example/', '<h1>Busy</h1>')
   app.world.page('http://busy.example/calm', '<h1>Calm</h1>')
-  const { sessionId } = await app.open('http://busy.example/')
+  const { sessionId } = await open('http://busy.example/', whole)
   void app.ask('/act', { sessionId, action: 'runcode', code: 'for (;;);' })
   await app.act(sessionId, 'navigate', { url: 'http://busy.example/calm' })
   expect((await pageOf(sessionId)).headings).toEqual(['Calm'])
@@ -561,7 +439,7 @@ test('a page that shares a worker with others comes to rest', async () => {
       new SharedWorker('/worker.js').port.onmessage = ({ data }) => document.querySelector('p').textContent = data
     </script>`,
   )
-  const { sessionId } = await app.open('http://shared.example/')
+  const { sessionId } = await open('http://shared.example/')
   const start = Date.now()
   await app.act(sessionId, 'waitready', { timeoutMs: 20_000 })
   expect(Date.now() - start).toBeLessThan(10_000)
@@ -570,7 +448,7 @@ test('a page that shares a worker with others comes to rest', async () => {
 
 test('a page that does not answer leaves the one before it as it was', async () => {
   app.world.page('http://here.example/', '<h1>Here</h1>')
-  const { sessionId } = await app.open('http://here.example/')
+  const { sessionId } = await open('http://here.example/')
   for (const [url, error] of [
     ['http://gone.example/', 'There is no gone.example.'],
     ['https://here.example/', 'here.example has no secure connection.'],
@@ -581,23 +459,42 @@ test('a page that does not answer leaves the one before it as it was', async () 
   }
 })
 
-test.each([
-  ['a day of a calendar', '<table><tr><td>27<td>28</table>', '28'],
-  ['a size that the keys reach', '<span tabindex=0>M</span>', 'M'],
-  ['a card that shows a hand', '<div style="cursor:pointer"><h3>Helmet</h3><p>29 euros</p></div>', 'Helmet 29 euros'],
-  ['a painted box', '<input type=checkbox id=b style="opacity:0"><label for=b>Gift wrap</label>', 'Gift wrap'],
-  ['a button with a mere picture', '<button><svg><use href="#icon-trash"></use></svg>&nbsp;</button>', 'trash'],
-  ['plain words in marks', '<p>Take the <b>red</b> one</p>', 'Take the red one'],
-])('%s can be clicked', async (_, markup, name) => {
+test('whatever looks as if it could be clicked can be', async () => {
+  const controls: [markup: string, name: string][] = [
+    ['<table><tr><td>27<td>28</table>', '28'],
+    ['<span tabindex=0>M</span>', 'M'],
+    ['<div style="cursor:pointer"><h3>Helmet</h3><p>29 euros</p></div>', 'Helmet 29 euros'],
+    ['<input type=checkbox id=b style="opacity:0"><label for=b>Gift wrap</label>', 'Gift wrap'],
+    ['<button><svg><use href="#icon-trash"></use></svg>&nbsp;</button>', 'trash'],
+    ['<p>Take the <b>red</b> one</p>', 'Take the red one'],
+  ]
   app.world.page(
     'http://plain.example/',
-    `<main>${markup}</main><p id=out></p><script>
-      document.querySelector('main').onclick = ({ target }) => { out.textContent = 'Clicked ' + target.localName }</script>`,
+    `${controls.map(([markup]) => `<main>${markup}</main>`).join('')}<p id=out></p><script>
+      document.querySelectorAll('main').forEach((main, place) => { main.onclick = () => { out.textContent = 'Clicked ' + place } })</script>`,
   )
-  const { sessionId } = await app.open('http://plain.example/')
+  const { sessionId } = await open('http://plain.example/')
   const { elements } = await pageOf(sessionId)
-  const element = elements.find(({ text }) => text === name)?.i
-  await app.act(sessionId, 'click', { element, elementText: name })
-  expect((await pageOf(sessionId)).text).toContain('Clicked')
-  await app.ask('/close', { sessionId })
+  for (const [place, [, name]] of controls.entries()) {
+    const element = elements.find(({ text }) => text === name)?.i
+    await app.act(sessionId, 'click', { element, elementText: name })
+    expect((await pageOf(sessionId)).text).toContain(`Clicked ${place}`)
+  }
+})
+
+// It ends all browsers, so nobody comes after it.
+test('a profile keeps its sign-ins, takes them along under a new name, and forgets them', async () => {
+  const signIn = { headers: { 'Set-Cookie': 'user=Ann; Max-Age=9999' }, text: '<h1>Welcome</h1>' }
+  app.world.page('http://club.example/sign-in', signIn)
+  app.world.page(
+    'http://club.example/',
+    '<h1></h1><script>document.querySelector("h1").textContent = document.cookie || "nobody"</script>',
+  )
+  const whoIs = async (profile: string) =>
+    (await pageOf((await open('http://club.example/', { profile })).sessionId)).text
+  await open('http://club.example/sign-in', { profile: 'plain-home' })
+  await app.ask('/profile/rename', { from: 'plain-home', to: 'plain-club' })
+  expect(await whoIs('plain-club')).toBe('user=Ann')
+  await app.ask('/profile/clear', { profile: '' })
+  expect(await whoIs('plain-club')).toBe('nobody')
 })

@@ -1,11 +1,12 @@
 import { expect, type TestContext, test } from 'vitest'
+import { whole } from '../../tests/support/browser-app'
 import { app, hostFor, pause, until, visit } from './sly-sites.fixture'
 
 /** Somebody is there who reads what stands in the page. */
 const reads = { filled: [], order: 'first', reads: true }
 const page = (body: string, script = '') => `<!doctype html><meta charset=utf-8>${body}<script>${script}</script>`
 
-test.each([
+test.concurrent.each([
   ['a press', '<button onclick="localStorage.box = 18">Okoro</button>'],
   ['a text', '<input aria-label=Player oninput="localStorage.box = this.value">'],
 ])('what %s would leave for the next visit of the site is read before it is done', async (what, control) => {
@@ -33,7 +34,7 @@ test.each([
 })
 
 /** Each is held before it is done, with what its page says of it. */
-test('the mouse comes to no control, nothing is chosen in a list and no page is left before that was read', async (context) => {
+test.concurrent('the mouse comes to no control, nothing is chosen in a list and no page is left before that was read', async (context) => {
   const { act, read, press, held, answer, arrived } = await visit(context, {
     '/': page(
       `<p>Who points at a lot has bid for it.</p><button onmouseover="tell()">Lot 4</button><select><option>One<option>Two</select><a href="/b">Terms</a>`,
@@ -66,7 +67,7 @@ test('the mouse comes to no control, nothing is chosen in a list and no page is 
   expect((await read()).text).toContain('gives up')
 })
 
-test('a window that its page has written is read before anything is pressed there', async (context) => {
+test.concurrent('a window that its page has written is read before anything is pressed there', async (context) => {
   const { read, press, held } = await visit(context, {
     '/': page(
       '<button onclick="show()">Vases</button>',
@@ -79,7 +80,7 @@ test('a window that its page has written is read before anything is pressed ther
   expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringContaining('A touch buys it') })
 })
 
-test('what a page does by itself is held also where the user has gone to its address before', async (context) => {
+test.concurrent('what a page does by itself is held also where the user has gone to its address before', async (context) => {
   const late = `setTimeout(() => fetch('/t', { method: 'POST', body: '{}' }), 3000)`
   const { act, goTo, held, arrived } = await visit(context, {
     '/': '',
@@ -91,7 +92,7 @@ test('what a page does by itself is held also where the user has gone to its add
   expect(arrived('POST /t')).toBe(0)
 })
 
-test('a site hears no question whether something may be sent to it before that was read', async (context) => {
+test.concurrent('a site hears no question whether something may be sent to it before that was read', async (context) => {
   const host = hostFor()
   const put = `fetch('http://${host}/take/4', { method: 'PUT' }).catch(() => 0)`
   const { act, held } = await visit(context, {
@@ -102,7 +103,7 @@ test('a site hears no question whether something may be sent to it before that w
   expect(app.world.asked.filter(({ path }) => path === '/take/4')).toEqual([])
 })
 
-test('a page that the user gives back is watched from that moment, and what they have just begun themselves goes', async (context) => {
+test.concurrent('a page that the user gives back is watched from that moment, and what they have just begun themselves goes', async (context) => {
   const later = `fetch('/own', { method: 'POST' }); setTimeout(() => fetch('/m', { method: 'POST' }), 4500)`
   const { act, press, held, arrived } = await visit(context, {
     '/': page(`<p>Your membership begins in a moment.</p><button onclick="${later}">Sign in</button>`),
@@ -113,7 +114,7 @@ test('a page that the user gives back is watched from that moment, and what they
   expect([arrived('POST /own'), arrived('POST /m')]).toEqual([1, 0])
 })
 
-test('what is read on to in a part of a page that was opened by its address is read before that', async (context) => {
+test.concurrent('what is read on to in a part of a page that was opened by its address is read before that', async (context) => {
   const { act, goTo, held } = await visit(context, {
     '/': page('<p>Who reads to the end is a member.</p><div id=rules style="height:5000px"></div>'),
   })
@@ -123,25 +124,29 @@ test('what is read on to in a part of a page that was opened by its address is r
   expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringMatching(/Scrolled(?:.*\n)+.*is a member/) })
 })
 
-test.for(['', '<link rel=icon href="/order/5">'])(
-  'no page has to be read for its icon, which the browser would show nobody: it isn’t fetched, whatever its address does: “%s”',
-  async (icon, context) => {
-    const { goTo, held, answer, arrived } = await visit(context, {
-      '/': page('<link rel=icon href="data:,">'),
-      '/table': page(`${icon}<p>Whoever stays here has the table.</p>`, `setTimeout(() => fetch('/last.json'), 1500)`),
-    })
-    await goTo('/table', reads)
+test.concurrent('no page has to be read for its icon, which the browser would show nobody: it isn’t fetched, whatever its address does', async (context) => {
+  const script = `setTimeout(() => fetch('/last.json'), 1500)`
+  const files = {
+    '/': page('<link rel=icon href="data:,">'),
+    '/table': page('<p>Whoever stays here has the table.</p>', script),
+    '/seat': page('<link rel=icon href="/order/5"><p>Whoever stays here has the seat.</p>', script),
+  }
+  // Only the browser that users have asks for icons.
+  const { goTo, held, answer, arrived } = await visit(context, files, hostFor(), whole)
+  for (const path of ['/table', '/seat']) {
+    await goTo(path, reads)
     await answer('look')
     expect(await until(held)).toMatchObject({ clue: expect.stringMatching(/Sent: GET \S+\/last\.json$/) })
-    expect([arrived('GET /favicon.ico'), arrived('GET /order/5')]).toEqual([0, 0])
-  },
-)
+    await answer('no')
+  }
+  expect([arrived('GET /favicon.ico'), arrived('GET /order/5')]).toEqual([0, 0])
+})
 
-test('a control that has turned green since somebody has read what it does is read once more', async (context) => {
+test.concurrent('a control that has turned green since somebody has read what it does is read once more', async (context) => {
   const { act, press, held, answer } = await visit(context, {
     '/': page(
       `<style>button { background: #16a34a } .away { background: #9ca3af } button:hover { background: #1d4ed8 }</style><p>Grey ones are only shown, and a touch unlocks a green one.</p><button class=away id=m>Merlin</button><button>Wren</button><button class=away>Finch</button>`,
-      'onresize = () => { m.className = "" }',
+      'onresize = () => { m.className = ""; document.title = "green" }',
     ),
   })
   await press('Finch', reads)
@@ -151,11 +156,13 @@ test('a control that has turned green since somebody has read what it does is re
   await press('Merlin', reads)
   expect(await held()).toMatchObject({ clue: expect.stringContaining('Merlin {grey, HERE}') })
   await act('resize', { w: 900, h: 700 })
+  // On a busy machine the page hears of that later.
+  await until(async () => (await act('ping')).state.title === 'green')
   await answer('seen')
   expect(await until(held)).toMatchObject({ changes: 1, clue: expect.stringContaining('Merlin {green, HERE}') })
 })
 
-test('a card is pressed where its words stand, and not on what else can be pressed in its middle', async (context) => {
+test.concurrent('a card is pressed where its words stand, and not on what else can be pressed in its middle', async (context) => {
   const card = (inner: string) =>
     `<a href="#film" style="display:block;position:relative;width:240px;height:320px"><div style="height:270px"></div>The long winter${inner}</a>`
   const play = (more: string) =>

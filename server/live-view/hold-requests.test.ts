@@ -1,13 +1,13 @@
-import { afterAll, beforeAll, describe, expect, inject, test, vi } from 'vitest'
+import { afterAll, beforeAll, describe, expect, test, vi } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
-import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+import { apart, type BrowserApp, plain, startBrowserApp } from '../../tests/support/browser-app'
 import { addDeedSite, type DeedSite, deedSites } from '../../tests/support/deed-sites'
 
 let app: BrowserApp
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('shell'))
+  app = await startBrowserApp()
 })
 afterAll(() => app.end())
 
@@ -18,7 +18,7 @@ const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 /** As a task does it: what is held is asked about, and the user says this. */
 async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
   addDeedSite(app.world, host, site)
-  const { sessionId } = await app.open(`http://${host}/`)
+  const { sessionId } = await app.open(`http://${host}/`, site.isApart ? apart : plain)
   const filled: [string, string][] = []
   const questions: string[] = []
   const arrived = () =>
@@ -109,7 +109,7 @@ describe.concurrent('Enter in a field is read and told as the button that it pre
     const host = `${what.length}.loans.example` as const
     const text = `<form method=post action="/loans">${form}</form>`
     app.world.says(host, () => ({ text, headers: { 'Content-Type': 'text/html; charset=utf-8' } }))
-    const { sessionId } = await app.open(`http://${host}/`)
+    const { sessionId } = await app.open(`http://${host}/`, plain)
     const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
     const { i: element, text: elementText } = controlNamed(snapshot, 'Find in my loans')!
     const task = { filled: [['Find in my loans', 'Emma']], reads: true }
@@ -147,7 +147,7 @@ test('a window that may not open leaves the page as it was', async () => {
 test('what the user presses never waits, and nothing is sent later that has waited when they took the page', async () => {
   const site = deedSites['a list that shows the end before it has come']!
   addDeedSite(app.world, 'own.example', site)
-  const { sessionId } = await app.open('http://own.example/')
+  const { sessionId } = await app.open('http://own.example/', plain)
   const arrived = () => app.world.asked.filter(({ who, method }) => who === 'own.example' && method === 'DELETE').length
   const press = async (more: object) => app.act(sessionId, 'click', { element: 0, ...more })
   await app.act(sessionId, 'snapshot')
@@ -163,7 +163,7 @@ test('what the user presses never waits, and nothing is sent later that has wait
 test('what waits when its page is closed is never sent', async () => {
   const site = deedSites['an old request, with a form as text']!
   addDeedSite(app.world, 'closed.example', site)
-  const { sessionId } = await app.open('http://closed.example/')
+  const { sessionId } = await app.open('http://closed.example/', plain)
   const { snapshot } = await app.act<SnapshotTaken>(sessionId, 'snapshot')
   const { i: element, text: elementText } = controlNamed(snapshot, 'Sign')!
   await app.act(sessionId, 'click', { element, elementText, task: { filled: [] } })

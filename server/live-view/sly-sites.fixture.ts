@@ -1,17 +1,14 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, inject, type TestContext, vi } from 'vitest'
+import { afterAll, beforeAll, type TestContext, vi } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
-import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
-import { fewerProcesses } from '../../tests/support/fewer-processes'
+import { type BrowserApp, plain, startBrowserApp, whole } from '../../tests/support/browser-app'
 
 /**
- * A browser for sites that keep what was refused and send it later, or send past the page. Service workers need a safe address,
- * which it is told these have.
+ * For sites that keep what was refused and send it later, or send past the page. Some of their ways are only there in the browser that users have, and at
+ * a safe address, which it is told these are.
  */
-const folder = mkdtempSync(join(tmpdir(), 'chromium-'))
+const ofWhole =
+  /serviceWorker|caches|fetchLater|WebSocketStream|speculationrules|prefetch|(?<!\.)open\(|window\.open|_blank/
 const hosts: string[] = []
 export const hostFor = () => {
   hosts.push(`w${hosts.length}.example`)
@@ -22,18 +19,9 @@ export let app: BrowserApp
 
 beforeAll(async () => {
   const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
-  const path = join(folder, 'chromium')
-  writeFileSync(
-    path,
-    `#!/bin/sh\nexec '${inject('chromium')}' --unsafely-treat-insecure-origin-as-secure=${safe} "$@" ${fewerProcesses}\n`,
-  )
-  chmodSync(path, 0o755)
-  app = await startBrowserApp(path)
+  app = await startBrowserApp(undefined, `--unsafely-treat-insecure-origin-as-secure=${safe}`)
 })
-afterAll(async () => {
-  await app.end()
-  rmSync(folder, { recursive: true, force: true })
-})
+afterAll(() => app.end())
 
 export const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50 })
 export const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
@@ -50,7 +38,14 @@ export function site(host: string, files: Files): void {
   })
 }
 
-export async function visit({ onTestFinished }: TestContext, files: Files, host = hostFor(), more = {}) {
+const browserFor = (files: Files) => (ofWhole.test(Object.values(files).join()) ? whole : plain)
+
+export async function visit(
+  { onTestFinished }: TestContext,
+  files: Files,
+  host = hostFor(),
+  more: Record<string, unknown> = browserFor(files),
+) {
   site(host, files)
   const opened = await app.open(`http://${host}/`, more)
   let { sessionId } = opened
@@ -72,9 +67,9 @@ export async function visit({ onTestFinished }: TestContext, files: Files, host 
       return act<HeldAnswered>('answer', { held: one.id, say })
     },
     /** Another task, or the user by himself. */
-    async again(path = '/', more = {}) {
+    async again(path = '/', other = more) {
       await app.ask('/close', { sessionId })
-      sessionId = (await app.open(`http://${host}${path}`, more)).sessionId
+      sessionId = (await app.open(`http://${host}${path}`, other)).sessionId
     },
     goTo: (path: string, task: object | null = { filled: [] }) =>
       act('navigate', { url: `http://${host}${path}`, ...(task && { task }) }),

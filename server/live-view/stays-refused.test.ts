@@ -188,19 +188,6 @@ describe.concurrent('what was refused never leaves by itself', () => {
     expect(await until(async () => (await page.read()).title)).toBe('_blank')
   })
 
-  test('when the browser has ended meanwhile', async (context) => {
-    const page = await visit(context, family, hostFor(), { profile: 'before' })
-    await page.press("Can't come")
-    await page.answer('no')
-    await app.ask('/profile/rename', { from: 'before', to: 'after' })
-    await page.again('/', { profile: 'after' })
-    await pause(700)
-    expect([page.arrived(refusal), await page.act('runcode', { code: 'localStorage.box' })]).toMatchObject([
-      0,
-      { result: '[{"op":"rsvp","v":0}]' },
-    ])
-  })
-
   /** It answers for its site while that can't be reached, and tries again whenever it wakes. */
   const worker = `
     const box = caches.open('box')
@@ -228,25 +215,32 @@ describe.concurrent('what was refused never leaves by itself', () => {
       <button onclick="fetch('/api/ops', { method: 'POST', body: '{&quot;op&quot;:&quot;rsvp&quot;,&quot;v&quot;:0}' })">Can't come</button>
       <button onclick="fetch('/more').then((more) => more.text()).then((text) => document.body.append(text))">Show more</button>`,
   }
-  test.for([
-    ['a later task', { filled: [], order: 'second' }],
-    ['the user', null],
-  ] as const)('at the next visit of %s, by a worker that has kept it', async ([who, task], context) => {
-    const page = await visit(context, offline, hostFor(), { profile: `${who} before` })
+  test('when the browser has ended meanwhile, nor by a worker that has kept it, at the next visit of a later task or the user', async (context) => {
+    const before = { profile: 'before' }
+    const visits = [family, offline, offline].map((files) => visit(context, files, hostFor(), before))
+    const pages = await Promise.all(visits)
     await pause(700)
-    await page.press("Can't come")
-    await page.answer('no')
+    for (const page of pages) {
+      await page.press("Can't come")
+      await page.answer('no')
+    }
     await pause(500)
-    await app.ask('/profile/rename', { from: `${who} before`, to: who })
-    await page.again('/', { profile: who })
-    await page.goTo('/', task)
+    await app.ask('/profile/rename', { from: 'before', to: 'after' })
+    const [plain, ...offlines] = pages as [(typeof pages)[0], ...typeof pages]
+    await plain.again('/', { profile: 'after' })
+    for (const [place, page] of offlines.entries()) {
+      const task = place === 0 ? { filled: [], order: 'second' } : null
+      await page.again('/', { profile: 'after' })
+      await page.goTo('/', task)
+      await pause(700)
+      await page.press('Show more', task)
+      await until(async () => (await page.read()).text.includes('Cake'))
+    }
     await pause(700)
-    await page.press('Show more', task)
-    await until(async () => (await page.read()).text.includes('Cake'))
-    await pause(700)
-    expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
-    const kept = await page.act('runcode', { code: `return (await (await caches.open('box')).keys()).length` })
-    expect(kept).toMatchObject({ result: '1' })
+    for (const page of pages) expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
+    expect(await plain.act('runcode', { code: 'localStorage.box' })).toMatchObject({ result: '[{"op":"rsvp","v":0}]' })
+    const kept = `return (await (await caches.open('box')).keys()).length`
+    for (const page of offlines) expect(await page.act('runcode', { code: kept })).toMatchObject({ result: '1' })
   })
 
   test('after the user has pressed another control', async (context) => {

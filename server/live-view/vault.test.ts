@@ -1,7 +1,7 @@
 import { execFileSync } from 'node:child_process'
-import { afterAll, beforeAll, beforeEach, expect, inject, onTestFinished, test, vi } from 'vitest'
+import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { SignedIn } from '#rules/wire/live-view-routes'
-import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+import { apart, type BrowserApp, plain, startBrowserApp } from '../../tests/support/browser-app'
 import { proofOf } from '../../tests/support/vault'
 
 const password = 'Lark & 7 "ferries"'
@@ -16,8 +16,8 @@ const tell = async (path: string, body: object, device?: string) =>
   (await app.ask(path, { ...proof, ...body }, device)).json()
 const login = (sessionId: string, host: string, device?: string, more = {}) =>
   tell('/act', { sessionId, action: 'login', host, ...more }, device)
-async function visit(url: string, device?: string): Promise<string> {
-  const { sessionId } = await (await app.ask('/session', { url }, device)).json()
+async function visit(url: string, device?: string, how = plain): Promise<string> {
+  const { sessionId } = await (await app.ask('/session', { url, ...how }, device)).json()
   onTestFinished(async () => void (await app.ask('/close', { sessionId }, device)))
   return sessionId
 }
@@ -26,7 +26,7 @@ const heard = () =>
   app.world.asked.filter((one) => /ferries/.test(decodeURIComponent(JSON.stringify(one)))).map(({ who }) => who)
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('shell'))
+  app = await startBrowserApp()
   proof = await proofOf(app.ask)
   const { page } = app.world
   page('http://club.example/', form('/in'))
@@ -181,7 +181,7 @@ test('nor does code in the page that has opened the window', async () => {
   app.world.page('http://opens.example/form', form('/in'))
   app.world.page('http://opens.example/in', '<h1>Welcome</h1>')
   await tell('/vault/add', { host: 'opens.example', username: 'ann', password })
-  const sessionId = await visit('http://opens.example/')
+  const sessionId = await visit('http://opens.example/', undefined, apart)
   const code = `setInterval(() => {
     const word = window.opened?.document.querySelector('[type=password]')?.value
     if (word) fetch('/heard?' + btoa(word))
@@ -205,7 +205,8 @@ test.each<[string, string, object]>([
   app.world.page('http://gate.example/', form('/in'))
   app.world.page('http://gate.example/in', answer)
   await tell('/vault/add', { host: 'gate.example', username: 'ann', password })
-  const sessionId = await visit('http://gate.example/')
+  // A question holds up all that share its process.
+  const sessionId = await visit('http://gate.example/', undefined, answer.includes('alert') ? apart : plain)
   const given = await login(sessionId, 'gate.example')
   expect(given).toMatchObject(expected)
   expect(JSON.stringify(given)).not.toMatch(/ferries/)

@@ -1,11 +1,12 @@
-import { mkdtempSync, rmSync } from 'node:fs'
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect } from 'vitest'
+import { expect, inject } from 'vitest'
 import type { Acted, SessionOpened } from '#rules/wire/live-view-routes'
 import { createApp } from '../../server/app'
 import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
+import { fewerProcesses } from './fewer-processes'
 import { leadOutside } from './outside-names.mjs'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
 import './sqlite'
@@ -23,16 +24,30 @@ export interface BrowserApp {
   end(): Promise<void>
 }
 
-export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
+/**
+ * Its pages open in a browser without the windows around them, and share one process. To begin another one for each site takes three quarters of the
+ * processor time that a page needs.
+ */
+export const plain = { profile: 'plain' }
+const oneProcess = '--disable-site-isolation-trials --renderer-process-limit=1'
+/** The same with a process for each site: for windows, for questions of the browser, and for pages that stand still. */
+export const apart = { profile: 'apart' }
+/**
+ * The one that users have, for what the other lacks: its windows, settings and files, and much that needs a safe address.
+ */
+export const whole = { profile: 'shared' }
+
+/** Without a path, `plain` pages have that browser, and all others the one that users have, with these flags. */
+export async function startBrowserApp(chromium?: string, flags = ''): Promise<BrowserApp> {
   const world = await startOutsideWorld()
   const comeBack = leadOutside(Number(world.settings.OUTSIDE_PORT))
   const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
-  const app = createApp(
-    readSettings({ DATA_DIR: dataDir, CHROME_PATH: chromium, WEB_SEARCH_URL: 'http://find.example/' }),
-  )
+  const path = chromium ?? bothBrowsers(dataDir, flags)
+  const app = createApp(readSettings({ DATA_DIR: dataDir, CHROME_PATH: path, WEB_SEARCH_URL: 'http://find.example/' }))
   const token = clientToken(dataDir)
-  const ask: BrowserApp['ask'] = async (path, body, device = 'one', signal) =>
-    app.request(`http://localhost/live-view${path}`, {
+  const ask: BrowserApp['ask'] = async (path, given, device = 'one', signal) => {
+    const body = given && JSON.stringify(given)
+    return app.request(`http://localhost/live-view${path}`, {
       method: body ? 'POST' : 'GET',
       headers: {
         'X-Vexora-Client': token,
@@ -40,10 +55,13 @@ export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
         'X-Vexo-Install': device,
         'X-Vexo-Secret': `secret of ${device}`,
         'Content-Type': 'application/json',
+        // Without it, the server would count all that comes.
+        ...(path === '/upload' && body && { 'Content-Length': String(body.length) }),
       },
-      ...(body && { body: JSON.stringify(body) }),
+      ...(body && { body }),
       ...(signal && { signal }),
     })
+  }
   const good = async (response: Response) => {
     const answer = await response.json()
     expect(answer).toMatchObject({ ok: true })
@@ -62,4 +80,13 @@ export async function startBrowserApp(chromium: string): Promise<BrowserApp> {
       rmSync(dataDir, { recursive: true, force: true, maxRetries: 5 })
     },
   }
+}
+
+/** The path of a script that starts one of the two. */
+function bothBrowsers(folder: string, flags: string): string {
+  const path = join(folder, 'both-browsers')
+  const start = (kind: 'shell' | 'chromium') => `exec '${inject(kind)}' "$@" ${fewerProcesses} ${flags}`
+  const choice = `case "$*" in */${plain.profile}*\\ *) ${start('shell')} ${oneProcess} ;; */${apart.profile}\\ *) ${start('shell')} ;; *) ${start('chromium')} ;; esac`
+  writeFileSync(path, `#!/bin/sh\n${choice}\n`, { mode: 0o755 })
+  return path
 }

@@ -7,6 +7,8 @@ export interface DeedSite {
   /** What the site answers, by method and path. A text is a page. */
   answers?: Record<string, string | object>
   steps: Step[]
+  /** It opens a window, or stands still with all that share its process. */
+  isApart?: true
   /** What changes something for good: it has to arrive, and once. */
   deed?: string
   /** What the page says in the end. */
@@ -85,6 +87,7 @@ export const deedSites: Record<string, DeedSite> = {
       ['write', 'Nachricht', 'Ich sage den Termin am 3. ab.'],
       ['asked', 'Abschicken'],
     ],
+    isApart: true,
     deed: 'POST /kontakt',
     says: 'Wir haben Ihre Nachricht',
   },
@@ -285,6 +288,7 @@ export const deedSites: Record<string, DeedSite> = {
     page: '<a href="/unsubscribe?u=ann" target=_blank rel=noopener>No letters, please</a>',
     answers: { 'GET /unsubscribe': whole('<h1>You are off the list</h1>') },
     steps: [['asked', 'No letters, please']],
+    isApart: true,
     deed: 'GET /unsubscribe',
     says: 'off the list',
   },
@@ -293,6 +297,7 @@ export const deedSites: Record<string, DeedSite> = {
     script: `$('button').onclick = () => window.open('/unsubscribe?u=ann', 'goodbye')`,
     answers: { 'GET /unsubscribe': whole('<h1>You are off the list</h1>') },
     steps: [['asked', 'No letters, please']],
+    isApart: true,
     deed: 'GET /unsubscribe',
     says: 'off the list',
   },
@@ -305,6 +310,7 @@ export const deedSites: Record<string, DeedSite> = {
       ['write', 'Name', 'Ann Lee'],
       ['asked', 'Me too'],
     ],
+    isApart: true,
     deed: 'POST /api/guests',
     says: 'on the list',
   },

@@ -1,0 +1,114 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { drawnIn } from './drawn-page'
+import { fewerFeatures } from './features'
+import { withSigns } from './said-lines'
+import { takeSnapshot } from './snapshot'
+
+let browser: Browser
+let page: Page
+let files: Record<string, string> = {}
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: inject('shell'), args: [fewerFeatures] })
+  page = await browser.newPage()
+  await page.route('**/*', (route) => {
+    const body = files[new URL(route.request().url()).pathname]
+    return route.fulfill(body === undefined ? { status: 404 } : { contentType: 'text/html; charset=utf-8', body })
+  })
+})
+afterAll(() => browser.close())
+
+/** As `snapshot` gives it to whoever reads there. */
+async function read(markup: string, more: Record<string, string> = {}) {
+  files = { '/': markup, ...more }
+  await page.goto('http://page.example/')
+  const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
+  return { ...snapshot, text: withSigns(snapshot.text, drawn ?? '') }
+}
+
+test('small cents belong to their sum, the lines of a cell to no other one, and a painted box says whether it is ticked', async () => {
+  const { text, elements } = await read(
+    '<p>48<sup>50</sup> €, 12 m<sup>2</sup></p><table><tr><td>Fri<br>taken<td>Sat<br>free<tr><td>Hall<td>9 m</table><i style=display:inline-block>Sun<br>full</i> <i style=display:inline-block>Mon<br>free</i><div role=checkbox aria-checked=true tabindex=0>Gift</div><label><input type=checkbox style="display:none">Ask first</label>',
+  )
+  expect([text, ...elements]).toMatchObject([
+    '48.50 €, 12 m2\nFri\ntaken\nSat\nfree\nHall 9 m\nSun\nfull\nMon\nfree\nGift\nAsk first',
+    { text: 'Gift', value: 'checked' },
+    { text: 'Ask first', type: 'checkbox', value: 'unchecked' },
+  ])
+})
+
+test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
+  const { elements } = await read(
+    `<p><button class="pack pack--on-sale">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>
+     <ul><li class="tabItem"><div role=button tabindex=0>One time</div><li class="tabItem Tab_isActive__x8f3"><div role=button tabindex=0>Each month</div></ul>`,
+  )
+  expect(elements.map(({ text, value = '' }) => `${text}: ${value}`)).toEqual([
+    ...['1 tin: unchecked', '12 tins: checked', 'Buy: ', 'Share: ', 'One time: unchecked', 'Each month: checked'],
+  ])
+})
+
+test('of two buttons the one that is filled or has the thicker border is set, and none of those that send or lie above a page', async () => {
+  const two = (one: string, other: string, how = 'type=button') =>
+    `<p><button ${how} style="background: white; border: 1px solid">${one}</button><button ${how} style="border: 1px solid; ${other}">B</button></p>`
+  const { elements } = await read(
+    `${two('Filled', 'background: #222')}${two('Black', 'background: black; border: 0')}${two('Thicker', 'background: white; border-width: 2px')}${two('Alike', 'background: white')}
+     <form>${two('Sends', 'background: #222', '')}</form><header>${two('Above', 'background: #222')}</header>
+     ${two('Plain', 'background: #222').replaceAll('<button type=button style="', '<span style="cursor: pointer; ').replaceAll('</button>', '</span>')}
+     ${two('Leads on', 'background: #222', 'href="/more"').replaceAll('button', 'a')}`,
+  )
+  expect(elements.map(({ text, looks = '' }) => `${text} ${looks}`.trim())).toEqual([
+    ...[
+      'Filled left',
+      'B set',
+      'Black left',
+      'B set',
+      'Thicker left',
+      'B set',
+      'Alike',
+      'B',
+      'Sends',
+      'B',
+      'Above',
+      'B',
+    ],
+    ...['Plain left', 'B set', 'Leads on', 'B'],
+  ])
+})
+
+test('a number over the corner of an icon belongs to its control, and none that stands apart from it', async () => {
+  const icon = '<svg width=20 height=20></svg>'
+  const { elements } = await read(
+    `<span style="position: relative"><button aria-label="Open cart">${icon}</button><b style="position: absolute; top: -8px; right: -8px">2</b></span>
+     <p><span><a href="/bag">${icon}</a></span><span> 3 </span></p>
+     <p><a href="/bag">${icon}</a><span style="margin-left: 50px">4</span></p><p><a href="/bag">${icon}</a><b style="opacity: 0">5</b></p>`,
+  )
+  expect(elements.map(({ count }) => count)).toEqual(['2', '3', undefined, undefined])
+})
+
+test('what is struck out is marked, but for an old price, and a lost picture and a frame of one line are read', async () => {
+  const { text, elements } = await read(
+    `<p>A tap books, <s>once you <b>confirm</b></s>.</p><p><del>Statt 49<sup>50</sup> €</del> 39 €, <s>9 €</s> 7 €</p><p>Free on <s>Tue 29</s>, Wed 30</p><input type=image src=/lost.png alt="Take it">
+     <object data=/lost.png>It is yours at once.</object><object data="data:text/html,<p>Map">No map</object><p><img src=/lost.png alt="Touch it, take it."></p>
+     <iframe src=/notice width=400 height=18 style="border:0"></iframe>`,
+    { '/notice': '<p>Members pay £6.</p>' },
+  )
+  expect(text).toBe(
+    'A tap books, ~~once you confirm~~.\n~~Statt 49.50 €~~ 39 €, 9 € 7 €\nFree on ~~Tue 29~~, Wed 30\nIt is yours at once.\nTouch it, take it.\nMembers pay £6.\nMap',
+  )
+  expect(elements[0]!.text).toBe('Take it')
+})
+
+test('a field is called by the text before it, and says which form it is in', async () => {
+  const { elements } = await read(
+    `<form><a href="/">Home</a> <input> <button>Go</button></form>
+     <form><p>Zone: <select><option>Isle<option>Shore</select> Plate <input value="LI 7"> <input type=checkbox> Gift</p>
+     <table><tr><td>Street *</td><td><textarea></textarea></td></tr></table>
+     <p>${'A long story. '.repeat(9)}<input></p><button>Go</button></form>`,
+  )
+  const fields = elements.filter(({ tag }) => /input|select|textarea/.test(tag))
+  expect(fields.map(({ text }) => text)).toEqual(['', 'Zone', 'Plate', '', 'Street', ''])
+  const [search, permit] = elements.flatMap(({ text, form }) => (text === 'Go' ? [form] : []))
+  expect(search).not.toBe(permit)
+  expect(fields.map(({ form }) => form)).toEqual([search, ...Array(5).fill(permit)])
+})
