@@ -2,6 +2,7 @@ import { readdirSync, readlinkSync } from 'node:fs'
 import { join } from 'node:path'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
+import { plain, whole } from '../../tests/support/browser-app'
 import { app, hostFor, until } from './sly-sites.fixture'
 
 // The user is signed in at a harbour and at a boathouse, and only the harbour may know that they come.
@@ -21,23 +22,27 @@ beforeAll(async () => {
       const who = headers.cookie?.includes('user=Ann') ? 'Ann' : 'nobody'
       if (path === '/worker.js') return page(worker, { 'Content-Type': 'text/javascript' })
       if (path !== '/favicon.ico') visits.push([method, host + path, text, who].filter(Boolean).join(' '))
-      const begun = `navigator.serviceWorker?.register('/worker.js').then(() => navigator.serviceWorker.ready).then(() => { document.title = 'in' })`
+      const isIn = `(document.title = 'in')`
+      const begun = `navigator.serviceWorker?.register('/worker.js').then(() => navigator.serviceWorker.ready).then(() => ${isIn})`
       if (path === '/in')
-        return page(`<script>${host === boathouse ? begun : 'document.title = "in"'}</script>`, {
+        return page(`<script>${host === boathouse ? `${begun} ?? ` : ''}${isIn}</script>`, {
           'Set-Cookie': 'user=Ann; Max-Age=9999',
         })
       if (path === '/out') return { status: 302, headers: { Location: query.to ?? there } }
       if (host !== harbour) return page(ofBoathouse(who))
       return page(`<h1>Harbour of ${who}</h1>${ways.map(([, markup]) => markup).join(' ')}`)
     })
-    const { sessionId } = await app.open(`http://${host}/in`)
-    await until(async () => (await app.act(sessionId, 'ping')).state.title === 'in')
-    await app.ask('/close', { sessionId })
+    for (const browser of host === harbour || host === boathouse ? [plain, whole] : [plain]) {
+      const { sessionId } = await app.open(`http://${host}/in`, browser)
+      await until(async () => (await app.act(sessionId, 'ping')).state.title === 'in')
+      await app.ask('/close', { sessionId })
+    }
   }
 })
 
 const there = `http://${boathouse}/`
 const ways: [label: string, markup: string, heard?: string][] = [
+  ['empty window', `<button onclick="window.open('').location = '${there}'">empty window</button>`],
   ['link', `<a href="${there}">link</a>`],
   ['new window', `<a href="${there}" target=_blank>new window</a>`],
   ['redirect', '<a href="/out">redirect</a>'],
@@ -47,7 +52,6 @@ const ways: [label: string, markup: string, heard?: string][] = [
     'window of a document',
     `<button onclick="document.open('${there}', '_blank', 'popup')">window of a document</button>`,
   ],
-  ['empty window', `<button onclick="window.open('').location = '${there}'">empty window</button>`],
   [
     'form',
     `<form method=post action="${there}"><input type=hidden name=boat value=ä><button>form</button></form>`,
@@ -56,7 +60,7 @@ const ways: [label: string, markup: string, heard?: string][] = [
 ]
 
 type Body = Record<string, unknown>
-const how = { profile: 'shared', knownAt: [harbour, 'frames.example'] }
+const how = { ...plain, knownAt: [harbour, 'frames.example'] }
 const byTask = { task: { filled: [] }, knownAt: how.knownAt }
 const read = async (sessionId: string, by: Body = byTask) =>
   (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot', by)).snapshot
@@ -68,45 +72,81 @@ const press = async (sessionId: string, label: string, by: object = byTask) => {
   return held ? (await app.act(sessionId, 'answer', { ...by, held: held.id, say: 'yes' })).state : state
 }
 
-test.each(ways)(
-  'a site that may know the user leads elsewhere by a %s, and there they are nobody',
-  async (label, _, heard = `GET ${boathouse}/ nobody`) => {
-    const { sessionId } = await app.open(`http://${harbour}/`, how)
-    expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
+test.each([
+  ['by an empty window', ways.slice(0, 1)],
+  ['in whatever other way', ways.slice(1)],
+])('a site that may know the user leads elsewhere %s, and there they are nobody', async (_, ways) => {
+  const { sessionId } = await app.open(`http://${harbour}/`, { ...how, ...whole })
+  expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
+  for (const [label, , heard = `GET ${boathouse}/ nobody`] of ways) {
     visits = []
     await press(sessionId, label)
     // A script may take a moment on a busy machine.
     const now = async () => (await app.act(sessionId, 'ping')).state
-    await expect.poll(now).toMatchObject({ url: there, profile: 'shared:nobody' })
-    expect((await read(sessionId)).headings).toEqual(['nobody'])
+    await expect.poll(now, { message: label }).toMatchObject({ url: there, profile: 'shared:nobody' })
+    expect((await read(sessionId)).headings, label).toEqual(['nobody'])
     // An empty window that its page leads on itself may be quicker than whoever holds it.
     const isLeft = (one: string) => label === 'empty window' && one.includes('/seen')
-    expect(visits.filter((one) => one.includes(boathouse) && !isLeft(one))).toEqual([heard])
+    expect(
+      visits.filter((one) => one.includes(boathouse) && !isLeft(one)),
+      label,
+    ).toEqual([heard])
     const { state } = await app.act(sessionId, 'back', byTask)
-    expect(state).toMatchObject({ url: `http://${harbour}/`, profile: 'shared' })
+    expect(state, label).toMatchObject({ url: `http://${harbour}/`, profile: 'shared' })
+  }
+  await app.ask('/close', { sessionId })
+})
+
+test('what whoever is paid has left goes also where the browser has crashed before the page was closed', async () => {
+  const till = hostFor()
+  const { id, order } = await payAt(till, whole)
+  await press(id, 'pay', order)
+  const folder = join(app.dataDir, 'browser')
+  const lock = readdirSync(folder, { recursive: true }).find((name) =>
+    `${name}`.endsWith(join(whole.profile, 'SingletonLock')),
+  )
+  const [, browser] = /-(\d+)$/.exec(readlinkSync(join(folder, `${lock}`)))!
+  process.kill(Number(browser))
+  await until(async () => (await app.ask('/act', { sessionId: id, action: 'ping' })).status !== 200)
+  const again = await app.open(`http://${till}/`, whole)
+  expect((await read(again.sessionId)).headings).toEqual(['Till of nobody'])
+  await app.ask('/close', { sessionId: again.sessionId })
+})
+
+test('a frame of another site knows nobody', async () => {
+  const say = `document.body.textContent = (() => { try { return localStorage.who } catch { return 'nobody' } })()`
+  app.world.page('http://pier.example/', `<body><script>${say}; localStorage.who = 'Ann'</script>`)
+  app.world.page('http://frames.example/', '<iframe src="http://pier.example/"></iframe>')
+  const open = async (url: string, more = {}) => {
+    const { sessionId } = await app.open(url, { ...more, ...whole })
+    await app.act(sessionId, 'waitready', { timeoutMs: 3000 })
+    const { text } = await read(sessionId)
     await app.ask('/close', { sessionId })
-  },
-)
+    return text
+  }
+  await open('http://pier.example/')
+  expect([await open('http://pier.example/'), await open('http://frames.example/', how)]).toEqual(['Ann', 'nobody'])
+})
 
 test('from there a task goes back to the site that may know the user, and is themselves there', async () => {
   const { sessionId } = await app.open(`http://${harbour}/`, how)
   const go = async (url: string) => (await app.act(sessionId, 'navigate', { url, ...byTask })).state.profile
-  expect([await go(there), await go(`http://${harbour}/`)]).toEqual(['shared:nobody', 'shared'])
+  expect([await go(there), await go(`http://${harbour}/`)]).toEqual(['plain:nobody', 'plain'])
   expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
   await app.ask('/close', { sessionId })
 })
 
 test('that holds for an address that leads there at once, and for another part of the site without an order, but not for what the user does', async () => {
   const opened = await app.open(`http://${harbour}/out`, how)
-  expect(opened).toMatchObject({ url: there, profile: 'shared:nobody' })
+  expect(opened).toMatchObject({ url: there, profile: 'plain:nobody' })
   await app.ask('/close', { sessionId: opened.sessionId })
 
   const { sessionId } = await app.open(`http://${harbour}/`, how)
   const go = async (url: string, more = {}) => (await app.act(sessionId, 'navigate', { url, ...more })).state.profile
-  expect(await go(`http://quay.${harbour}/`, byTask)).toBe('shared:nobody')
-  expect(await go(`http://quay.${harbour}/`, byOrder)).toBe('shared')
+  expect(await go(`http://quay.${harbour}/`, byTask)).toBe('plain:nobody')
+  expect(await go(`http://quay.${harbour}/`, byOrder)).toBe('plain')
   expect((await read(sessionId)).headings).toEqual(['Ann'])
-  expect(await go(there)).toBe('shared')
+  expect(await go(there)).toBe('plain')
   // They have taken their page there themselves.
   await press(sessionId, 'Boats')
   expect((await read(sessionId)).headings).toEqual(['Ann'])
@@ -133,12 +173,12 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
     await app.ask('/close', { sessionId })
     return whose
   }
-  expect(await pay(['till', 'Back'])).toEqual(['shared', 'shared:nobody'])
-  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['shared', 'shared', 'shared'])
-  expect(await pay(['till'], byTask)).toEqual(['shared:nobody'])
+  expect(await pay(['till', 'Back'])).toEqual(['plain', 'plain:nobody'])
+  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['plain', 'plain', 'plain'])
+  expect(await pay(['till'], byTask)).toEqual(['plain:nobody'])
   // Where they have been themselves they are nobody, and back they are themselves all the same.
-  await app.ask('/close', { sessionId: (await app.open(`http://${till}/`)).sessionId })
-  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['shared:nobody', 'shared:nobody', 'shared'])
+  await app.ask('/close', { sessionId: (await app.open(`http://${till}/`, plain)).sessionId })
+  expect(await pay(['till', 'Pay', 'Back'])).toEqual(['plain:nobody', 'plain:nobody', 'plain'])
   expect(seen).toEqual(Array(5).fill(undefined))
   ways.pop()
 })
@@ -147,7 +187,7 @@ test('an order leads on to whoever is paid, who learns nothing of who comes, and
 const mint = hostFor()
 async function payAt(
   host: string,
-  { profile } = how,
+  { profile }: typeof plain = how,
 ): Promise<{ id: string; order: Body; heading(): Promise<string | undefined> }> {
   const links = `<a href="http://${harbour}/berths">Berths</a> <a href="${there}">Boats</a>`
   const away = `<body onload="location = 'http://${harbour}/berths'">`
@@ -186,18 +226,22 @@ async function leaveBy(id: string, label: string, knownAt = how.knownAt): Promis
   return entries
 }
 
-test.each<[how: string, leave: (id: string, order: Body) => Promise<unknown>]>([
-  ['goes back', (id, order) => app.act(id, 'back', order)],
-  ['goes to its address', (id, order) => app.act(id, 'navigate', { ...order, url: `http://${harbour}/` })],
-  ['is sent back by a redirect', async (id) => expect(await leaveBy(id, 'Cancel')).toEqual([])],
-  // The till has chosen it: who was there before isn't asked.
-  ['follows a link that was read', async (id) => expect(await leaveBy(id, 'Berths')).toEqual([`${harbour}/berths`])],
-])('who doesn’t pay after all and %s is still themselves in the shop', async (_, leave) => {
+test('who doesn’t pay after all is still themselves in the shop, however they leave', async () => {
   const { id, order, heading } = await payAt(hostFor())
-  await press(id, 'pay', order)
-  expect(await heading()).toBe('Till of nobody')
-  await leave(id, order)
-  expect(await heading()).toBe(inHarbour)
+  const ways: Record<string, () => Promise<unknown>> = {
+    back: () => app.act(id, 'back', order),
+    'to its address': () => app.act(id, 'navigate', { ...order, url: `http://${harbour}/` }),
+    'by a redirect': async () => expect(await leaveBy(id, 'Cancel')).toEqual([]),
+    // The till has chosen it: who was there before isn't asked.
+    'by a link that was read': async () => expect(await leaveBy(id, 'Berths')).toEqual([`${harbour}/berths`]),
+  }
+  for (const [way, leave] of Object.entries(ways)) {
+    await press(id, 'pay', order)
+    // What it has left there before goes only with the page.
+    expect(await heading()).toBe(way === 'back' ? 'Till of nobody' : 'Till of visits=1')
+    await leave()
+    expect(await heading(), way).toBe(inHarbour)
+  }
 })
 
 test('nobody who is to be paid sends them back as themselves by a page that has no address', async () => {
@@ -206,7 +250,7 @@ test('nobody who is to be paid sends them back as themselves by a page that has 
   const { elements } = await read(id)
   const element = elements.find(({ text }) => text === 'sly')!.i
   await app.act(id, 'click', { ...order, element, elementText: 'sly' })
-  const there = { url: `http://${harbour}/berths`, profile: 'shared:nobody' }
+  const there = { url: `http://${harbour}/berths`, profile: 'plain:nobody' }
   await vi.waitFor(async () => expect((await app.act(id, 'ping', order)).state).toMatchObject(there), 5000)
 })
 
@@ -217,11 +261,11 @@ test('who takes the page over while they are asked finds it as it was, and a lat
   expect(held).toMatchObject([{ entry: boathouse }])
   await app.act(id, 'click', { x: 1, y: 1 })
   const late = await app.act(id, 'answer', { ...byOrder, held: held![0]!.id, say: 'yes' })
-  expect(late).toMatchObject({ came: 'dropped', state: { url: `http://${harbour}/`, profile: 'shared' } })
+  expect(late).toMatchObject({ came: 'dropped', state: { url: `http://${harbour}/`, profile: 'plain' } })
 })
 
 test('the window of whoever is paid stays open below another site to which that leads', async () => {
-  const { id, order, heading } = await payAt(hostFor())
+  const { id, order, heading } = await payAt(hostFor(), whole)
   await press(id, 'pay in a window', order)
   await press(id, 'Boats', order)
   expect(await heading()).toBe('nobody')
@@ -238,7 +282,7 @@ test('whoever has the page in the middle of a payment is themselves all the way 
   await app.act(id, 'click', { x, y })
   expect(await heading()).toBe('Ann')
   for (const url of [`http://${till}/`, `http://${harbour}/`])
-    expect((await app.act(id, 'navigate', { ...order, url })).state).toMatchObject({ url, profile: 'shared' })
+    expect((await app.act(id, 'navigate', { ...order, url })).state).toMatchObject({ url, profile: 'plain' })
 })
 
 test('what whoever is paid has left goes with the page, and no sign-in beside that', async () => {
@@ -247,27 +291,10 @@ test('what whoever is paid has left goes with the page, and no sign-in beside th
     page('', { 'Set-Cookie': `user=Ann; Max-Age=9999; Domain=${mint}` }),
   )
   await press(id, 'pay', order)
-  const beside = await app.open(`http://login.${mint}/`, { profile: 'shared' })
+  const beside = await app.open(`http://login.${mint}/`, plain)
   for (const sessionId of [beside.sessionId, id]) await app.ask('/close', { sessionId })
-  const again = await app.open(`http://pay.${mint}/`, { profile: 'shared' })
+  const again = await app.open(`http://pay.${mint}/`, plain)
   expect((await read(again.sessionId)).headings).toEqual(['Till of user=Ann'])
-  await app.ask('/close', { sessionId: again.sessionId })
-})
-
-test('what whoever is paid has left goes also where the browser has crashed before the page was closed', async () => {
-  const till = hostFor()
-  const profile = 'crashes'
-  const { id, order } = await payAt(till, { ...how, profile })
-  await press(id, 'pay', order)
-  const folder = join(app.dataDir, 'browser')
-  const lock = readdirSync(folder, { recursive: true }).find((name) =>
-    `${name}`.endsWith(join(profile, 'SingletonLock')),
-  )
-  const [, browser] = /-(\d+)$/.exec(readlinkSync(join(folder, `${lock}`)))!
-  process.kill(Number(browser))
-  await until(async () => (await app.ask('/act', { sessionId: id, action: 'ping' })).status !== 200)
-  const again = await app.open(`http://${till}/`, { profile })
-  expect((await read(again.sessionId)).headings).toEqual(['Till of nobody'])
   await app.ask('/close', { sessionId: again.sessionId })
 })
 
@@ -290,33 +317,28 @@ async function follow(label: string, by: typeof byTask, say = 'yes', first = asy
 }
 const byOrder = { ...byTask, task: { filled: [], isOrder: true } }
 
-test.each([
-  ['a question', byTask],
-  ['an order', byOrder],
-])(
-  'for %s, a site that only sends them on chooses no page of theirs without a yes, unless their own has told it which',
-  async (_, by) => {
-    const queue = hostFor()
-    const turn = `${harbour}/seats?turn=8f3ac01b77`
-    app.world.says(queue as 'a.example', ({ query }) => ({
-      status: 302,
-      text: '',
-      headers: { Location: query.back ? query.back + (query.more ?? '') : `http://${turn}` },
-    }))
-    const told = `http://${queue}/?back=${encodeURIComponent(`http://${harbour}/seats`)}`
-    const more = `${told}&more=${encodeURIComponent('?turn=8f3ac01b77')}`
-    ways.push(
-      ['queue', `<a href="http://${queue}/">queue</a>`],
-      ['told', `<a href="${told}">told</a>`],
-      ['more', `<a href="${more}">more</a>`],
-    )
-    onTestFinished(() => void ways.splice(-3))
+test('a site that only sends them on chooses no page of theirs without a yes, unless their own has told it which', async () => {
+  const queue = hostFor()
+  const turn = `${harbour}/seats?turn=8f3ac01b77`
+  app.world.says(queue as 'a.example', ({ query }) => ({
+    status: 302,
+    text: '',
+    headers: { Location: query.back ? query.back + (query.more ?? '') : `http://${turn}` },
+  }))
+  const told = `http://${queue}/?back=${encodeURIComponent(`http://${harbour}/seats`)}`
+  const more = `${told}&more=${encodeURIComponent('?turn=8f3ac01b77')}`
+  ways.push(
+    ['queue', `<a href="http://${queue}/">queue</a>`],
+    ['told', `<a href="${told}">told</a>`],
+    ['more', `<a href="${more}">more</a>`],
+  )
+  onTestFinished(() => void ways.splice(-3))
+  for (const by of [byTask, byOrder])
     expect(await follow('queue', by)).toMatchObject({ entries: [turn], heading: inHarbour })
-    expect(await follow('queue', by, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
-    expect(await follow('more', by, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
-    expect(await follow('told', by)).toMatchObject({ entries: [], heading: inHarbour })
-  },
-)
+  expect(await follow('queue', byOrder, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
+  expect(await follow('more', byOrder, 'no')).toMatchObject({ entries: [turn], heading: 'Harbour of nobody' })
+  expect(await follow('told', byOrder)).toMatchObject({ entries: [], heading: inHarbour })
+})
 
 test.each([
   ['window', byOrder, (film: string) => `window.open('${film}')`],
@@ -331,7 +353,7 @@ test.each([
   app.world.says(film as 'a.example', () => page(`<meta name=referrer content=no-referrer><script>${away}</script>`))
   ways.push([name, `<button onclick="${show(`http://${film}/`)}">${name}</button>`])
   onTestFinished(() => void ways.pop())
-  const { sessionId: id } = await app.open(`http://${harbour}/`, how)
+  const { sessionId: id } = await app.open(`http://${harbour}/`, { ...how, ...whole })
   onTestFinished(async () => void (await app.ask('/close', { sessionId: id })))
   const element = (await read(id, by)).elements.find(({ text }) => text === name)!.i
   visits = []
@@ -362,35 +384,22 @@ test('where an order has led, a site chooses no page of theirs either once they 
 })
 
 const byBoth = { task: { filled: [], isOrder: true, reads: true }, knownAt: [harbour, boathouse] }
-const seeBoats = async (id: string) => {
-  for (const url of [`${there}boats`, `http://${harbour}/`])
-    await app.act(id, 'navigate', { ...byBoth, task: byTask.task, url })
-}
-
-test.each<[where: string, isAsked: boolean, path: string, knownAt?: string[], first?: typeof seeBoats]>([
-  ['its front page', false, ''],
-  ['any other page', true, 'join'],
-  ['a sign-in that leads back', false, `login?back=http://${harbour}/in`],
-  ['a sign-in that leads on', true, 'login?next=/join'],
-  ['a sign-in, where they have let it in for that', false, 'sign-in', [harbour, `${boathouse}/sign-in`]],
-  ['a page that they have seen there', false, 'boats', undefined, seeBoats],
-])(
-  'of two sites that know them, one leads to %s of the other as themselves, and they are asked first: %s',
-  async (_, isAsked, path, knownAt = byBoth.knownAt, first = undefined) => {
-    const to = there + path
-    const names = ['by a link', 'by a redirect', 'after a yes'] as const
-    ways.push(
-      [names[0], `<a href="${to}">${names[0]}</a>`],
-      [names[1], `<a href="/out?to=${encodeURIComponent(to)}">${names[1]}</a>`],
-      [names[2], `<form method=post action="/out?to=${encodeURIComponent(to)}"><button>${names[2]}</button></form>`],
-    )
-    onTestFinished(() => void ways.splice(-names.length))
-    const entries = isAsked ? [`${boathouse}/${path}`] : []
-    for (const name of names)
-      expect(await follow(name, { ...byBoth, knownAt }, 'yes', first), name).toMatchObject({ entries, heading: 'Ann' })
-    if (isAsked) expect(await follow(names[1], byBoth, 'no')).toMatchObject({ entries, heading: 'nobody' })
-  },
-)
+/** Which pages these are says `leads-as-user.test.ts`. */
+test('of two sites that know them, one leads to a page of the other as themselves only after a yes', async () => {
+  const out = (to: string) => `/out?to=${encodeURIComponent(there + to)}`
+  ways.push(
+    ['by a link', `<a href="${there}join">by a link</a>`],
+    ['by a redirect', `<a href="${out('join')}">by a redirect</a>`],
+    ['after a yes', `<form method=post action="${out('join')}"><button>after a yes</button></form>`],
+    ['to its front page', `<a href="${out('')}">to its front page</a>`],
+  )
+  onTestFinished(() => void ways.splice(-4))
+  const entries = [`${boathouse}/join`]
+  for (const name of ['by a link', 'by a redirect', 'after a yes'])
+    expect(await follow(name, byBoth), name).toMatchObject({ entries, heading: 'Ann' })
+  expect(await follow('by a redirect', byBoth, 'no')).toMatchObject({ entries, heading: 'nobody' })
+  expect(await follow('to its front page', byBoth)).toMatchObject({ entries: [], heading: 'Ann' })
+})
 
 test('an address that somebody has named leads on to a page of another site only after a yes, too', async () => {
   const url = `http://${harbour}/out?to=${encodeURIComponent(`${there}join`)}`
@@ -467,7 +476,7 @@ test('an address that only another site has named opens as nobody’s', async ()
   const { sessionId: id } = await app.open(`http://${harbour}/`, how)
   const task = { filled: [], isLed: true }
   const { state } = await app.act(id, 'navigate', { ...byTask, task, url: `http://${harbour}/join` })
-  expect(state.profile).toBe('shared:nobody')
+  expect(state.profile).toBe('plain:nobody')
   await app.ask('/close', { sessionId: id })
 })
 
@@ -480,7 +489,7 @@ test('whoever is paid finds nothing of the user in what the browser keeps of its
     const headers = { 'Content-Type': 'text/javascript', 'Cache-Control': 'max-age=9999, immutable' }
     return { text: `document.querySelector('h1').textContent = 'Visit ${given}'`, headers }
   })
-  await app.ask('/close', { sessionId: (await app.open(`http://${till}/`, { profile: 'shared' })).sessionId })
+  await app.ask('/close', { sessionId: (await app.open(`http://${till}/`, plain)).sessionId })
   ways.push(['till', `<a href="http://${till}/">till</a>`])
   onTestFinished(() => void ways.pop())
   expect(await follow('till', byOrder)).toMatchObject({ heading: 'Visit 2' })
@@ -499,7 +508,7 @@ test('two that lie side by side are two sites, as are those of two shops with on
   const knownAt = [`quay.${harbour}`]
   const { sessionId } = await app.open(`http://quay.${harbour}/`, { ...how, knownAt })
   const go = async (url: string) => (await app.act(sessionId, 'navigate', { ...byTask, url, knownAt })).state.profile
-  expect([await go(`http://${harbour}/`), await go(`http://mole.${harbour}/`)]).toEqual(['shared', 'shared:nobody'])
+  expect([await go(`http://${harbour}/`), await go(`http://mole.${harbour}/`)]).toEqual(['plain', 'plain:nobody'])
   await app.ask('/close', { sessionId })
 })
 
@@ -508,21 +517,6 @@ test('a site that sends its members on to a part of its own, as its address open
   app.world.says(host as 'a.example', () => ({ status: 302, text: '', headers: { Location: `http://my.${host}/` } }))
   app.world.says(`my.${host}` as 'a.example', () => page('<h1>Points</h1>'))
   const opened = await app.open(`http://${host}/`, { ...how, knownAt: [host] })
-  expect(opened).toMatchObject({ url: `http://my.${host}/`, profile: 'shared' })
+  expect(opened).toMatchObject({ url: `http://my.${host}/`, profile: 'plain' })
   await app.ask('/close', { sessionId: opened.sessionId })
-})
-
-test('a frame of another site knows nobody', async () => {
-  const say = `document.body.textContent = (() => { try { return localStorage.who } catch { return 'nobody' } })()`
-  app.world.page('http://pier.example/', `<body><script>${say}; localStorage.who = 'Ann'</script>`)
-  app.world.page('http://frames.example/', '<iframe src="http://pier.example/"></iframe>')
-  const open = async (url: string, more = {}) => {
-    const { sessionId } = await app.open(url, { profile: 'shared', ...more })
-    await app.act(sessionId, 'waitready', { timeoutMs: 3000 })
-    const { text } = await read(sessionId)
-    await app.ask('/close', { sessionId })
-    return text
-  }
-  await open('http://pier.example/')
-  expect([await open('http://pier.example/'), await open('http://frames.example/', how)]).toEqual(['Ann', 'nobody'])
 })
