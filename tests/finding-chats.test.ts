@@ -72,7 +72,9 @@ test('on a phone, chats are found, moved and brought back with a thumb', async (
   await expect.poll(() => drawer.getAttribute('class')).toContain('open')
 })
 
-test('on a desk, everything can be reached and left with the keyboard alone', async ({ page }) => {
+test('on a desk, everything can be reached and left with the keyboard alone, and a pinned chat is dragged to another place', async ({
+  page,
+}) => {
   await startWith(page, chats(5))
   await page.goto('/')
   await page.locator('#splash').waitFor({ state: 'detached' })
@@ -124,15 +126,13 @@ test('on a desk, everything can be reached and left with the keyboard alone', as
   await press('Escape')
   await settings.waitFor({ state: 'hidden' })
   await expect.poll(() => page.evaluate(() => document.activeElement?.getAttribute('aria-label'))).toBe('Settings')
-})
 
-test('a pinned chat is dragged to another place', async ({ page }) => {
-  await startWith(
-    page,
-    chats(4, (place) => (place < 3 ? { pinned: true, pinOrder164: place } : {})),
-  )
-  await page.goto('/')
-  await page.locator('#splash').waitFor({ state: 'detached' })
+  for (const title of ['Plan 0', 'Plan 1']) {
+    const chat = page.locator('#chatsPanelList175 .cp-row175', { hasText: title })
+    await chat.hover()
+    await chat.locator('.cp-dots175').click()
+    await page.getByRole('menuitem', { name: 'Pin', exact: true }).click()
+  }
   const grips = page.locator('#chatsPanelList175 .chat-drag164')
   const from = (await grips.nth(2).boundingBox())!
   const to = (await grips.nth(0).boundingBox())!
@@ -141,19 +141,5 @@ test('a pinned chat is dragged to another place', async ({ page }) => {
   await page.mouse.move(to.x + 5, to.y + 5, { steps: 5 })
   await page.mouse.up()
   const titles = () => page.locator('#chatsPanelList175 .cp-title175').allInnerTexts()
-  await expect.poll(() => titles()).toEqual(['Plan 2', 'Plan 0', 'Plan 1', 'Plan 3'])
-})
-
-test('of 50,000 messages with the word, the newest are shown', async ({ page }) => {
-  const many = Array.from({ length: 500 }, (_, place) => {
-    const messages = Array.from({ length: 100 }, () => ({
-      role: 'user',
-      content: 'the plan of cats is to find a boat',
-    }))
-    return { ...savedChat(`c${place}`, []), title: `Plan ${place}`, messages } as Chat
-  })
-  await startWith(page, many)
-  await page.goto('/')
-  await page.locator('#chatsPanelSearch175').fill('find boat')
-  await page.locator('#chatsPanelHits').getByText('50000 results — showing 30').waitFor()
+  await expect.poll(() => titles()).toEqual(['Plan 1', 'Ferry', 'Plan 0', 'Plan 3', 'Plan 4'])
 })

@@ -58,13 +58,14 @@ async function start(page: Page): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden' })
 }
 
-/** Goes there as people do who have no mouse. */
-async function tabTo(page: Page, control: string): Promise<void> {
-  for (let presses = 0; presses < 80; presses++) {
-    if (await page.evaluate((control) => document.activeElement?.matches(control), control)) return
+/** Goes through the page as people do who have no mouse, and comes by all of these. */
+async function tabTo(page: Page, controls: string[]): Promise<void> {
+  let left = controls
+  for (let presses = 0; presses < 120 && left.length > 0; presses++) {
     await page.keyboard.press('Tab')
+    left = await page.evaluate((left) => left.filter((one) => !document.activeElement?.matches(one)), left)
   }
-  throw new Error(`Tab never leads to ${control}`)
+  expect(left).toEqual([])
 }
 
 const hasFocus = (page: Page, box: string) =>
@@ -78,21 +79,19 @@ async function openByKeys(page: Page): Promise<void> {
   const sections = await page
     .locator('[data-rail173]:visible')
     .evaluateAll((all: HTMLElement[]) => all.map(({ title }) => title))
-  for (const title of sections) await tabTo(page, `[data-rail173][title="${title}"]`)
+  const openers = overlays.flatMap(({ desk }) => (typeof desk === 'string' ? [] : desk))
+  await tabTo(page, [...openers, ...sections.map((title) => `[data-rail173][title="${title}"]`)])
+  expect(await obstacles(page)).toEqual([])
   for (const { name, box, desk } of overlays.filter(({ desk }) => desk.length > 0)) {
-    const controls = typeof desk === 'string' ? [] : desk
-    await page.locator('#promptInput').focus()
-    if (typeof desk === 'string') await page.keyboard.press(desk)
-    for (const control of controls) {
-      await tabTo(page, control)
-      await page.keyboard.press('Enter')
-    }
+    const [opener, key] = typeof desk === 'string' ? ['#promptInput', desk] : [desk[0]!, 'Enter']
+    await page.locator(opener).first().focus()
+    await page.keyboard.press(key)
     await page.locator(box).waitFor()
     expect.soft(await hasFocus(page, box), name).toBe(true)
-    expect.soft(await obstacles(page), name).toEqual([])
+    expect.soft(await obstacles(page, box), name).toEqual([])
     await page.keyboard.press('Escape')
     await page.locator(box).waitFor({ state: 'hidden' })
-    expect.soft(await hasFocus(page, controls[0] ?? '#promptInput'), `after ${name}`).toBe(true)
+    expect.soft(await hasFocus(page, opener), `after ${name}`).toBe(true)
   }
 }
 
@@ -155,7 +154,7 @@ async function openByFinger(page: Page): Promise<void> {
     if (!controls) continue
     for (const control of controls) await page.locator(control).first().tap()
     await page.locator(box).waitFor()
-    expect.soft(await obstacles(page), name).toEqual([])
+    expect.soft(await obstacles(page, box), name).toEqual([])
     expect.soft(await goBack(page), name).toBe(true)
     await page.locator(box).waitFor({ state: 'hidden' })
     expect.soft(await page.locator('#sidebar').isVisible(), `under ${name}`).toBe(over === '#sidebar')

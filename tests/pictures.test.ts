@@ -22,7 +22,7 @@ const toAnswer = (question: string) => (asked: Asked) => asked.stream && asksFor
 const picturesIn = ({ messages }: Asked) =>
   messages.map(({ content }) => JSON.stringify(content).split('data:image/jpeg;base64').length - 1)
 
-test('a model that sees gets photos, and screenshots large enough to be read, and looks later at what it could not see at once', async ({
+test('a model that sees gets screenshots large enough to be read, has them in mind for the next question, and looks at a photo later if it must', async ({
   page,
   models,
   expectError,
@@ -30,19 +30,6 @@ test('a model that sees gets photos, and screenshots large enough to be read, an
   expectError(/503/)
   models.sees = true
   await page.goto('/')
-  await attach(page, photo)
-  models.reply('A wall, blue and red.', 'Blue.')
-  await ask(page, 'What is on this photo?')
-  await answer(page, 'A wall, blue and red.')
-  const first = await models.heard(toAnswer('What is on this photo?'))
-  expect(picturesIn(first).at(-1)).toBe(1)
-  await ask(page, 'Which colour is above?')
-  await answer(page, 'Blue.')
-  const second = await models.heard(toAnswer('Which colour is above?'))
-  // In its old place, so that a model at home needn't look anew.
-  expect(second.messages.slice(0, first.messages.length)).toEqual(first.messages)
-
-  await page.locator('#chatsPanelNew175').click()
   const screenshot = await page.evaluate(() => {
     const surface = Object.assign(document.createElement('canvas'), { width: 2560, height: 1440 })
     const pen = surface.getContext('2d')!
@@ -54,14 +41,20 @@ test('a model that sees gets photos, and screenshots large enough to be read, an
     return surface.toDataURL().split(',')[1]!
   })
   await attach(page, { name: 'log.png', mimeType: 'image/png', buffer: Buffer.from(screenshot, 'base64') })
-  models.reply('In line 5150.')
+  models.reply('In line 5150.', 'In roof.ts.')
   await ask(page, 'Where did it fail?')
   await answer(page, 'In line 5150.')
+  const first = await models.heard(toAnswer('Where did it fail?'))
   // With the words in it beside it.
-  const heard = JSON.stringify((await models.heard(toAnswer('Where did it fail?'))).messages)
+  const heard = JSON.stringify(first.messages)
   expect(heard).toContain('build failed in line 5150')
   const picture = Buffer.from(/data:image\/png;base64,([^"]+)/.exec(heard)![1]!, 'base64')
   expect(sizeInFile(picture)).toEqual({ width: 2048, height: 1152 })
+  await ask(page, 'And in which file?')
+  await answer(page, 'In roof.ts.')
+  const second = await models.heard(toAnswer('And in which file?'))
+  // In its old place, so that a model at home needn't look anew.
+  expect(second.messages.slice(0, first.messages.length)).toEqual(first.messages)
 
   await page.locator('#chatsPanelNew175').click()
   let isDown = true
@@ -69,6 +62,7 @@ test('a model that sees gets photos, and screenshots large enough to be read, an
   await attach(page, photo)
   await ask(page, 'What is on this photo?')
   await answer(page, /could not look at that picture.*I'll keep this photo/s)
+  expect(picturesIn(await models.heard(toAnswer('What is on this photo?'))).at(-1)).toBe(1)
   isDown = false
   await page.evaluate((key) => {
     const [kept] = JSON.parse(localStorage.getItem(key)!)

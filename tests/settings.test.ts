@@ -42,7 +42,7 @@ test('on a desk a setting is found, opened and changed with the keyboard, every 
     await row.click()
     await page.locator('.sd-content76 .screen-body > *').first().waitFor()
     expect.soft(await page.locator('#settingsDesktopTitle76').innerText()).toBe(name)
-    expect.soft(await obstacles(page), name).toEqual([])
+    expect.soft(await obstacles(page, '.sd-content76'), name).toEqual([])
   }
   await page.keyboard.press('Escape')
 

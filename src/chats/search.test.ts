@@ -70,13 +70,14 @@ test('of many, the newest are shown', () => {
 
 test('of very many, the newest are there at once, and all are counted right after', async () => {
   addChat('old', ['cat', 'dog', 'cat'])
+  for (let place = 0; place < 480; place += 1) addChat(`c${place}`, Array(100).fill('cat'))
   addChat(
     'new',
     Array.from({ length: 2001 }, (_, place) => `cat ${place}`),
   )
   search('cat')
   expect(found().slice(0, 2)).toEqual(['2001+ results — showing 30', 'newcat 2000'])
-  await expect.poll(() => found()[0]).toBe('2003 results — showing 30')
+  await expect.poll(() => found()[0]).toBe('50003 results — showing 30')
   search('cat 7')
   search('dog')
   expect(found()).toEqual(['1 result', 'olddog'])
