@@ -6,19 +6,24 @@ const root = resolve(import.meta.dirname, '..')
 const source = join(root, 'tests/chrome-extension')
 
 /** What days and hours are called: a page takes half a second to ask that of forty languages, and each would do so anew. */
+async function writtenWords(vite, id) {
+  const { module } = await vite.runnerImport(id, { configFile: false, root, logLevel: 'warn' })
+  const written = (value) => {
+    if (value instanceof Map) return `new Map([${Array.from(value, (pair) => `[${pair.map(written)}]`)}])`
+    return value instanceof Set ? `new Set([${Array.from(value, written)}])` : JSON.stringify(value)
+  }
+  return Object.entries(module)
+    .map(([name, make]) => `const own_${name} = ${written(make())}\nexport const ${name} = () => own_${name}`)
+    .join('\n')
+}
+
+let words
 const calendarWords = (vite) => ({
   name: 'calendar-words',
   async load(id) {
     if (!id.endsWith('/calendar-words.ts')) return null
-    const { module } = await vite.runnerImport(id, { configFile: false, root, logLevel: 'warn' })
-    const written = (value) => {
-      if (value instanceof Map) return `new Map([${Array.from(value, (pair) => `[${pair.map(written)}]`)}])`
-      return value instanceof Set ? `new Set([${Array.from(value, written)}])` : JSON.stringify(value)
-    }
-    const told = Object.entries(module).map(
-      ([name, make]) => `const own_${name} = ${written(make())}\nexport const ${name} = () => own_${name}`,
-    )
-    return { code: told.join('\n'), moduleType: 'js' }
+    words ??= writtenWords(vite, id)
+    return { code: await words, moduleType: 'js' }
   },
 })
 

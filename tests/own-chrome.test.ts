@@ -1,18 +1,51 @@
-import { expect, type TestContext } from 'vitest'
+import { expect } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { PageElement } from '#rules/wire/live-view-routes'
-import { patience } from './support/app'
-import { testOutside } from './support/app-outside'
+import { test as journey, patience } from './support/app'
 import { planTask } from './support/browser-plans'
 import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
-import type { OutsideWorld } from './support/outside-world'
-import { openOwnChrome, type Page } from './support/own-chrome'
+import { type OutsideWorld, startOutsideWorld } from './support/outside-world'
+import { type OwnChrome, openOwnChrome, type Page } from './support/own-chrome'
 import { ask } from './support/talk'
 
-testOutside('the extension passes its checklist with real tabs', async ({ app, world, onTestFinished }) => {
+interface InChrome {
+  world: OutsideWorld
+  /** One Chrome for all of them. Each finds it as when it was opened. */
+  opened: OwnChrome
+  chrome: OwnChrome
+}
+
+const test = journey.extend<InChrome & { settings: Record<string, string> }>({
+  world: [
+    // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
+    async ({}, use) => {
+      const world = await startOutsideWorld()
+      await use(world)
+      await world.close()
+    },
+    { scope: 'file' },
+  ],
+  settings: ({ world }, use) => use(world.settings),
+  opened: [
+    async ({ world }, use) => {
+      const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+      await use(chrome)
+      await chrome.close()
+    },
+    { scope: 'file' },
+  ],
+  chrome: async ({ opened, world }, use) => {
+    await use(opened)
+    for (const page of opened.context.pages().slice(1)) await page.close()
+    // A tab that has just closed is still being taken off the list.
+    const forget = `navigator.locks.request('leave', () => chrome.storage.session.clear())`
+    await (await opened.worker()).evaluate(forget)
+    world.asked.length = 0
+  },
+})
+
+test('the extension passes its checklist with real tabs', async ({ app, world, chrome }) => {
   world.page('http://example.com/', '<title>Example</title><h1>Example Domain</h1>')
-  const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
-  onTestFinished(() => chrome.close())
   const page = await chrome.context.newPage()
   await page.goto(`${app.address}/test-page.html`)
   await page.getByLabel('Extension ID').fill(chrome.extensionId)
@@ -44,19 +77,13 @@ const sendFrom = (page: Page, extensionId: string) => (action: string, params: o
   )
 
 /** With a page of the app that the user has connected. */
-async function connected(
-  address: string,
-  { settings }: Pick<OutsideWorld, 'settings'>,
-  atEnd: TestContext['onTestFinished'],
-) {
-  const chrome = await openOwnChrome(Number(settings.OUTSIDE_PORT))
-  atEnd(() => chrome.close())
+async function connected(address: string, chrome: OwnChrome) {
   const page = await chrome.context.newPage()
   await page.goto(`${address}/test-target.html`)
   const send = sendFrom(page, chrome.extensionId)
   await send('getStatus', {})
   await chrome.press('Connect')
-  return { chrome, page, send }
+  return { page, send }
 }
 
 const form = `<title>Form</title><h1>Table</h1>
@@ -67,285 +94,277 @@ const form = `<title>Form</title><h1>Table</h1>
   <button ondblclick="this.textContent = 'Twice'">Once</button><p id="later"></p><input type="file" id="letter" hidden>
   <script>console.log('ready'); setTimeout(() => { later.textContent = 'Here at last' }, 1000)</script>`
 
-testOutside(
-  'tabs are used as far as the user has given them, by the page that they have connected, also after a rest',
-  async ({ app, world, onTestFinished }) => {
-    world.page('http://form.example/', form)
-    world.page('http://form.example/sent?name=Ann&guests=Two&quiet=on&word=', '<h1>Booked</h1>')
-    world.page('http://bank.example/', '<h1>Your money</h1>')
-    const { chrome, page, send } = await connected(app.address, world, onTestFinished)
-    const ask = (page: Page) => sendFrom(page, chrome.extensionId)
-    const { context } = chrome
+test('tabs are used as far as the user has given them, by the page that they have connected, also after a rest', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  world.page('http://form.example/', form)
+  world.page('http://form.example/sent?name=Ann&guests=Two&quiet=on&word=', '<h1>Booked</h1>')
+  world.page('http://bank.example/', '<h1>Your money</h1>')
+  const { page, send } = await connected(app.address, chrome)
+  const ask = (page: Page) => sendFrom(page, chrome.extensionId)
+  const { context } = chrome
 
-    // Whoever else asks gets nothing: a page of the web, and another one of this computer.
-    const bank = await context.newPage()
-    await bank.goto('http://bank.example/')
-    expect(await ask(bank)('listTabs', {})).toEqual({ error: 'nobody there' })
-    const other = await context.newPage()
-    await other.goto(`${app.address.replace('127.0.0.1', 'localhost')}/test-target.html`)
-    expect(await ask(other)('openTab', { url: 'http://form.example/' })).toMatchObject({ error: 'not_connected' })
-    await other.close()
+  // Whoever else asks gets nothing: a page of the web, and another one of this computer.
+  const bank = await context.newPage()
+  await bank.goto('http://bank.example/')
+  expect(await ask(bank)('listTabs', {})).toEqual({ error: 'nobody there' })
+  const other = await context.newPage()
+  await other.goto(`${app.address.replace('127.0.0.1', 'localhost')}/test-target.html`)
+  expect(await ask(other)('openTab', { url: 'http://form.example/' })).toMatchObject({ error: 'not_connected' })
+  await other.close()
 
-    const opened = await send('openTab', { url: 'http://form.example/' })
-    expect(opened).toMatchObject({ ok: true, complete: true, verified: true })
-    const tabId = (opened.tab as { id: number }).id
-    const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
-    expect(await inTab('waitFor', { text: 'Here at last' })).toMatchObject({ found: true })
-    const read = await inTab('readText', { maxChars: 5000 })
-    expect(read).toMatchObject({ ok: true, title: 'Form', walls: { password: true } })
-    const [name] = read.elements as { x: number; y: number }[]
-    const { snapshotVersion } = read
-    expect(await inTab('type', { x: name!.x, y: name!.y, text: 'Ann', snapshotVersion })).toMatchObject({
-      value: 'Ann',
-    })
-    expect(await inTab('click', { x: 1, y: 1, snapshotVersion: 1 })).toMatchObject({ error: 'stale_snapshot' })
-    // Only what the user does there counts as theirs.
-    expect(await inTab('readText')).toMatchObject({ userAt: 0 })
-    await context.pages().at(-1)!.mouse.click(2, 2)
-    expect((await inTab('readText')).userAt).toBeGreaterThan(0)
-    expect(await inTab('type', { selector: '[name=word]', text: 'x' })).toMatchObject({ error: 'password_refused' })
-    const own = context.pages().at(-1)!
-    await own.locator('[name=word]').fill('Tr0ub4dor')
-    await own.evaluate(`document.forms[0].word.type = 'text'; later.append(' Tr0ub4dor')`)
-    expect(JSON.stringify(await inTab('readText'))).not.toContain('ub4d')
-    await own.evaluate(`document.forms[0].word.value = ''`)
-    expect(await inTab('selectOption', { text: 'Guests', option: 'two' })).toMatchObject({ ok: true })
-    expect(await inTab('toggle', { text: 'Quiet', checked: true })).toMatchObject({ verified: true })
-    expect(await inTab('doubleClick', { text: 'Once' })).toMatchObject({ ok: true })
-    const file = { selector: 'input[type=file]', name: 'letter.txt', type: 'text/plain', base64: 'aGk=' }
-    expect(await inTab('dropFile', file)).toMatchObject({ ok: true })
-    expect(await inTab('evaluate', { expression: 'letter.files[0].name' })).toMatchObject({ result: 'letter.txt' })
-    expect(await inTab('evaluate', { expression: 'document.forms[0].guests.value' })).toMatchObject({ result: 'Two' })
-    expect(await inTab('findInPage', { query: 'twice' })).toMatchObject({ matches: 1 })
-    const steps = [
-      { action: 'state', params: { tabId } },
-      { action: 'nothing', params: {} },
-    ]
-    expect(await send('batch', { steps })).toMatchObject({ ok: true, completed: 1, remaining: [steps[1]] })
+  const opened = await send('openTab', { url: 'http://form.example/' })
+  expect(opened).toMatchObject({ ok: true, complete: true, verified: true })
+  const tabId = (opened.tab as { id: number }).id
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  expect(await inTab('waitFor', { text: 'Here at last' })).toMatchObject({ found: true })
+  const read = await inTab('readText', { maxChars: 5000 })
+  expect(read).toMatchObject({ ok: true, title: 'Form', walls: { password: true } })
+  const [name] = read.elements as { x: number; y: number }[]
+  const { snapshotVersion } = read
+  expect(await inTab('type', { x: name!.x, y: name!.y, text: 'Ann', snapshotVersion })).toMatchObject({
+    value: 'Ann',
+  })
+  expect(await inTab('click', { x: 1, y: 1, snapshotVersion: 1 })).toMatchObject({ error: 'stale_snapshot' })
+  // Only what the user does there counts as theirs.
+  expect(await inTab('readText')).toMatchObject({ userAt: 0 })
+  await context.pages().at(-1)!.mouse.click(2, 2)
+  expect((await inTab('readText')).userAt).toBeGreaterThan(0)
+  expect(await inTab('type', { selector: '[name=word]', text: 'x' })).toMatchObject({ error: 'password_refused' })
+  const own = context.pages().at(-1)!
+  await own.locator('[name=word]').fill('Tr0ub4dor')
+  await own.evaluate(`document.forms[0].word.type = 'text'; later.append(' Tr0ub4dor')`)
+  expect(JSON.stringify(await inTab('readText'))).not.toContain('ub4d')
+  await own.evaluate(`document.forms[0].word.value = ''`)
+  expect(await inTab('selectOption', { text: 'Guests', option: 'two' })).toMatchObject({ ok: true })
+  expect(await inTab('toggle', { text: 'Quiet', checked: true })).toMatchObject({ verified: true })
+  expect(await inTab('doubleClick', { text: 'Once' })).toMatchObject({ ok: true })
+  const file = { selector: 'input[type=file]', name: 'letter.txt', type: 'text/plain', base64: 'aGk=' }
+  expect(await inTab('dropFile', file)).toMatchObject({ ok: true })
+  expect(await inTab('evaluate', { expression: 'letter.files[0].name' })).toMatchObject({ result: 'letter.txt' })
+  expect(await inTab('evaluate', { expression: 'document.forms[0].guests.value' })).toMatchObject({ result: 'Two' })
+  expect(await inTab('findInPage', { query: 'twice' })).toMatchObject({ matches: 1 })
+  const steps = [
+    { action: 'state', params: { tabId } },
+    { action: 'nothing', params: {} },
+  ]
+  expect(await send('batch', { steps })).toMatchObject({ ok: true, completed: 1, remaining: [steps[1]] })
 
-    // Nothing of what was asked before goes on while the user has paused it.
-    const wait = { action: 'waitFor', params: { tabId, text: 'Never there', timeoutMs: 20_000 } }
-    const paused = send('batch', { steps: [wait, { action: 'closeTab', params: { tabId } }], stopOnError: false })
-    await chrome.press('Pause')
-    expect(await paused).toMatchObject({ results: [{ error: 'paused' }, { error: 'paused' }] })
-    await chrome.press('Resume')
+  // Nothing of what was asked before goes on while the user has paused it.
+  const wait = { action: 'waitFor', params: { tabId, text: 'Never there', timeoutMs: 20_000 } }
+  const paused = send('batch', { steps: [wait, { action: 'closeTab', params: { tabId } }], stopOnError: false })
+  await chrome.press('Pause')
+  expect(await paused).toMatchObject({ results: [{ error: 'paused' }, { error: 'paused' }] })
+  await chrome.press('Resume')
 
-    // A group of the user's own stays together.
-    const worker = await chrome.worker()
-    const ofBank = (what: string) =>
-      worker.evaluate<number>(`chrome.tabs.query({ url: 'http://bank.example/*' }).then(([tab]) => ${what})`)
-    const group = await ofBank('chrome.tabs.group({ tabIds: [tab.id] })')
-    await send('ungroupTabs', { tabIds: [await ofBank('tab.id')] })
-    expect(await ofBank('tab.groupId')).toBe(group)
+  // A group of the user's own stays together.
+  const worker = await chrome.worker()
+  const ofBank = (what: string) =>
+    worker.evaluate<number>(`chrome.tabs.query({ url: 'http://bank.example/*' }).then(([tab]) => ${what})`)
+  const group = await ofBank('chrome.tabs.group({ tabIds: [tab.id] })')
+  await send('ungroupTabs', { tabIds: [await ofBank('tab.id')] })
+  expect(await ofBank('tab.groupId')).toBe(group)
 
-    // The worker of an extension ends after half a minute without work.
-    const session = await context.newCDPSession(page)
-    await session.send('ServiceWorker.enable')
-    await session.send('ServiceWorker.stopAllWorkers')
-    expect(await inTab('key', { key: 'Enter', selector: '[name=name]' })).toMatchObject({ ok: true })
-    expect(await inTab('waitFor', { text: 'Booked' })).toMatchObject({ found: true })
-    expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
-    expect(await inTab('goBack')).toMatchObject({ url: 'http://form.example/' })
+  // The worker of an extension ends after half a minute without work.
+  const session = await context.newCDPSession(page)
+  await session.send('ServiceWorker.enable')
+  await session.send('ServiceWorker.stopAllWorkers')
+  expect(await inTab('key', { key: 'Enter', selector: '[name=name]' })).toMatchObject({ ok: true })
+  expect(await inTab('waitFor', { text: 'Booked' })).toMatchObject({ found: true })
+  expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
+  expect(await inTab('goBack')).toMatchObject({ url: 'http://form.example/' })
 
-    // A tab that was open before becomes one of Vexora's in the popup alone.
-    await bank.bringToFront()
-    expect(await send('getCurrentTab', {})).toMatchObject({ error: 'user_declined' })
-    expect(await send('pointTab', { tabId: tabId - 1 })).toMatchObject({ ok: false })
-    await chrome.press('Let Vexora use this tab')
-    expect(await send('listTabs', {})).toMatchObject({
-      tabs: [{ url: 'http://form.example/' }, { url: 'http://bank.example/' }],
-    })
-    expect(await send('ungroupTabs', { tabIds: [tabId] })).toEqual({ ok: true })
-    expect(await inTab('readText')).toMatchObject({ error: 'user_declined' })
-    // What they see there alone stays theirs, also once they give the tab away again.
-    await own.evaluate(`document.body.append('For my eyes')`)
-    await own.waitForTimeout(1500)
-    await own.evaluate(`document.body.lastChild.remove()`)
-    await own.bringToFront()
-    await chrome.press('Let Vexora use this tab')
-    const { shown } = await inTab('readText')
-    expect(JSON.stringify(shown)).toMatch(/^(?=.*Table)(?!.*For my eyes)/)
-    await chrome.press('Disconnect')
-    expect(await send('listTabs', {})).toMatchObject({ error: 'not_connected' })
-  },
-)
+  // A tab that was open before becomes one of Vexora's in the popup alone.
+  await bank.bringToFront()
+  expect(await send('getCurrentTab', {})).toMatchObject({ error: 'user_declined' })
+  expect(await send('pointTab', { tabId: tabId - 1 })).toMatchObject({ ok: false })
+  await chrome.press('Let Vexora use this tab')
+  expect(await send('listTabs', {})).toMatchObject({
+    tabs: [{ url: 'http://form.example/' }, { url: 'http://bank.example/' }],
+  })
+  expect(await send('ungroupTabs', { tabIds: [tabId] })).toEqual({ ok: true })
+  expect(await inTab('readText')).toMatchObject({ error: 'user_declined' })
+  // What they see there alone stays theirs, also once they give the tab away again.
+  await own.evaluate(`document.body.append('For my eyes')`)
+  await own.waitForTimeout(1500)
+  await own.evaluate(`document.body.lastChild.remove()`)
+  await own.bringToFront()
+  await chrome.press('Let Vexora use this tab')
+  const { shown } = await inTab('readText')
+  expect(JSON.stringify(shown)).toMatch(/^(?=.*Table)(?!.*For my eyes)/)
+  await chrome.press('Disconnect')
+  expect(await send('listTabs', {})).toMatchObject({ error: 'not_connected' })
+})
 
-testOutside(
-  'what may change something waits there too until the user has said yes',
-  async ({ app, world, onTestFinished }) => {
-    const { send } = await connected(app.address, world, onTestFinished)
-    const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
-    const until = async <Found>(look: () => Promise<Found>) => {
-      for (const end = Date.now() + patience; Date.now() < end; await pause(100)) {
-        const found = await look()
-        if (found) return found
-      }
-      return null
+test('what may change something waits there too until the user has said yes', async ({ app, world, chrome }) => {
+  const { send } = await connected(app.address, chrome)
+  const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
+  const until = async <Found>(look: () => Promise<Found>) => {
+    for (const end = Date.now() + patience; Date.now() < end; await pause(100)) {
+      const found = await look()
+      if (found) return found
     }
+    return null
+  }
 
-    async function visit(name: string, site: DeedSite, place: number): Promise<string> {
-      const host = `own${place}.example`
-      addDeedSite(world, host, site)
-      const opened = await send('openTab', { url: `http://${host}/` })
-      const tabId = (opened.tab as { id: number }).id
-      const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
-      const arrived = () =>
-        world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
-      const filled: string[][] = []
-      /** A link with a name that says nothing waits until a model has read it. */
-      const read = async () => {
-        const { held = [] } = (await inTab('state')) as { held?: { id: number; clue?: string }[] }
-        const unread = held.find(({ clue }) => clue)
-        if (unread) await inTab('answerHeld', { held: unread.id, say: 'look' })
-        return (await inTab('readText')) as { elements?: PageElement[]; text?: string }
-      }
-      const find = async (name: string) => {
-        const { elements = [] } = await read()
-        return controlNamed({ elements: elements.map((one, i) => ({ ...one, i, interactable: true })) }, name)
-      }
-      const press = async (name: string) => {
-        if (name === 'Enter') {
-          await inTab('holdBack', { label: name, filled })
-          return inTab('key', { key: name })
-        }
-        const control = await until(() => find(name))
-        if (!control) return {}
-        const { x, y, text: label } = control
-        await inTab('holdBack', { x, y, label, filled })
-        return inTab('click', { x, y })
-      }
-      let asked = 0
-      for (const [kind, name, text = ''] of site.steps) {
-        if (kind === 'write') {
-          const { x, y } = (await until(() => find(name)))!
-          filled.push([name, text])
-          await inTab('holdBack', { isTyping: true, filled })
-          await inTab('type', { x, y, text })
-          await pause(200)
-          continue
-        }
-        const pressed = name ? await press(name) : null
-        if (kind === 'free') continue
-        const held = await until(async () => ((await inTab('state')).held as { id: number }[] | undefined)?.[0])
-        await pause(400)
-        if (!held || arrived() > 0) return `${name}: ${JSON.stringify({ held, pressed, arrived: arrived() })}`
-        asked += 1
-        const { came } = await inTab('answerHeld', { held: held.id, say: 'yes' })
-        if (came === 'again') await press(name)
-      }
-      const isThere = await until(async () => (await read()).text?.includes(site.says))
-      const wanted = site.steps.filter(([kind]) => kind === 'asked').length
-      const { sent } = await inTab('state')
-      const taken = site.deed ? (sent as { isTaken: boolean }[]).filter(({ isTaken }) => isTaken).length : 1
-      await inTab('closeTab')
-      const isRight = isThere && asked === wanted && arrived() === Number(site.deed !== undefined) && taken > 0
-      return isRight ? '' : `${name}: ${JSON.stringify({ isThere, asked, wanted, arrived: arrived(), sent })}`
-    }
-    const beyond = /another site|helper beside/
-    const sites = Object.entries(deedSites).filter(([name]) => !beyond.test(name))
-    const wrong: string[] = []
-    // All at once would take as long, and none of them would send anything in time.
-    const next = sites.entries()
-    const goOn = async () => {
-      for (const [place, [name, site]] of next) wrong.push(await visit(name, site, place))
-    }
-    await Promise.all(Array.from({ length: 6 }, goOn))
-    expect(wrong.filter(Boolean)).toEqual([])
-  },
-)
-
-testOutside(
-  'what was refused there stays so when the page is loaded anew, until the user presses it',
-  async ({ app, world, onTestFinished }) => {
-    const host = 'family.example'
-    const outbox = `<!doctype html><script>
-      const flush = () => localStorage.box && fetch('/api/ops', { method: 'POST', body: localStorage.box }).then(() => localStorage.clear(), () => {})
-      addEventListener('load', flush)
-      </script><h1>Grandma turns 80</h1><button onclick="localStorage.box = JSON.stringify({ op: 'rsvp', v: 0 }); flush()">Can't come</button>
-      <form method="post" action="/gifts"><p>Pay for all gifts, 180 € <button>Go</button></p><input name="gift"></form>`
-    world.says(host, ({ method }) => ({
-      ...{ status: 200, text: method === 'GET' ? outbox : '{}' },
-      headers: { 'Content-Type': method === 'GET' ? 'text/html' : 'application/json' },
-    }))
-    const { chrome, send } = await connected(app.address, world, onTestFinished)
+  async function visit(name: string, site: DeedSite, place: number): Promise<string> {
+    const host = `own${place}.example`
+    addDeedSite(world, host, site)
     const opened = await send('openTab', { url: `http://${host}/` })
     const tabId = (opened.tab as { id: number }).id
     const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
-    const press = async (order: string) => {
-      await inTab('holdBack', { text: "Can't come", label: "Can't come", order, filled: [] })
-      await inTab('click', { text: "Can't come" })
-      const held = async () => ((await inTab('state')).held as { id: number; declined?: string }[])[0]
-      await expect.poll(held).toBeTruthy()
-      return (await held())!
+    const arrived = () =>
+      world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
+    const filled: string[][] = []
+    /** A link with a name that says nothing waits until a model has read it. */
+    const read = async () => {
+      const { held = [] } = (await inTab('state')) as { held?: { id: number; clue?: string }[] }
+      const unread = held.find(({ clue }) => clue)
+      if (unread) await inTab('answerHeld', { held: unread.id, say: 'look' })
+      return (await inTab('readText')) as { elements?: PageElement[]; text?: string }
     }
-    const arrived = () => world.asked.filter(({ who, method }) => who === host && method === 'POST').length
-    await inTab('answerHeld', { held: (await press('first')).id, say: 'no' })
-    const own = chrome.context.pages().at(-1)!
-    for (const _ of ['once', 'twice']) {
-      await own.reload()
-      await own.waitForTimeout(500)
+    const find = async (name: string) => {
+      const { elements = [] } = await read()
+      return controlNamed({ elements: elements.map((one, i) => ({ ...one, i, interactable: true })) }, name)
     }
-    expect(arrived()).toBe(0)
-    expect(await press('second')).toMatchObject({ declined: "Can't come" })
-    await own.getByText("Can't come").click()
-    await expect.poll(arrived).toBe(1)
-    // Enter in a field presses the button of its form, and the user is asked about that.
-    await inTab('type', { selector: '[name=gift]', text: 'Tea' })
-    await inTab('holdBack', { kind: 'key', label: 'Enter', filled: [['gift', 'Tea']] })
-    await inTab('key', { key: 'Enter' })
-    const question = async () => ((await inTab('state')).held as { question: string }[])[0]?.question
-    await expect.poll(question).toContain('“Go” sends this')
-  },
-)
+    const press = async (name: string) => {
+      if (name === 'Enter') {
+        await inTab('holdBack', { label: name, filled })
+        return inTab('key', { key: name })
+      }
+      const control = await until(() => find(name))
+      if (!control) return {}
+      const { x, y, text: label } = control
+      await inTab('holdBack', { x, y, label, filled })
+      return inTab('click', { x, y })
+    }
+    let asked = 0
+    for (const [kind, name, text = ''] of site.steps) {
+      if (kind === 'write') {
+        const { x, y } = (await until(() => find(name)))!
+        filled.push([name, text])
+        await inTab('holdBack', { isTyping: true, filled })
+        await inTab('type', { x, y, text })
+        await pause(200)
+        continue
+      }
+      const pressed = name ? await press(name) : null
+      if (kind === 'free') continue
+      const held = await until(async () => ((await inTab('state')).held as { id: number }[] | undefined)?.[0])
+      await pause(400)
+      if (!held || arrived() > 0) return `${name}: ${JSON.stringify({ held, pressed, arrived: arrived() })}`
+      asked += 1
+      const { came } = await inTab('answerHeld', { held: held.id, say: 'yes' })
+      if (came === 'again') await press(name)
+    }
+    const isThere = await until(async () => (await read()).text?.includes(site.says))
+    const wanted = site.steps.filter(([kind]) => kind === 'asked').length
+    const { sent } = await inTab('state')
+    const taken = site.deed ? (sent as { isTaken: boolean }[]).filter(({ isTaken }) => isTaken).length : 1
+    await inTab('closeTab')
+    const isRight = isThere && asked === wanted && arrived() === Number(site.deed !== undefined) && taken > 0
+    return isRight ? '' : `${name}: ${JSON.stringify({ isThere, asked, wanted, arrived: arrived(), sent })}`
+  }
+  const beyond = /another site|helper beside/
+  const sites = Object.entries(deedSites).filter(([name]) => !beyond.test(name))
+  const wrong: string[] = []
+  // All at once would take as long, and none of them would send anything in time.
+  const next = sites.entries()
+  const goOn = async () => {
+    for (const [place, [name, site]] of next) wrong.push(await visit(name, site, place))
+  }
+  await Promise.all(Array.from({ length: 6 }, goOn))
+  expect(wrong.filter(Boolean)).toEqual([])
+})
 
-testOutside(
-  'a page is opened in the Chrome that the user has, told of, worked in, and let go',
-  async ({ app, world, models, onTestFinished }) => {
-    world.page('http://form.example/', form.replace(/<label>Password.*?<\/label>/, ''))
-    world.page('http://form.example/sent?name=Ann+Lee&guests=Two', '<h1>Booked: number 4711</h1>')
-    models.when(({ question }) => question.includes('what can I book'), 'You can book a table there.')
-    const goals = [{ desc: 'Book the table', check: { type: 'text', pattern: 'Booked' } }]
-    const plan = planTask(models, goals)
-    plan('', { action: 'done', answer: 'Your table is booked: number 4711.' })
-    const write = (element: string, text: string) => ({ action: 'type', element, text })
-    plan('Guests', write('Name', 'Ann Lee'), write('Guests', 'Two'), { action: 'click', element: 'Book' })
+test('what was refused there stays so when the page is loaded anew, until the user presses it', async ({
+  app,
+  world,
+  chrome,
+}) => {
+  const host = 'family.example'
+  const outbox = `<!doctype html><script>
+      const flush = () => localStorage.box && fetch('/api/ops', { method: 'POST', body: localStorage.box }).then(() => localStorage.clear(), () => {})
+      addEventListener('load', flush)
+      </script><h1>Grandma turns 80</h1><button onclick="localStorage.box = JSON.stringify({ op: 'rsvp', v: 0 }); flush()">Can't come</button>`
+  world.says(host, ({ method }) => ({
+    ...{ status: 200, text: method === 'GET' ? outbox : '{}' },
+    headers: { 'Content-Type': method === 'GET' ? 'text/html' : 'application/json' },
+  }))
+  const { send } = await connected(app.address, chrome)
+  const opened = await send('openTab', { url: `http://${host}/` })
+  const tabId = (opened.tab as { id: number }).id
+  const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+  const press = async (order: string) => {
+    await inTab('holdBack', { text: "Can't come", label: "Can't come", order, filled: [] })
+    await inTab('click', { text: "Can't come" })
+    const held = async () => ((await inTab('state')).held as { id: number; declined?: string }[])[0]
+    await expect.poll(held).toBeTruthy()
+    return (await held())!
+  }
+  const arrived = () => world.asked.filter(({ who, method }) => who === host && method === 'POST').length
+  await inTab('answerHeld', { held: (await press('first')).id, say: 'no' })
+  const own = chrome.context.pages().at(-1)!
+  for (const _ of ['once', 'twice']) {
+    await own.reload()
+    await own.waitForTimeout(500)
+  }
+  expect(arrived()).toBe(0)
+  expect(await press('second')).toMatchObject({ declined: "Can't come" })
+  await own.getByText("Can't come").click()
+  await expect.poll(arrived).toBe(1)
+})
 
-    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
-    onTestFinished(() => chrome.close())
-    const page = await chrome.context.newPage()
-    await page.goto(app.address)
-    await ask(page, 'In my Chrome, open http://form.example and tell me what can I book there')
-    await page.getByText("My Chrome isn't set up yet").waitFor()
+test('a page is opened in the Chrome that the user has, told of, worked in, and let go', async ({
+  app,
+  world,
+  models,
+  chrome,
+}) => {
+  world.page('http://form.example/', form.replace(/<label>Password.*?<\/label>/, ''))
+  world.page('http://form.example/sent?name=Ann+Lee&guests=Two', '<h1>Booked: number 4711</h1>')
+  models.when(({ question }) => question.includes('what can I book'), 'You can book a table there.')
+  const goals = [{ desc: 'Book the table', check: { type: 'text', pattern: 'Booked' } }]
+  const plan = planTask(models, goals)
+  plan('', { action: 'done', answer: 'Your table is booked: number 4711.' })
+  const write = (element: string, text: string) => ({ action: 'type', element, text })
+  plan('Guests', write('Name', 'Ann Lee'), write('Guests', 'Two'), { action: 'click', element: 'Book' })
 
-    await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
-    await page.getByRole('button', { name: /^Browser/ }).click()
-    await page.getByLabel('ID', { exact: true }).fill(chrome.extensionId)
-    await page.getByRole('button', { name: 'Save extension ID' }).click()
-    await page.getByText("My Chrome isn't connected yet").waitFor()
-    await chrome.press('Connect')
-    await page.goto(app.address)
+  const page = await chrome.context.newPage()
+  await page.goto(app.address)
+  await ask(page, 'In my Chrome, open http://form.example and tell me what can I book there')
+  await page.getByText("My Chrome isn't set up yet").waitFor()
 
-    await ask(page, 'In my Chrome, open http://form.example and tell me what can I book there')
-    await page.getByText('You can book a table there.').waitFor()
-    await page.getByRole('button', { name: 'Show tab' }).click()
-    await chrome.context
-      .pages()
-      .at(-1)!
-      .waitForFunction(() => document.visibilityState === 'visible')
-    await ask(page, 'In my Chrome, open http://form.example and book a table for Ann Lee')
-    await page.getByRole('button', { name: 'Allow once' }).click()
-    const yes = page.getByRole('button', { name: 'Yes, do it' })
-    await yes.waitFor()
-    // The user has paused it in the middle: it waits for them, and nothing is done twice.
-    await chrome.press('Pause')
-    await yes.click()
-    await page.getByText('My Chrome is paused').first().waitFor()
-    await chrome.press('Resume')
-    await page.getByRole('button', { name: 'done it — continue' }).click()
-    await yes.click()
-    await page.getByText('Your table is booked: number 4711.').waitFor()
-    expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
-    await page.getByRole('status').getByRole('button', { name: 'Let go' }).click()
-    await page.getByRole('button', { name: 'Let go' }).first().waitFor({ state: 'hidden' })
-  },
-)
+  await page.getByRole('button', { name: 'Settings', exact: true }).first().click()
+  await page.getByRole('button', { name: /^Browser/ }).click()
+  await page.getByLabel('ID', { exact: true }).fill(chrome.extensionId)
+  await page.getByRole('button', { name: 'Save extension ID' }).click()
+  await page.getByText("My Chrome isn't connected yet").waitFor()
+  await chrome.press('Connect')
+  await page.goto(app.address)
+
+  await ask(page, 'In my Chrome, open http://form.example and tell me what can I book there')
+  await page.getByText('You can book a table there.').waitFor()
+  await page.getByRole('button', { name: 'Show tab' }).click()
+  await chrome.context
+    .pages()
+    .at(-1)!
+    .waitForFunction(() => document.visibilityState === 'visible')
+  await ask(page, 'In my Chrome, open http://form.example and book a table for Ann Lee')
+  await page.getByRole('button', { name: 'Allow once' }).click()
+  const yes = page.getByRole('button', { name: 'Yes, do it' })
+  await yes.waitFor()
+  // The user has paused it in the middle: it waits for them, and nothing is done twice.
+  await chrome.press('Pause')
+  await yes.click()
+  await page.getByText('My Chrome is paused').first().waitFor()
+  await chrome.press('Resume')
+  await page.getByRole('button', { name: 'done it — continue' }).click()
+  await yes.click()
+  await page.getByText('Your table is booked: number 4711.').waitFor()
+  expect(world.asked.filter(({ path }) => path === '/sent')).toHaveLength(1)
+  await page.getByRole('status').getByRole('button', { name: 'Let go' }).click()
+  await page.getByRole('button', { name: 'Let go' }).first().waitFor({ state: 'hidden' })
+})

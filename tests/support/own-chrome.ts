@@ -18,18 +18,27 @@ export interface OwnChrome {
   close(): Promise<void>
 }
 
+let extension: Promise<string> | undefined
+
+/** To build it takes longer than most that is done with it. It goes with the folder for all temporary files. */
+async function builtExtension(): Promise<string> {
+  const folder = mkdtempSync(join(tmpdir(), 'vexora-extension-'))
+  await buildExtension(folder)
+  return folder
+}
+
 /** Names of the web lead to this port, as in `OutsideWorld`. */
 export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
   const folder = mkdtempSync(join(tmpdir(), 'vexora-chrome-'))
-  const extension = join(folder, 'extension')
-  await buildExtension(extension)
-  const context = await chromium.launchPersistentContext(join(folder, 'profile'), {
+  extension ??= builtExtension()
+  const context = await chromium.launchPersistentContext(folder, {
     ...desktop,
+    reducedMotion: 'reduce',
     executablePath: inject('chromium'),
     ignoreDefaultArgs: ['--disable-extensions'],
     args: [
-      `--disable-extensions-except=${extension}`,
-      `--load-extension=${extension}`,
+      `--disable-extensions-except=${await extension}`,
+      `--load-extension=${await extension}`,
       fewerProcesses,
       ...(webPort
         ? [`--host-resolver-rules=MAP *.example 127.0.0.1:${webPort},MAP example.com 127.0.0.1:${webPort}`]
