@@ -1,11 +1,12 @@
-import { readFile } from 'node:fs/promises'
+import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { STORAGE } from '#core/config'
 import { emptyNote } from '#rules/records/life-records'
 import { noConnection, phone, test } from './support/app'
 import { computing } from './support/pace'
 import { savedState as saved, savedChat, startWith } from './support/saved-state'
-import { answer, ask, saved as talk } from './support/talk'
+import { answer, ask, newChat, saved as talk } from './support/talk'
 
 const chats = [
   savedChat('lakes', ['Which lakes are near?', 'Lake Como and Lake Garda.']),
@@ -14,14 +15,6 @@ const chats = [
 
 /** A node says so of what nobody has stored yet. */
 const noSuchBlob = /status of 404 .*\/history\//
-
-/** As after typing the code of the other device. */
-async function pair(page: Page): Promise<void> {
-  await page.addInitScript(() => {
-    localStorage.setItem('vexora_pair150', 'ABCDEFGH23')
-    if (!localStorage.getItem('vexora_nodekey76')) localStorage.setItem('vexora_nodekey76', `dev${Math.random()}`)
-  })
-}
 
 async function openSettings(page: Page, screen: string): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden' })
@@ -39,17 +32,19 @@ async function pairByHand(page: Page, other: Page): Promise<void> {
   for (const device of [page, other]) await device.reload()
 }
 
+/** As each time when the user comes back to the page. */
+const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+
 const backedUp = (page: Page) =>
   page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
 
-test('pairing makes one list of one name on both devices, and what is taken off stays off', async ({
+test('paired devices know each other, have one list of one name, and hold the same without being asked', async ({
   page,
   newDevice,
   expectError,
 }) => {
   expectError(noSuchBlob)
   expectError(noConnection)
-  const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
   const list = (device: Page) => async () => {
     await comeBack(device)
     const { notes74 = [] } = await saved(device)
@@ -60,17 +55,29 @@ test('pairing makes one list of one name on both devices, and what is taken off 
     await ask(device, text)
     await expect.poll(() => device.locator('.message.assistant:not(#typing)').count()).toBeGreaterThan(before)
   }
-  await startWith(page, chats)
+  const unread = savedChat('lakes', ['Which lakes are near?', 'Lake Como.'], { hasNew76: true, unreadAt76: 5 })
+  await startWith(page, [savedChat('trains', ['When?', 'At nine.']), unread])
   await page.goto('/')
   await say(page, 'Add milk and eggs to my shopping list')
   const other = await newDevice()
+  await startWith(other, [savedChat('boats', ['Which one?', 'The red one.']), unread])
   await other.goto('/')
   await say(other, 'Add cheese to my shopping list')
 
   await pairByHand(page, other)
-  for (const device of [page, other])
+  for (const device of [page, other]) {
     await expect.poll(list(device), { interval: 1000 }).toEqual(['Shopping list: milk, eggs, cheese'])
-  await other.getByText('Chat lakes').first().waitFor()
+    const known = () => comeBack(device).then(async () => (await saved(device)).devices150.list.length)
+    await expect.poll(known, { interval: 500 }).toBe(2)
+  }
+  await other.getByText('Chat trains').first().waitFor()
+
+  // What is read on one is read on the other.
+  const isUnread = async (device: Page) => Boolean((await saved(device)).chats.lakes?.hasNew76)
+  expect(await isUnread(page)).toBe(true)
+  await other.getByText('Chat lakes').first().click()
+  await expect.poll(() => isUnread(other)).toBe(false)
+  await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
 
   // Neither hears of the other for a while.
   await page.route('**/relay/history/**', (route) => route.abort())
@@ -80,6 +87,14 @@ test('pairing makes one list of one name on both devices, and what is taken off 
   await page.unrouteAll({ behavior: 'wait' })
   for (const device of [page, other])
     await expect.poll(list(device), { interval: 1000 }).toEqual(['Shopping list: milk, cheese, bread'])
+
+  await newChat(other)
+  await ask(other, 'Which door is blue?')
+  await answer(other, 'scripted model')
+  const listed = () => comeBack(page).then(() => page.getByText('Which door is blue?').count())
+  await expect.poll(listed, { interval: 1000 }).toBeGreaterThan(0)
+  await ask(page, 'note: Oil the hinges')
+  await expect.poll(async () => (await list(other)()).join(), { interval: 1000 }).toContain('Oil the hinges')
   expect(await other.locator('#restoreBanner76').count()).toBe(0)
 })
 
@@ -95,7 +110,7 @@ test('who restores a backup on a new device and pairs it later has all of it as 
   await openSettings(page, 'General')
   const saving = page.waitForEvent('download')
   await page.locator('#settings-general [data-setting="exportSettings131Row"]').click()
-  const backup = await readFile(await (await saving).path())
+  const backup = readFileSync(await (await saving).path())
   await page.reload()
 
   const other = await newDevice()
@@ -109,7 +124,7 @@ test('who restores a backup on a new device and pairs it later has all of it as 
   await other.getByText('Chat lakes').first().click()
   await ask(other, 'When do I paint the boat?')
   const marks = async (device: Page) => {
-    await device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+    await comeBack(device)
     const { chats, keptOfOthers = [] } = await saved(device)
     const { messages = [], brought, othersRead } = chats.lakes ?? {}
     const isNoteMarked = keptOfOthers.some((name) => name.includes('boat'))
@@ -121,35 +136,13 @@ test('who restores a backup on a new device and pairs it later has all of it as 
     await expect.poll(() => marks(device), { interval: 1000 }).toEqual([4, false, false])
 })
 
-test('on a phone the offer covers no other screen', async ({ page, newDevice, expectError }) => {
+test('what a browser has forgotten, lost or can’t read comes back from the copy on the server', async ({
+  page,
+  newDevice,
+  models,
+  expectError,
+}) => {
   expectError(noSuchBlob)
-  await startWith(page, chats)
-  await page.goto('/')
-  await backedUp(page)
-  // A browser that has kept its key, and lost its chats.
-  const key = await page.evaluate(() => localStorage.getItem('vexora_nodekey76')!)
-
-  const other = await newDevice(phone)
-  await other.addInitScript((key) => {
-    if (self === top) localStorage.setItem('vexora_nodekey76', key)
-  }, key)
-  await other.goto('/')
-  const offer = other.locator('#restoreBanner76')
-  const isSeen = () =>
-    offer.evaluate((element) => {
-      const { x, y, height } = element.getBoundingClientRect()
-      return element.contains(document.elementFromPoint(x + 20, y + height / 2))
-    })
-  await expect.poll(isSeen).toBe(true)
-  await other.locator('#menuBtn').tap()
-  await expect.poll(isSeen).toBe(false)
-  await other.keyboard.press('Escape')
-  await offer.getByText('Found 2 backed-up chat(s) on your server. Restore them onto this device?').waitFor()
-  await offer.getByRole('button', { name: 'Restore' }).tap()
-  await expect.poll(async () => Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
-})
-
-test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {
   await startWith(page, chats)
   await page.goto('/')
   await backedUp(page)
@@ -176,55 +169,63 @@ test('what a browser has forgotten comes back from the copy when the chat goes o
   await expect
     .poll(async () => (await talk(page, 'lakes')).map((said) => said.split(': ')[1]))
     .toEqual(['Which lakes are near?', 'Lake Como and Lake Garda.', 'And trains?', 'This is the scripted model.'])
-})
 
-test('paired devices know each other, and what is read on one is read on the other', async ({
-  page,
-  newDevice,
-  expectError,
-}) => {
-  expectError(noSuchBlob)
-  const unread = savedChat('lakes', ['Which lakes are near?', 'Lake Como.'], { hasNew76: true, unreadAt76: 5 })
-  const other = await newDevice()
-  for (const device of [page, other]) {
-    await startWith(device, [savedChat('trains', ['When?', 'At nine.']), unread])
-    await pair(device)
-    await device.goto('/')
-  }
-  const isUnread = async (device: Page) => Boolean((await saved(device)).chats.lakes?.hasNew76)
-  // As each time when the user comes back to the page.
-  const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  for (const device of [page, other]) {
-    const known = () => comeBack(device).then(async () => (await saved(device)).devices150.list.length)
-    await expect.poll(known, { interval: 500 }).toBe(2)
-  }
-  expect(await isUnread(page)).toBe(true)
-  await other.getByText('Chat lakes').first().click()
-  await expect.poll(() => isUnread(other)).toBe(false)
-  await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
-})
+  // A browser that has kept its key, and lost its chats.
+  const key = await page.evaluate(() => localStorage.getItem('vexora_nodekey76')!)
 
-test('paired devices hold the same without being asked', async ({ page, newDevice, expectError }) => {
-  expectError(noSuchBlob)
-  await startWith(page, chats)
-  await pair(page)
-  await page.goto('/')
-  await backedUp(page)
-  const other = await newDevice()
-  await pair(other)
+  const other = await newDevice(phone)
+  await other.addInitScript((key) => {
+    if (self === top) localStorage.setItem('vexora_nodekey76', key)
+  }, key)
   await other.goto('/')
-  await other.getByText('Chat lakes').first().waitFor()
+  const offer = other.locator('#restoreBanner76')
+  const isSeen = () =>
+    offer.evaluate((element) => {
+      const { x, y, height } = element.getBoundingClientRect()
+      return element.contains(document.elementFromPoint(x + 20, y + height / 2))
+    })
+  await expect.poll(isSeen).toBe(true)
+  await other.locator('#menuBtn').tap()
+  await expect.poll(isSeen).toBe(false)
+  await other.keyboard.press('Escape')
+  await offer.getByText('Found 2 backed-up chat(s) on your server. Restore them onto this device?').waitFor()
+  await offer.getByRole('button', { name: 'Restore' }).tap()
+  await expect.poll(async () => Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
+  await other.close()
 
-  const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
-  const listed = (device: Page, text: string) => () => comeBack(device).then(() => device.getByText(text).count())
-  await other.locator('[data-do="new-chat"]:visible').first().click()
-  await ask(other, 'Which door is blue?')
-  await answer(other, 'scripted model')
-  await expect.poll(listed(page, 'Which door is blue?'), { interval: 1000 }).toBeGreaterThan(0)
-  await ask(page, 'note: Oil the hinges')
-  const notes = async () => comeBack(other).then(async () => JSON.stringify((await saved(other)).notes74))
-  await expect.poll(notes, { interval: 1000 }).toContain('Oil the hinges')
-  expect(await other.locator('#restoreBanner76').count()).toBe(0)
+  // As an earlier version of the app has left it.
+  const damaged = JSON.stringify(await saved(page)).slice(0, -20)
+  // Where no page of the app is open.
+  await page.goto('/privacy.html')
+  await page.evaluate(
+    ([key, text]) => {
+      localStorage.setItem(key, text)
+      return new Promise((gone) => {
+        indexedDB.deleteDatabase('vexora-state').onsuccess = gone
+      })
+    },
+    [STORAGE, damaged] as const,
+  )
+  await page.goto('/')
+  const tab = await page.context().newPage()
+  await tab.goto('/')
+  const banner = page.locator('#savingHeld', { hasText: "Your saved chats can't be read on this device." })
+  await Promise.all([banner.waitFor(), tab.locator('#savingHeld').waitFor()])
+
+  models.reply('Not now.')
+  await ask(page, 'Hello?')
+  await answer(page, 'Not now.')
+  expect(await page.evaluate((key) => localStorage.getItem(key), STORAGE)).toBe(damaged)
+  const [file] = await Promise.all([page.waitForEvent('download'), banner.getByText('Save a copy').click()])
+  expect(readFileSync(await file.path(), 'utf8')).toBe(damaged)
+
+  await banner.getByText('Bring them back').click()
+  await page.locator('#confirmOk132').click()
+  for (const one of [page, tab]) {
+    await one.locator('#savingHeld').waitFor({ state: 'detached' })
+    await one.getByText('Chat lakes').first().click()
+    await answer(one, 'Lake Como and')
+  }
 })
 
 test('two hundred long chats are backed up without a pause in the typing', async ({ page }) => {

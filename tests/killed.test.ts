@@ -17,9 +17,10 @@ async function openProfile(address: string) {
   return {
     async start(): Promise<Page> {
       context = await chromium.launchPersistentContext(profile, {
-        executablePath: inject('chromium'),
+        executablePath: inject('shell'),
         args: [fewerFeatures],
         baseURL: address,
+        reducedMotion: 'reduce',
       })
       context.setDefaultTimeout(patience)
       const page = await context.newPage()
@@ -37,10 +38,13 @@ async function openProfile(address: string) {
   }
 }
 
-test('a browser that is killed right after an answer has forgotten nothing', async ({ app, models }) => {
+test('a browser that is killed has forgotten no answer, no draft, and no reminder that was confirmed without a server', async ({
+  app,
+  models,
+}) => {
   models.reply('Lake Como.', 'The deep end.')
   const browser = await openProfile(app.address)
-  const page = await browser.start()
+  let page = await browser.start()
   await ask(page, 'Which lakes are near?')
   await answer(page, 'Lake Como.')
   await ask(page, 'Where is it deep?')
@@ -51,17 +55,12 @@ test('a browser that is killed right after an answer has forgotten nothing', asy
   await expect.poll(async () => (await page.evaluate(keptHere)).split('And the other').length).toBeGreaterThan(2)
   await browser.kill()
 
-  const next = await browser.start()
-  await next.getByText('Which lakes are near?').first().click()
-  for (const text of ['Lake Como.', 'The deep end.']) await answer(next, text)
-  await expect.poll(() => next.locator('.message.user').count()).toBe(2)
-  await expect.poll(() => next.locator('#promptInput').inputValue()).toBe('And the other')
-  await browser.close()
-})
+  page = await browser.start()
+  await page.getByText('Which lakes are near?').first().click()
+  for (const text of ['Lake Como.', 'The deep end.']) await answer(page, text)
+  await expect.poll(() => page.locator('.message.user').count()).toBe(2)
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('And the other')
 
-test('a reminder that was confirmed without a server is there after a crash, whenever it comes', async ({ app }) => {
-  const browser = await openProfile(app.address)
-  let page = await browser.start()
   const reminders = () =>
     page.evaluate(() => Object.keys(localStorage).filter((name) => name.startsWith('vexora-reminder:')).length)
   for (const [round, wait] of [0, Math.random() * 5000].entries()) {

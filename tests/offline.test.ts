@@ -6,7 +6,7 @@ import type { Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
 import { noConnection, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
-import { answer, ask, asksFor, isConnected, saved } from './support/talk'
+import { answer, ask, asksFor, isConnected, newChat, saved } from './support/talk'
 
 test.override({ keepsCopy: true })
 
@@ -20,11 +20,47 @@ async function probe(page: Page, times = 1): Promise<void> {
   }
 }
 
-test('on a train: the app opens from its copy', async ({ page, expectError }) => {
+/** The app lies in a few large files, each with many scripts in it. */
+const allParts = () =>
+  readdirSync(join(inject('build'), 'page/built')).filter((name) => /^part-[\da-f]+\.txt$/.test(name))
+const partsKept = (page: Page): Promise<string[]> =>
+  page.evaluate(async () => {
+    const [name] = await caches.keys()
+    const files = name ? await (await caches.open(name)).keys() : []
+    return files.flatMap(({ url }) => (url.includes('/built/part-') ? url : []))
+  })
+
+test('the app opens from its copy on a train and on a line that hangs, with all that was never looked at', async ({
+  page,
+  app,
+  expectError,
+}) => {
   expectError(noConnection)
+  const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])
+  await startWith(page, [savedChat('one', ['Hello', 'Hi']), drawing])
   await page.goto('/')
   await page.evaluate(() => navigator.serviceWorker.ready)
-  await page.waitForFunction(async () => (await caches.keys()).length > 0 && navigator.serviceWorker.controller)
+  // Whatever a page asks for wakes the worker, which goes on when it is quiet again.
+  await page.evaluate(() => fetch('/').then(() => undefined))
+  const isWhole = () =>
+    expect.poll(async () => (await partsKept(page)).length, { timeout: 100_000 }).toBe(allParts().length)
+  await isWhole()
+
+  // What the connection has kept from the first copy comes with the next visit.
+  await page.evaluate(
+    async (urls) => {
+      const [name] = await caches.keys()
+      for (const url of urls) await (await caches.open(name!)).delete(url)
+    },
+    (await partsKept(page)).slice(-3),
+  )
+  // Whatever the page asks for starts the next worker, which looks once what is missing.
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('ServiceWorker.enable')
+  await browser.send('ServiceWorker.stopAllWorkers')
+  await page.reload()
+  await isWhole()
+
   await page.context().setOffline(true)
   await page.goto('/?from=home')
   await pill(page, 'Connection lost')
@@ -33,17 +69,17 @@ test('on a train: the app opens from its copy', async ({ page, expectError }) =>
   await banner.getByText('this is the last saved version').waitFor()
   await banner.getByLabel('Dismiss').click()
   await banner.waitFor({ state: 'detached' })
-})
+  await page.getByText('Chat two').first().click()
+  await page.locator('.message.assistant svg', { hasText: 'Lake' }).waitFor()
+  await page.locator('#imgInput55').setInputFiles(join(import.meta.dirname, 'support/files/turned.jpg'))
+  await page.locator('.tile-view img').waitFor()
 
-test('on a line that hangs the app opens from its copy too', async ({ page, app, expectError }) => {
-  expectError(noConnection)
-  await startWith(page, [savedChat('one', ['Hello', 'Hi'])])
-  await page.goto('/')
-  await page.waitForFunction(() => navigator.serviceWorker.controller)
+  await page.context().setOffline(false)
+  await isConnected(page)
   app.freeze()
-  await page.reload()
+  await page.goto('/')
+  await page.getByText('Chat one').first().click()
   await answer(page, 'Hi')
-  const banner = page.locator('#savedCopyBanner76')
   await banner.waitFor()
   // The device was online all the time, so the browser tells nothing.
   await app.restart()
@@ -74,66 +110,15 @@ test('a part of the app comes at once, also while the copy still waits for the s
   }
 })
 
-/** The app lies in a few large files, each with many scripts in it. */
-const allParts = () =>
-  readdirSync(join(inject('build'), 'page/built')).filter((name) => /^part-[\da-f]+\.txt$/.test(name))
-const partsKept = (page: Page): Promise<string[]> =>
-  page.evaluate(async () => {
-    const [name] = await caches.keys()
-    const files = name ? await (await caches.open(name)).keys() : []
-    return files.flatMap(({ url }) => (url.includes('/built/part-') ? url : []))
-  })
-
-test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {
-  expectError(noConnection)
-  const drawing = savedChat('two', ['Draw it', '```mermaid\ngraph TD; Home-->Lake;\n```'])
-  await startWith(page, [savedChat('one', ['Hello', 'Hi']), drawing])
-  await page.goto('/')
-  await page.evaluate(() => navigator.serviceWorker.ready)
-  // Whatever a page asks for wakes the worker, which goes on when it is quiet again.
-  await page.evaluate(() => fetch('/').then(() => undefined))
-  await expect.poll(async () => (await partsKept(page)).length, { timeout: 100_000 }).toBe(allParts().length)
-
-  await page.context().setOffline(true)
-  await page.reload()
-  await page.getByText('Chat two').first().click()
-  await page.locator('.message.assistant svg', { hasText: 'Lake' }).waitFor()
-})
-
-test('what the connection has kept from the first copy comes with the next visit, and a photo is read on a train', async ({
+test('what is written without a connection or a server is sent once, in its order, when they are back', async ({
   page,
-  expectError,
-}) => {
-  expectError(noConnection)
-  await page.goto('/')
-  await page.evaluate(() => navigator.serviceWorker.ready)
-  await expect.poll(async () => (await partsKept(page)).length).toBeGreaterThan(0)
-  await page.evaluate(
-    async (urls) => {
-      const [name] = await caches.keys()
-      for (const url of urls) await (await caches.open(name!)).delete(url)
-    },
-    await partsKept(page),
-  )
-  // Whatever the page asks for starts the next worker, which looks once what is missing.
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('ServiceWorker.enable')
-  await browser.send('ServiceWorker.stopAllWorkers')
-  await page.reload()
-  await expect.poll(async () => (await partsKept(page)).length, { timeout: 100_000 }).toBe(allParts().length)
-
-  await page.context().setOffline(true)
-  await page.reload()
-  await page.locator('#imgInput55').setInputFiles(join(import.meta.dirname, 'support/files/turned.jpg'))
-  await page.locator('.tile-view img').waitFor()
-})
-
-test('what is written without a connection is sent once, in its order, when it is back', async ({
-  page,
+  app,
   models,
   expectError,
 }) => {
   expectError(noConnection)
+  // The browser looks for a newer worker by itself.
+  expectError(/fetching the script/)
   // Two are the same, and each belongs to its own chat.
   const written = { one: 'Which lake is deepest?', two: 'Which lake is deepest?', three: 'Which lake is warmest?' }
   const questions = Object.values(written)
@@ -167,23 +152,10 @@ test('what is written without a connection is sent once, in its order, when it i
   )
   const waiting = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('queue')))
   await expect.poll(waiting).toEqual([])
-})
-
-test('a server that is killed and started again gets what was written meanwhile', async ({
-  page,
-  app,
-  models,
-  expectError,
-}) => {
-  expectError(noConnection)
-  // The browser looks for a newer worker by itself.
-  expectError(/fetching the script/)
+  // The same where the server is killed and started again.
   models.when(asksFor('Which lake is deepest?'), 'Lake Baikal.')
-  const buttons = page.waitForResponse(/message-pieces|\/soon-/)
-  await page.goto('/')
   await isConnected(page)
-  // What messages have besides their text comes a moment after the page.
-  await buttons
+  await newChat(page)
   await app.kill()
   await probe(page, 3)
   await pill(page, 'Connection lost')

@@ -288,7 +288,8 @@ test('what was refused there stays so when the page is loaded anew, until the us
   const outbox = `<!doctype html><script>
       const flush = () => localStorage.box && fetch('/api/ops', { method: 'POST', body: localStorage.box }).then(() => localStorage.clear(), () => {})
       addEventListener('load', flush)
-      </script><h1>Grandma turns 80</h1><button onclick="localStorage.box = JSON.stringify({ op: 'rsvp', v: 0 }); flush()">Can't come</button>`
+      </script><h1>Grandma turns 80</h1><button onclick="localStorage.box = JSON.stringify({ op: 'rsvp', v: 0 }); flush()">Can't come</button>
+      <form method="post" action="/gifts"><p>Pay for all gifts, 180 € <button>Go</button></p><input name="gift"></form>`
   world.says(host, ({ method }) => ({
     ...{ status: 200, text: method === 'GET' ? outbox : '{}' },
     headers: { 'Content-Type': method === 'GET' ? 'text/html' : 'application/json' },
@@ -315,6 +316,12 @@ test('what was refused there stays so when the page is loaded anew, until the us
   expect(await press('second')).toMatchObject({ declined: "Can't come" })
   await own.getByText("Can't come").click()
   await expect.poll(arrived).toBe(1)
+  // Enter in a field presses the button of its form, and the user is asked about that.
+  await inTab('type', { selector: '[name=gift]', text: 'Tea' })
+  await inTab('holdBack', { kind: 'key', label: 'Enter', filled: [['gift', 'Tea']] })
+  await inTab('key', { key: 'Enter' })
+  const question = async () => ((await inTab('state')).held as { question: string }[])[0]?.question
+  await expect.poll(question).toContain('“Go” sends this')
 })
 
 test('a page is opened in the Chrome that the user has, told of, worked in, and let go', async ({

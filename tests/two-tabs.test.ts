@@ -1,9 +1,10 @@
 import type { Browser, Page } from 'playwright-core'
 import { expect } from 'vitest'
+import { STORAGE } from '#core/config'
 import { safely } from '#rules/text'
 import { test } from './support/app'
 import { never, signal } from './support/model-server'
-import { savedChat, savedState, startWith } from './support/saved-state'
+import { formerState, savedChat, savedState, startWith } from './support/saved-state'
 import { answer, ask, asksFor, saved } from './support/talk'
 
 const row = (page: Page, title: string) => page.locator('#chatsPanel175 .cp-row175', { hasText: title })
@@ -25,7 +26,16 @@ async function openTwice(first: Page): Promise<Page> {
 
 const storedChats = async (page: Page) => Object.keys((await savedState(page)).chats)
 
-test('two tabs talk in the same chat at once, and no word of either is lost', async ({ page: first, models }) => {
+const reopened = async (page: Page): Promise<Page> => {
+  const next = await page.context().newPage()
+  await next.goto('/')
+  return next
+}
+
+test('two tabs talk in the same chat at once, one closes in the middle of an answer, and no word of either is lost', async ({
+  page: first,
+  models,
+}) => {
   const second = await openTwice(first)
   const bothAsked = signal()
   models.when(asksFor('One?'), { text: 'The first answer takes its time', pace: 200, rest: bothAsked.given })
@@ -36,20 +46,38 @@ test('two tabs talk in the same chat at once, and no word of either is lost', as
   await models.heard(asksFor('Two?'))
   bothAsked.give()
   for (const page of [first, second]) for (const text of ['its time', 'more time']) await answer(page, text)
+
+  // The other one goes on with what it has begun.
+  models.when(asksFor('Three?'), { text: 'An answer that takes its time to come', rest: never })
+  await ask(first, 'Three?')
+  await first.locator('#typing', { hasText: 'answer' }).waitFor()
+  models.when(asksFor('Three?'), 'Here it is.')
   await first.close({ runBeforeUnload: true })
+  await answer(second, 'Here it is.')
   await second.reload()
   await answer(second, 'more time')
-  await expect
-    .poll(async () => (await saved(second, 'a')).slice(2).sort())
-    .toEqual([
-      'assistant: The first answer takes its time',
-      'assistant: The second answer takes some more time',
-      'user: One?',
-      'user: Two?',
-    ])
+  const all = [
+    ...['assistant: Hi', 'assistant: Here it is.', 'assistant: The first answer takes its time'],
+    ...['assistant: The second answer takes some more time', 'user: Hello', 'user: One?', 'user: Three?', 'user: Two?'],
+  ]
+  await expect.poll(async () => (await saved(second, 'a')).sort()).toEqual(all.sort())
+
+  // One that breaks off after the other tab has sent something is offered to be sent again.
+  const third = await reopened(second)
+  models.when(asksFor('Four?'), { text: 'An answer that takes its time to come', rest: never })
+  await ask(second, 'Four?')
+  await second.locator('#typing', { hasText: 'answer' }).waitFor()
+  const question = third.locator('.message.user', { hasText: 'Four?' })
+  await question.waitFor()
+  await ask(third, 'Five?')
+  await answer(third, 'scripted model')
+  models.when(asksFor('Four?'), 'Sent again.')
+  await second.reload()
+  await question.getByRole('button', { name: 'Try again' }).click()
+  await answer(third, 'Sent again.')
 })
 
-test('while one tab answers, the other works elsewhere, and each keeps the other’s changes', async ({
+test('while one tab answers, the other works elsewhere, and each keeps the other’s changes and deletions', async ({
   page: first,
   models,
 }) => {
@@ -76,75 +104,29 @@ test('while one tab answers, the other works elsewhere, and each keeps the other
       ['user: Lakes?', 'assistant: Many', 'user: Deep ones?', 'assistant: This is the scripted model.'],
     ])
   expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
-})
 
-test('a chat that is deleted in one tab stays deleted, also where it is open', async ({ page: first }) => {
-  const second = await openTwice(first)
+  // A chat that is deleted stays deleted, also where it is open.
+  const third = await reopened(first)
   await row(first, 'Chat b').click()
   await first.locator('.message', { hasText: 'Many' }).waitFor()
-  await choose(second, 'Chat b', 'Delete')
-  await second.locator('#confirmOk132').click()
+  await choose(third, 'Chat b', 'Delete')
+  await third.locator('#confirmOk132').click()
   await row(first, 'Chat b').waitFor({ state: 'detached' })
-  await second.clock.install()
+  await third.clock.install()
   await first.close({ runBeforeUnload: true })
-  await second.reload()
+  await third.reload()
   // What was still to be deleted when the page ended is, a while after the next start.
-  await second.clock.runFor(20_000)
-  await expect.poll(() => storedChats(second)).toEqual(['a'])
-})
-
-test('a tab that closes in the middle of an answer leaves it to the other', async ({ page: first, models }) => {
-  const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', rest: never })
-  await ask(first, 'One?')
-  await first.locator('#typing', { hasText: 'answer' }).waitFor()
-  models.when(asksFor('One?'), 'Here it is.')
-  await first.close({ runBeforeUnload: true })
-  await answer(second, 'Here it is.')
-  await expect
-    .poll(() => saved(second, 'a'))
-    .toEqual(['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: Here it is.'])
-})
-
-test('a question that breaks off after another tab has sent one is offered to be sent again', async ({
-  page: first,
-  models,
-}) => {
-  const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', rest: never })
-  await ask(first, 'One?')
-  await first.locator('#typing', { hasText: 'answer' }).waitFor()
-  await second.locator('.message.user', { hasText: 'One?' }).waitFor()
-  await ask(second, 'Two?')
-  await answer(second, 'scripted model')
-  models.when(asksFor('One?'), 'Here it is.')
-  await first.reload()
-  const question = second.locator('.message.user', { hasText: 'One?' })
-  await question.getByRole('button', { name: 'Try again' }).click()
-  await answer(second, 'Here it is.')
-})
-
-test('where the browser has no locks, as over plain http, two tabs answer a question once', async ({
-  page: first,
-  models,
-}) => {
-  await first.context().addInitScript(() => Object.defineProperty(Navigator.prototype, 'locks', { value: undefined }))
-  const second = await openTwice(first)
-  models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 200 })
-  await ask(second, 'One?')
-  for (const page of [first, second]) await answer(page, 'time to come')
-  await first.waitForTimeout(1500)
-  expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
-  await expect
-    .poll(async () => (await saved(first, 'a')).slice(2))
-    .toEqual(['user: One?', 'assistant: An answer that takes its time to come'])
+  await third.clock.runFor(20_000)
+  await expect.poll(() => storedChats(third)).toEqual(['a'])
 })
 
 test('four million characters of an earlier version are there in both tabs that are opened first', async ({ page }) => {
   const said = (id: number) => [`Lake ${id}?`, `${id} – a walk. `.repeat(700).slice(0, 9900)]
   const former = Array.from({ length: 400 }, (_, id) => savedChat(`c${id}`, said(id)))
+  // A page that is no part of the app leaves it there.
+  await page.goto('/privacy.html')
+  await page.evaluate(([key, text]) => localStorage.setItem(key, text), [STORAGE, formerState(former)] as const)
   const other = await page.context().newPage()
-  for (const tab of [page, other]) await startWith(tab, former)
   await Promise.all([page, other].map((tab) => tab.goto('/')))
   for (const tab of [page, other]) await tab.locator('#splash').waitFor({ state: 'detached' })
   for (const [tab, id] of [
@@ -210,6 +192,9 @@ test.for([
       ({ question }) => `Heard ${question.split(/\s/).slice(-2).join(' ')}`,
     )
     const second = await openTwice(first)
+    models.when(asksFor('One?'), { text: 'An answer that takes its time to come', pace: 200 })
+    await ask(second, 'One?')
+    for (const page of [first, second]) await answer(page, 'time to come')
     const letGo = await slowDown(first.context().browser()!)
     onTestFinished(letGo)
     const talk = async (page: Page, question: string) => {
@@ -229,7 +214,12 @@ test.for([
       ...all.slice(0, rounds / 2).map((round) => `Right ${round}?`),
     ]
     const expected = inFirst.flatMap((question) => [`assistant: Heard ${question}`, `user: ${question}`]).sort()
-    await expect.poll(async () => (await saved(first, 'a')).slice(2).sort()).toEqual(expected)
+    await expect.poll(async () => (await saved(first, 'a')).slice(4).sort()).toEqual(expected)
+    expect((await saved(first, 'a')).slice(2, 4)).toEqual([
+      'user: One?',
+      'assistant: An answer that takes its time to come',
+    ])
+    expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
     for (const page of [first, second]) {
       for (const question of inFirst) {
         await expect.poll(() => page.locator('.message', { hasText: question }).count()).toBe(2)

@@ -4,20 +4,23 @@ import type { Chat } from '#core/records'
 import type { State } from '#core/state'
 import { FORMAT_VERSION } from '#rules/records/stored-state-format'
 
-/** Lets the page find these chats when it starts for the first time, the first of them open, and what else is kept. */
-export async function startWith(page: Page, chats: Chat[], more: Partial<State> = {}): Promise<void> {
-  const state = {
+/** These chats, the first of them open, and what else is kept, as an earlier version of the app has left them. */
+export const formerState = (chats: Chat[], more: Partial<State> = {}): string =>
+  JSON.stringify({
     formatVersion: FORMAT_VERSION,
     chats: Object.fromEntries(chats.map((chat) => [chat.id, chat])),
     currentChatId: chats[0]?.id ?? null,
     ...more,
-  }
+  })
+
+/** Lets the page find them when it starts for the first time. */
+export async function startWith(page: Page, chats: Chat[], more: Partial<State> = {}): Promise<void> {
   await page.addInitScript(
     ([key, text]) => {
       // It runs in frames too, and those of widgets have no store.
       if (self === top && localStorage.getItem(key) === null) localStorage.setItem(key, text)
     },
-    [STORAGE, JSON.stringify(state)] as const,
+    [STORAGE, formerState(chats, more)] as const,
   )
 }
 
