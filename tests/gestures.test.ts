@@ -166,19 +166,19 @@ test('messages are reacted to, answered, selected and quoted by mouse and by key
   ])
 })
 
-test('a finger does so too, answers by a swipe, loves by a double tap, and scrolls all the same', async ({
-  newDevice,
-  models,
-}) => {
+test('a finger does so too', async ({ newDevice, models }) => {
+  const page = await newDevice(phone)
+  await startWith(page, [birds('a')])
+  await page.goto('/')
+  await useMessages(page, models, 'a', byFinger)
+})
+
+test('a finger answers by a swipe and loves by a double tap, and scrolls all the same', async ({ newDevice }) => {
   const page = await newDevice(phone)
   const long = Array.from({ length: 30 }, (_, place) => `Line ${place}`).join('\n\n')
   const wide = `\`\`\`\n${'wide '.repeat(90)}\n\`\`\``
-  await startWith(page, [birds('a'), savedChat('b', ['Name a bird', wide, 'More', long])])
+  await startWith(page, [savedChat('b', ['Name a bird', wide, 'More', long])])
   await page.goto('/')
-  await useMessages(page, models, 'a', byFinger)
-
-  await page.locator('#menuBtn').tap()
-  await page.locator('#drawerChatsList176').getByText('Chat b', { exact: true }).tap()
   const view = page.locator('#chatContainer')
   await view.evaluate((one) => one.scrollTo(0, 0))
   const code = row(page, 1, 'b').locator('pre').first()

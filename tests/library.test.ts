@@ -26,7 +26,8 @@ test('an app whose chat is long gone is found on a phone, runs again, and gets a
   await page.goto('/')
   const say = async (words: string) => {
     await page.locator('#promptInput').fill(words)
-    await page.locator('#sendBtn').tap()
+    // Two quick taps count as one, and nobody types as fast as this.
+    await page.locator('#sendBtn').press('Enter')
   }
   await say('Zeig mir meine Apps')
   await answer(page, 'Capital quiz')
