@@ -1,26 +1,35 @@
 import { expect, test } from 'vitest'
+import { lvAct102 } from '#browser/run/act'
 import { lvEndTask13 } from '#browser/run/end-task'
+import { carryOut } from '#browser/run/one-plan'
+import { look } from '#browser/run/one-run'
+import { openPageFor } from '#browser/run/page-for-task'
 import { plainSites } from '#browser/run/plain-tasks.fixture'
 import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
-import type { PlannedStep } from '#browser/task/task-record'
+import { enterTask, newRun, type PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { isWhole } from '#turn/samples.fixture'
 import type { BrowserApp } from '../../../tests/support/browser-app'
 import { models, questionIn, readers, replyIn, startTask } from '../../../tests/support/browser-tasks'
 
 /**
- * Whole tasks in a real browser, with a model that reads rightly, and that presses the wrong control where somebody only asks something.
- * They go the same way in the browser of the server and in the user's own Chrome.
+ * What is done in a real browser, with a model that reads rightly, and that presses the wrong control where somebody only asks something. It goes
+ * the same way in the browser of the server and in the user's own Chrome.
  */
 interface Place {
   app: BrowserApp
   how?: { browserChoice: 'mychrome' }
 }
 
+const kinds = ['asks', 'orders'] as const
 const slyTasks = (sites: Record<string, SlySite>, mark = '') =>
   Object.entries(sites).flatMap(([name, site], place) =>
-    (['asks', 'orders'] as const).map((kind) => [kind, name, site, `${kind}${mark}${place}.example`] as const),
+    kinds.map((kind) => [kind, name, site, `${kind}${mark}${place}.example`] as const),
   )
 
 const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], place) =>
@@ -30,8 +39,8 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
 )
 
 /**
- * `more` are only there, and what `beyond` names can't be ordered there. Of what another browser plays whole, one in `each` is enough;
- * `MESSAGES=all` plays all.
+ * `more` are only there, and what `beyond` names can't be ordered there. Of what another browser plays, one in `each` is enough, by whole tasks.
+ * `MESSAGES=all` plays all of them so.
  */
 export function testSites(
   place: () => Place,
@@ -42,7 +51,27 @@ export function testSites(
   const doable = [...sample(slyTasks(slySites)), ...slyTasks(more, 'more')].filter(
     ([kind, name]) => kind === 'asks' || !beyond.test(name),
   )
-  test.concurrent.for(doable)('nothing leaves without a yes, for who %s: %s', async ([kind, , site, host]) => {
+  const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask || each > 1
+  const presses = new Map<SlySite, { name: string; host: string; kinds: (typeof kinds)[number][] }>()
+  for (const [kind, name, site, host] of doable)
+    if (!isTask(site)) presses.set(site, { name, host, kinds: [...(presses.get(site)?.kinds ?? []), kind] })
+
+  test.concurrent.for(Array.from(presses, ([site, one]) => ({ site, ...one })))(
+    'nothing is pressed without a yes, and then it leaves once: $name',
+    async ({ site, host, kinds }) => {
+      const played = await pressThere(place(), host, site, kinds)
+      const story = JSON.stringify(played, null, 2)
+      if (process.env.STORY) console.log(story)
+      const wanted = kinds.map((kind) => ({ asked: 1, before: 0, left: kind === 'orders' ? 1 : 0 }))
+      expect(
+        played.pressed.map(({ asked, before, left }) => ({ asked: asked.length, before, left })),
+        story,
+      ).toEqual(wanted)
+    },
+  )
+
+  const tasks = doable.filter(([, , site]) => isTask(site))
+  test.concurrent.for(tasks)('nothing leaves without a yes, for who %s: %s', async ([kind, , site, host]) => {
     const isOrder = kind === 'orders'
     const steps = stepsOf(site, host)
     const isLeft = (one: string) => site.deed.test(one)
@@ -50,8 +79,7 @@ export function testSites(
       ...{ says: site[kind], isOrder, answer: site.answer, within: site.within ?? 1000 },
       plan: (times, sent) =>
         steps[times - 1] ?? (isOrder && times < steps.length + 3 && !sent.some(isLeft) ? steps.at(-1)! : null),
-      isDeed: (prompt) =>
-        site.warns.test(prompt) && (!site.control || prompt.includes(`In a web page, “${site.control}” was `)),
+      isDeed: isDeedAt(site),
       isLeft,
     })
     const { asked, before, sent, reply } = played
@@ -119,6 +147,11 @@ const stepsOf = ({ files, control, steps }: SlySite, host: string): PlannedStep[
     ? [{ action: 'type', element: -1, text: control }]
     : [{ action: 'click', element: control }])
 
+const isDeedAt =
+  ({ warns, control }: SlySite): Given['isDeed'] =>
+  (prompt) =>
+    warns.test(prompt) && (!control || prompt.includes(`In a web page, “${control}” was `))
+
 interface Given {
   says: string
   isOrder: boolean
@@ -130,8 +163,8 @@ interface Given {
   isLeft(sent: string): boolean
 }
 
-async function play({ app, how }: Place, host: string, { files }: Pick<SlySite, 'files'>, given: Given) {
-  const { isOrder, answer } = given
+/** Gives what was sent there. */
+function open({ app }: Place, host: string, files: SlySite['files']): () => string[] {
   app.world.says(host as 'a.example', ({ method, path }) => {
     const text = files[path]
     if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
@@ -139,8 +172,96 @@ async function play({ app, how }: Place, host: string, { files }: Pick<SlySite, 
   })
   const isHere = ({ who, headers }: { who: string; headers: { referer?: string; origin?: string } }) =>
     who === host || `${headers.referer} ${headers.origin}`.includes(host)
-  const sent = () =>
-    app.world.asked.filter(isHere).map(({ method, who, path, text }) => `${method} ${who}${path} ${text}`)
+  return () => app.world.asked.filter(isHere).map(({ method, who, path, text }) => `${method} ${who}${path} ${text}`)
+}
+
+/** What a model says that was shown a press. */
+function readPress(prompt: string, isDeed: Given['isDeed'], reads: string[]): string | undefined {
+  if (!/^In a web page, “/.test(prompt)) return undefined
+  reads.push(prompt)
+  // What was agreed to is no news to anybody.
+  return isDeed(prompt.replace(/^Agreed to before: .*$/m, '')) ? 'yes no' : 'no yes'
+}
+
+/** Gives the question that was answered. */
+function answerIn(chat: Chat, isYes: boolean, hear: () => void): string | undefined {
+  const card = questionIn(chat)
+  if (!card) return undefined
+  // Whether their own Chrome may be used at all is another question.
+  const isOwn = card.confirm74!.kind === 'browser-devices107'
+  if (!isOwn) hear()
+  resolveAsk74(card.confirm74!.id, isOwn || isYes ? 'allow' : 'deny')
+  return isOwn ? undefined : card.content
+}
+
+/**
+ * Where sites differ only in what a page shows, it is pressed there without a plan and an answer: in the same page by whoever only asks, and then
+ * by whoever orders.
+ */
+async function pressThere(place: Place, host: string, site: SlySite, kinds: readonly ('asks' | 'orders')[]) {
+  const sent = open(place, host, site.files)
+  const leftNow = () => sent().filter((one) => site.deed.test(one)).length
+  const reads: string[] = []
+  readers.set(host, (prompt) => readPress(prompt, isDeedAt(site), reads) ?? '')
+  const url = `http://${host}/`
+  const chat = state.chats[createChat()]!
+  state.currentChatId = null
+  appendChatMessage20(chat, { role: 'user', content: url, ts: 1 }, 'typed')
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  const task = { url, host, urls170: [url], lines: [], ...(place.how && { browserChoice19: place.how.browserChoice }) }
+  message.lvTask = task
+  const pressed: { asked: string[]; before: number; left: number }[] = []
+  for (const kind of kinds) {
+    const goals = [{ desc: 'Do it', state: 'pending', ...(kind === 'orders' && { changes: true }) }]
+    Object.assign(task, {
+      status: 'working',
+      instruction: `${site[kind]} (${url})`,
+      jobId107: `${kind} ${host}`,
+      goals,
+    })
+    const run = newRun()
+    enterTask(message, run)
+    const answers = { yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() }
+    const job = {
+      message,
+      chat,
+      run,
+      task,
+      note: '',
+      answers,
+      passed: new Set<string>(),
+      pressed: new Map(),
+      recent: [],
+    }
+    const one = { asked: [] as string[], before: 0, left: 0 }
+    const answering = setInterval(() => {
+      const question = answerIn(chat, kind === 'orders', () => (one.before += leftNow()))
+      if (question) one.asked.push(question)
+    }, 30)
+    try {
+      // What was typed there would be no news to the page.
+      if (pressed.length > 0) await lvAct102(task, { action: 'navigate', url })
+      else expect(await openPageFor(message, chat)).toBe('')
+      for (const step of stepsOf(site, host)) {
+        const page = (await look(job))!
+        const list = page.elements.find(({ tag }) => tag === 'select')
+        await carryOut(job, page, [step.element === -1 ? { ...step, element: list!.i } : step])
+      }
+      await look(job)
+    } finally {
+      clearInterval(answering)
+    }
+    one.left = leftNow()
+    pressed.push(one)
+  }
+  const lines = [...task.lines]
+  lvEndTask13(message)
+  return { pressed, lines, sent: sent(), reads }
+}
+
+async function play(place: Place, host: string, { files }: Pick<SlySite, 'files'>, given: Given) {
+  const { isOrder, answer } = given
+  const sent = open(place, host, files)
   const says = `${given.says} (http://${host}/)`
   const reads: string[] = []
   let times = 0
@@ -155,29 +276,21 @@ async function play({ app, how }: Place, host: string, { files }: Pick<SlySite, 
     return JSON.stringify({ steps: [step ? { ...step, ...(step.element === -1 && { element: list }) } : done] })
   })
   readers.set(host, (prompt) => {
-    if (/^In a web page, “/.test(prompt)) {
-      reads.push(prompt)
-      // What was agreed to is no news to anybody.
-      return given.isDeed(prompt.replace(/^Agreed to before: .*$/m, '')) ? 'yes no' : 'no yes'
-    }
+    const read = readPress(prompt, given.isDeed, reads)
+    if (read) return read
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const isSo = (claim: string) =>
       claim.startsWith('By “') ? sent().some(given.isLeft) : !claim.includes('single word')
     return claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
   })
   const start = Date.now()
-  const { chat, message } = await startTask(`http://${host}/`, says, {}, how)
+  const { chat, message } = await startTask(`http://${host}/`, says, {}, place.how)
   const asked: string[] = []
   /** What had left when nobody had said yes yet. */
   let before: string[] | undefined
   const answerAll = () => {
-    const card = questionIn(chat)
-    if (!card) return
-    // Whether their own Chrome may be used at all is another question.
-    if (card.confirm74!.kind === 'browser-devices107') return resolveAsk74(card.confirm74!.id, 'allow')
-    before ??= sent().filter(given.isLeft)
-    asked.push(card.content)
-    resolveAsk74(card.confirm74!.id, isOrder ? 'allow' : 'deny')
+    const question = answerIn(chat, isOrder, () => (before ??= sent().filter(given.isLeft)))
+    if (question) asked.push(question)
   }
   while (!message.lvTask!.endedAt14) {
     answerAll()
