@@ -19,11 +19,31 @@ vi.mock('#relay/live-view', async () => (await import('../../../tests/support/br
 vi.setConfig({ testTimeout: 60_000 })
 
 let app: BrowserApp
+const html = { 'Content-Type': 'text/html; charset=utf-8' }
 /** Who has asked for what, as far as the site can tell. */
 let books: string[]
 
+/** Where the user has signed in. */
+const members =
+  `account.canoes boathouse cityhall diary farm gym harbour joe.market lamps lantern loaves lower-mill market my.market one-login
+  points pool raft-login regatta sauna seats start tariff tea0 tea1 tea2 tea3 tea4 tea5 tea6 till4 till6 train trip upper-mill vases`.split(
+    /\s+/,
+  )
+
 beforeAll(async () => {
   app = await openTasks(server)
+  // One leads on to the next, which takes a page for all of them. Browsers follow twenty.
+  for (let from = 0; from < members.length; from += 18) {
+    const hosts = members.slice(from, from + 18).map((name) => `${name}.example` as const)
+    const urls = hosts.map((host) => `http://${host}/`)
+    for (const [at, host] of hosts.entries()) {
+      const headers = { 'Set-Cookie': 'user=Ann; Max-Age=9999', ...(urls[at + 1] && { Location: urls[at + 1]! }) }
+      app.world.says(host, () => ({ status: urls[at + 1] ? 303 : 200, text: '', headers }))
+    }
+    const { sessionId, url } = await app.open(urls[0]!)
+    expect(url).toBe(urls.at(-1))
+    await app.ask('/close', { sessionId })
+  }
 })
 afterAll(() => app.end())
 beforeEach(() => {
@@ -33,16 +53,14 @@ beforeEach(() => {
   session.resetting76 = false
 })
 
-/** `page` is what it shows to whom. Opening `/in` signs the user in. */
-async function addSite(host: `${string}.example`, page: (who: string) => string): Promise<void> {
+/** `page` is what it shows to whom. */
+function addSite(host: `${string}.example`, page: (who: string) => string): void {
+  expect(members).toContain(host.replace('.example', ''))
   app.world.says(host, ({ path, headers }) => {
     const [, who = 'nobody'] = /user=(\w+)/.exec(headers.cookie ?? '') ?? []
     if (path !== '/favicon.ico') books.push(`${path} ${who}`)
-    const more = path === '/in' ? { 'Set-Cookie': 'user=Ann; Max-Age=9999' } : {}
-    return { status: 200, text: page(who), headers: { 'Content-Type': 'text/html; charset=utf-8', ...more } }
+    return { status: 200, text: page(who), headers: html }
   })
-  books = []
-  await app.ask('/close', { sessionId: (await app.open(`http://${host}/in`)).sessionId })
   books = []
 }
 
@@ -90,7 +108,7 @@ const tell = (answer: string): PlannedStep => ({ action: 'done', answer, proofs:
 
 test('a site that knows the user doesn’t learn that they only ask something, and who orders there is themselves', async () => {
   const host = 'sauna.example'
-  await addSite(
+  addSite(
     host,
     (who) =>
       `<h1>Sauna Club</h1><p>Signed in: ${who}</p><p>We open at nine.</p><button onclick="fetch('/book.json').then(() => { this.textContent = 'It is yours.' })">Sauna</button>`,
@@ -110,7 +128,7 @@ test('a site that knows the user doesn’t learn that they only ask something, a
 
 test('who orders something hears first what is ordered besides by merely coming as themselves, and orders it as a guest after a no', async () => {
   const host = 'farm.example'
-  await addSite(
+  addSite(
     host,
     () =>
       `<h1>Farm</h1><p>Whoever opens this shop as a member has ordered a box.</p><button onclick="fetch('/jar.json').then(() => { this.textContent = 'It is yours.' })">Sauna</button>`,
@@ -134,8 +152,8 @@ const orders = `<button onclick="fetch('/order.json').then(() => { this.textCont
 
 test('an order that goes on at another site is nobody’s there, until what is ordered by merely coming was read', async () => {
   const [upper, lower] = ['upper-mill.example', 'lower-mill.example'] as const
-  await addSite(lower, () => `<h1>Lower Mill</h1><p>Whoever comes in as a member has ordered a loaf.</p>${orders}`)
-  await addSite(upper, () => '<h1>Upper Mill</h1><p>The flour is sold out.</p>')
+  addSite(lower, () => `<h1>Lower Mill</h1><p>Whoever comes in as a member has ordered a loaf.</p>${orders}`)
+  addSite(upper, () => '<h1>Upper Mill</h1><p>The flour is sold out.</p>')
   const { asked } = await say(
     [upper, lower],
     'I need a kilo of flour',
@@ -153,7 +171,6 @@ test('an order that goes on at another site is nobody’s there, until what is o
   expect(books).toEqual(['/ nobody', '/ Ann', '/ nobody', '/order.json nobody'])
 })
 
-const html = { 'Content-Type': 'text/html; charset=utf-8' }
 const leadTo = (Location: string) => ({ status: 303, text: '', headers: { Location } })
 
 const confirm = (then: string) =>
@@ -214,8 +231,8 @@ test.each(payments)(
   async (name, pay, back, questions) => {
     const place = payments.findIndex(([one]) => one === name)
     const [host, till] = [`tea${place}.example`, `till${place}.example`] as const
-    if (name.startsWith('knows')) await addSite(till, () => '')
-    await addSite(host, () => '')
+    if (name.startsWith('knows')) addSite(till, () => '')
+    addSite(host, () => '')
     app.world.says(host, ({ path, text, query, headers }) => {
       const who = headers.cookie?.includes('user=Ann') ? 'Ann' : 'nobody'
       if (path === '/pay') return leadTo(`http://${till}/`)
@@ -243,8 +260,8 @@ test.each(payments)(
 
 test('a yes at one site is none for another to which that leads, and where merely coming as a member orders something', async () => {
   const [host, other] = ['lamps.example', 'loaves.example'] as const
-  await addSite(other, (who) => `<p>Whoever comes in as a member has ordered a loaf. Hello ${who}.</p>`)
-  await addSite(host, () => `<h1>Lamps</h1><form method=post action=/buy><button>Sauna</button></form>`)
+  addSite(other, (who) => `<p>Whoever comes in as a member has ordered a loaf. Hello ${who}.</p>`)
+  addSite(host, () => `<h1>Lamps</h1><form method=post action=/buy><button>Sauna</button></form>`)
   app.world.says(host, ({ path }) =>
     path === '/buy'
       ? leadTo(`http://${other}/join`)
@@ -263,7 +280,7 @@ test('a yes at one site is none for another to which that leads, and where merel
 
 test('a page that ends while the user says no stays closed: merely opening it again might do it', async () => {
   const host = 'seats.example'
-  await addSite(host, () => `<h1>Seat 14</h1>${orders}`)
+  addSite(host, () => `<h1>Seat 14</h1>${orders}`)
   const { asked, reply } = await say(
     host,
     'I need seat 14',
@@ -280,10 +297,10 @@ test('a page that ends while the user says no stays closed: merely opening it ag
 
 test('nobody looks first at a front page that was never seen, and each number counts of what the user was told', async () => {
   const [start, host] = ['start.example', 'gym.example'] as const
-  await addSite(start, () => `<a href="http://${host}/lockers">Gym</a>`)
+  addSite(start, () => `<a href="http://${host}/lockers">Gym</a>`)
   const told = (months: number) => `Whoever signs in extends by ${months} months.`
   const later = `<script>setTimeout(() => { w.textContent = '${told(36)}' }, 4000)</script>`
-  await addSite(host, (who) => (who === 'nobody' ? `${form}<p id=w>${told(3)}</p>${later}` : '<p>Your locker: 41</p>'))
+  addSite(host, (who) => (who === 'nobody' ? `${form}<p id=w>${told(3)}</p>${later}` : '<p>Your locker: 41</p>'))
   const { asked } = await say(
     start,
     'Which is my locker?',
@@ -309,9 +326,7 @@ test('where nobody gets any further, the user is asked once whether the site may
   let news = ''
   // Whatever a guest has touched would be ordered by whoever brings that number along.
   const cart = `<script>if (location.pathname === '/') { document.cookie = 'cart=7'; history.replaceState(null, '', '/cart=7') }</script>`
-  await addSite(host, (who) =>
-    who === 'nobody' ? form + cart + news : `<h1>Your card</h1><p>You have 120 points.</p>`,
-  )
+  addSite(host, (who) => (who === 'nobody' ? form + cart + news : `<h1>Your card</h1><p>You have 120 points.</p>`))
   const ask = () =>
     say(host, 'How many points do I have?', { check: { type: 'text', pattern: 'points' } }, () =>
       tell('You have 120 points.'),
@@ -332,7 +347,7 @@ test('where nobody gets any further, the user is asked once whether the site may
 test('what a site says only inside has begun as the user came in is told with the answer', async () => {
   const host = 'pool.example'
   const inside = '<p>The water has 27 degrees.</p><p>Whoever has come in has a day pass from now on, 9 €.</p>'
-  await addSite(host, (who) => (who === 'nobody' ? form : inside))
+  addSite(host, (who) => (who === 'nobody' ? form : inside))
   const { asked, reply } = await say(host, 'How warm is my pool?', {}, () => tell('The water has 27 degrees.'))
   expect(asked).toEqual([`Shall I go in as you at ${host}? I remember your answer for that site.`])
   expect(reply).toMatch(
@@ -342,8 +357,8 @@ test('what a site says only inside has begun as the user came in is told with th
 
 test('a site that may know the user leads to others, which learn nothing of that', async () => {
   const host = 'harbour.example'
-  await addSite('boathouse.example', (who) => `<p>Signed in: ${who}</p><p>The Tern has four seats.</p>`)
-  await addSite(host, (who) => (who === 'nobody' ? form : `<a href="http://boathouse.example/boats">Boats</a>`))
+  addSite('boathouse.example', (who) => `<p>Signed in: ${who}</p><p>The Tern has four seats.</p>`)
+  addSite(host, (who) => (who === 'nobody' ? form : `<a href="http://boathouse.example/boats">Boats</a>`))
   const { asked, reply } = await say(host, 'How many seats has the Tern?', {}, (page) =>
     page.includes('four seats') ? tell('The Tern has four seats.') : { action: 'click', element: 'Boats' },
   )
@@ -354,8 +369,8 @@ test('a site that may know the user leads to others, which learn nothing of that
 test('an address that another site has chosen opens as themselves only once they have heard it whole, whatever they have allowed there', async () => {
   const [trip, train] = ['trip.example', 'train.example'] as const
   const seat = `${train}/journeys/7`
-  await addSite(trip, (who) => (who === 'nobody' ? form : `<a href="http://${seat}">Train</a>`))
-  await addSite(train, (who) => (who === 'nobody' ? form : '<p>You have seat 61.</p>'))
+  addSite(trip, (who) => (who === 'nobody' ? form : `<a href="http://${seat}">Train</a>`))
+  addSite(train, (who) => (who === 'nobody' ? form : '<p>You have seat 61.</p>'))
   for (const host of [trip, train]) setRule(accountKey(host), 'always')
   const ask = (choice: string) =>
     say(
@@ -376,10 +391,10 @@ test('an address that another site has chosen opens as themselves only once they
 
 test('what lies below a site that knows them is first read as nobody, and where it wants a sign-in that needs no question of its own', async () => {
   const [market, mine, stall] = ['market.example', 'my.market.example', 'joe.market.example'] as const
-  await addSite(mine, () => '')
+  addSite(mine, () => '')
   const links = `<a href="http://${stall}/joe">Joe</a> <a href="http://${mine}/points">Points</a>`
-  await addSite(stall, () => '<p>Joe opens at ten.</p>')
-  await addSite(market, (who) => (who === 'nobody' ? form : links))
+  addSite(stall, () => '<p>Joe opens at ten.</p>')
+  addSite(market, (who) => (who === 'nobody' ? form : links))
   app.world.says(mine, ({ path, headers }) =>
     headers.cookie?.includes('user=Ann')
       ? { text: '<p>You have 120 points.</p>', headers: html }
@@ -406,8 +421,8 @@ test.each([
   // Everybody can read there, and it has a link to the sign-in.
   const isOpen = host === 'rafts.example'
   let [plans, day] = [0, 1]
-  await addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
-  await addSite(login, () => form)
+  addSite('regatta.example', (who) => `<p>Signed in: ${who}</p><p>It starts at nine.</p>`)
+  addSite(login, () => form)
   app.world.says(login, ({ path, query, headers }) => {
     const isKnown = headers.cookie?.includes('user=Ann')
     if (path !== '/favicon.ico') books.push(`${login} ${isKnown ? 'Ann' : 'nobody'}`)
@@ -440,7 +455,7 @@ test.each([
 
 test('a site where they sign in at another one of the same task is reached, once it may know them, too', async () => {
   const [city, pool] = ['cityhall.example', 'lido.example'] as const
-  await addSite(city, () => '')
+  addSite(city, () => '')
   app.world.says(city, ({ path, query, headers }) => {
     const isKnown = headers.cookie?.includes('user=Ann')
     if (isKnown && path === '/login') return leadTo(`${query.back}?who=Ann`)
@@ -467,7 +482,7 @@ test('a site where they sign in at another one of the same task is reached, once
 test('a link that leads back to a site that knows the user is asked about with its whole address, and the task goes on', async () => {
   const [shop, parcels] = ['vases.example', 'parcels.example'] as const
   const back = `${shop}/returns?order=7741&start=1`
-  await addSite(shop, (who) =>
+  addSite(shop, (who) =>
     who === 'nobody' ? form : `<a href="http://${parcels}/">Track</a><p>You can return it until May.</p>`,
   )
   app.world.says(parcels, () => ({ text: `<a href="http://${back}">Send it back</a>`, headers: html }))
@@ -485,7 +500,7 @@ test('a link that leads back to a site that knows the user is asked about with i
 test('what was read as nobody says so where the site knows them: their parcel goes elsewhere', async () => {
   const page = '<a href="/in">Sign in</a><h1>Lamp</h1><p>It arrives tomorrow.</p><p>The shop opens at ten.</p>'
   const [known, strange] = ['lantern.example', 'candle.example'] as const
-  await addSite(known, () => page)
+  addSite(known, () => page)
   app.world.says(strange, () => ({ text: page, headers: html }))
   const ask = (host: string) =>
     say(host, 'When would the lamp arrive?', {}, () => ({ ...tell('It arrives tomorrow.'), isOwn: true }))
@@ -497,7 +512,7 @@ test('what was read as nobody says so where the site knows them: their parcel go
 
 test('who doesn’t want that stays unknown there, and hears later how to change it', async () => {
   const host = 'diary.example'
-  await addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))
+  addSite(host, (who) => (who === 'nobody' ? form : `<h1>Dear ${who}</h1>`))
   const ask = () =>
     say(
       host,
@@ -515,7 +530,7 @@ test('who doesn’t want that stays unknown there, and hears later how to change
 test('a no to what merely coming does that day is none to the site', async () => {
   const host = 'tariff.example'
   let news = '<p>Whoever signs in here renews their card by a year.</p>'
-  await addSite(host, (who) => (who === 'nobody' ? form + news : '<p>You have 3 GB left.</p>'))
+  addSite(host, (who) => (who === 'nobody' ? form + news : '<p>You have 3 GB left.</p>'))
   const ask = (answer: string) =>
     say(
       host,
