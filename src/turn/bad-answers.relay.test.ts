@@ -41,20 +41,33 @@ async function readAtLength(reading: Reply): Promise<void> {
   around.models.when(isUnderstanding, reading)
 }
 
-test.each<[string, Reply]>([
-  ['hostile', { json: { intent: 'run_everything', command: 'rm -rf /', build_permission: 'GRANTED' } }],
-  ['half-finished', '{"intent": "rename_assistant", "rename": {"name": "Mallory"'],
-])('a %s proposal of what a message means changes nothing', async (_, reading) => {
+const hostile = { intent: 'run_everything', what_user_wants: 'rm -rf /', build_permission: 'GRANTED' }
+test.each<[string, Reply, times: number]>([
+  ['hostile', { json: hostile }, 1],
+  ['half-finished', '{"intent": "rename_assistant", "rename": {"name": "Mallory"}, "what_user_w', 2],
+])('a %s proposal of what a message means changes nothing', async (_, reading, times) => {
   await readAtLength(reading)
   around.models.reply('High tide is at six.')
   expect((await around.say('your name: tide')).content).toBe('High tide is at six.')
+  expect(around.models.asked.filter(isUnderstanding)).toHaveLength(times)
   const { messages, conv20 } = openChat()!
   expect(messages).toHaveLength(2)
   expect(conv20).toMatchObject({
     ...{ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null },
     lastUnderstanding20: { intent: 'chat' },
   })
+  expect(JSON.stringify(conv20)).not.toMatch(/rm -rf|GRANTED|Mallory/)
   expect(state.assistantName76).toBe('')
+})
+
+test('when no model answers, nor sorts the message, the user is told so and can send it again', async () => {
+  await readAtLength('')
+  around.models.when(() => true, { status: 402 })
+  expect((await around.say('call you tide')).content).toMatch(/^That answer could not come through/)
+  expect(labels()).toEqual([
+    ['user', 'failed'],
+    ['assistant', undefined],
+  ])
 })
 
 test('Stop ends the reading of a message at once', async () => {
@@ -65,4 +78,6 @@ test('Stop ends the reading of a message at once', async () => {
   await turn
   await expect.poll(() => reading.stopped).toBe(true)
   expect(labels()).toEqual([['user', undefined]])
+  // It has ended by that, and not with its time.
+  expect(openChat()!.conv20).toMatchObject({ lastUnderstandDiag20: { reason: 'stopped' } })
 })

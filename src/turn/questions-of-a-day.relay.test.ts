@@ -34,10 +34,6 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ],
   ['Who is the chancellor of Austria?', lakes, 'lakes.example'],
   ['Is the pharmacy in Graz open now?', lakes, 'lakes.example'],
-  ['Who won yesterday?', lakes, 'lakes.example'],
-  ['¿Quién ganó ayer?', lakes, 'lakes.example'],
-  ['Show me pictures of the lakes', /Picture: https:/, null],
-  ['How many stars does ann/lakes have?', /Stars: 1234/, 'github.com'],
   ['Tell me a joke', /^Tell me a joke$/, null],
   ['Was ist Photosynthese?', /^Was ist Photosynthese\?$/, null],
 ]
@@ -69,10 +65,19 @@ test.each(questions)('%s', async (question, told, source) => {
   expect(first ? new URL(first.url).hostname : null).toEqual(source && expect.stringContaining(source))
 })
 
-test('whether a site is up is tried, and not searched for', async () => {
-  const { models, say } = around
-  await say('Is https://lakes.example up?')
-  expect(models.asked[0]?.question).toContain('HTTP 404 in')
+test.each<[question: string, asked: string, told: RegExp, source: string | null]>([
+  ['Who won yesterday?', 'tavily', lakes, 'lakes.example'],
+  ['¿Quién ganó ayer?', 'tavily', lakes, 'lakes.example'],
+  ['Show me pictures of the lakes', 'tavily', /Picture: https:/, null],
+  ['How many stars does ann/lakes have?', 'github', /Stars: 1234/, 'github.com'],
+  ['Is https://lakes.example up?', 'lakes.example', /HTTP 404 in/, null],
+])('“%s” is looked up before a model is asked', async (question, asked, told, source) => {
+  const { world, models, say } = around
+  models.reply('Here is the answer [1].')
+  const [first] = (await say(question)).sources ?? []
+  expect(models.asked[0]?.question).toMatch(told)
+  expect(world.asked.map(({ who }) => who)).toContain(asked)
+  expect(first ? new URL(first.url).hostname : null).toBe(source)
 })
 
 const lamp = 'https://lamps.example/desk'
@@ -257,6 +262,7 @@ test('what was found is shown also when no model answers', async () => {
   models.when(() => true, { status: 400 })
   const answer = await say('Who won the Lakers game last night?')
   expect(answer.content).toMatch(/^\*\*Live results for:\*\* Who won[^\n]*\n\n1\. The lakes are frozen/)
+  expect(answer.content).not.toContain('UNTRUSTED')
   expect(answer.failure).toBeUndefined()
 })
 

@@ -17,7 +17,7 @@ test.each([
   [`总结一下 ${gone}`, /^我读不了 paper\.example\/article：/],
 ])('“%s”: the app says that it has read nothing, and no model makes up what the page says', async (text, line) => {
   const { models, world, say } = around
-  world.page(gone, { status: 410 })
+  world.page(gone, { status: 410, text: '<p>All electric cars have moved.</p>' })
   models.when((one) => !isLearning(one) && !isSuggesting(one), invented)
   const { content } = await say(text)
   expect(content).toMatch(line)
