@@ -20,8 +20,9 @@ interface Wrapper {
 const online = { hasNetwork: true, hasInternet: true, isCaptive: false }
 
 test('the Android app signs in through the device’s browser, and knows of the network before any request fails', async ({
-  page,
+  newDevice,
 }) => {
+  const page = await newDevice(phone)
   // The objects that the Android app puts on its pages, before any script of theirs runs.
   await page.addInitScript((network) => {
     const wrapper = self as unknown as Wrapper
@@ -30,7 +31,6 @@ test('the Android app signs in through the device’s browser, and knows of the 
     wrapper.VexoraAndroid = { openExternalAuth: (address: string) => wrapper.asked.push(address) }
     wrapper.VexoraNetwork = { getNetworkState: () => JSON.stringify(wrapper.network) }
   }, online)
-  await page.setViewportSize(phone.viewport!)
   await page.goto('/')
   await isConnected(page)
   await page.evaluate(() => (self as unknown as Wrapper).VexoraAuth.connectAccount('google'))

@@ -1,5 +1,5 @@
 import { expect } from 'vitest'
-import { phone, test } from './support/app'
+import { goesOnPhone, test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
 import { answer, ask, isConnected } from './support/talk'
 
@@ -82,7 +82,7 @@ test('what is built is tried: a page and a program that fail are mended, and wha
   const faults = { mend: ['I see no mistake.', 'It looks fine.'] }
   await buildAnew({ files: { 'app.js': code, 'index.html': html }, faults })
   await answer(page, 'When the page is opened, its code fails in app.js: ReferenceError: nothing is not defined')
-  await page.setViewportSize(phone.viewport!)
+  await goesOnPhone(page)
   await page.getByRole('button', { name: 'Look at it' }).click()
   await page.frameLocator('.build-review iframe').getByText('Here is your list.').waitFor()
   await page.getByRole('button', { name: 'Take it as it is' }).click()

@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { noConnection, phone, test } from './support/app'
+import { goesOnPhone, noConnection, test } from './support/app'
 import { isRouting, isUnderstanding } from './support/model-server'
 import { isConnected } from './support/talk'
 
@@ -41,7 +41,7 @@ test('a typed command runs in the shell of its chat, what a model reads into a m
   await page.locator('.message.assistant', { hasText: 'Stopped — the command was stopped' }).waitFor()
 
   await page.getByRole('button', { name: 'New chat' }).first().click()
-  await page.setViewportSize(phone.viewport!)
+  await goesOnPhone(page)
   const command = 'read -p "Your name? " name; echo "Hello $name"; while sleep 0.1; do echo tick; done'
   const terminal = { command, source: 'inferred' }
   models.when(isRouting, { json: { intent: 'unsure' } })

@@ -80,6 +80,13 @@ export const phone: BrowserContextOptions = {
   hasTouch: true,
 }
 
+/** The page goes on as on a phone, with its size and with fingers. A page that begins there takes a `newDevice`. */
+export async function goesOnPhone(page: Page): Promise<void> {
+  const device = await page.context().newCDPSession(page)
+  await device.send('Emulation.setTouchEmulationEnabled', { enabled: true })
+  await page.setViewportSize(phone.viewport!)
+}
+
 /** What the microphone hears from the moment it is opened. A test writes it with `say` (speech.ts). */
 export const microphoneFile: string = join(tmpdir(), `vexora-microphone-${process.pid}.wav`)
 
