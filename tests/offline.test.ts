@@ -52,7 +52,7 @@ test('the app opens from its copy on a train and on a line that hangs, with all 
       const [name] = await caches.keys()
       for (const url of urls) await (await caches.open(name!)).delete(url)
     },
-    (await partsKept(page)).slice(-3),
+    (await partsKept(page)).filter((_, place, { length }) => place === 0 || place === length - 1),
   )
   // Whatever the page asks for starts the next worker, which looks once what is missing.
   const browser = await page.context().newCDPSession(page)

@@ -413,7 +413,8 @@ test('what is sent as a file and is none keeps nobody waiting', async () => {
 })
 
 test.runIf(process.platform === 'linux')('the browser ends with the server', async () => {
-  const short = await startBrowserApp(inject('shell'))
+  // The one that users have also starts helpers beside it.
+  const short = await startBrowserApp(inject('chromium'))
   await short.open('')
   const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(short.dataDir)
   expect(running()).toBe(true)

@@ -72,19 +72,23 @@ test('Tab goes round through what is in view, and through what stays in use besi
 
 test('what is covered is neither read out nor used, but for what stays in use beside it', async () => {
   document.body.innerHTML = `<div id="app"><nav id="rail"></nav><aside id="list"></aside>
-    <main><h1>Vexora</h1><p id="chat"></p><div id="bar"></div></main></div><div id="screen"></div><div id="menu" role="menu"></div>`
+    <main id="main"><h1 id="name">Vexora</h1><p id="chat"></p><div id="bar"></div></main></div><div id="screen"></div><div id="menu" role="menu"></div>`
   const heard = () =>
     Array.from(document.querySelectorAll<HTMLElement>('[id]')).flatMap((one) => (one.inert ? [] : one.id))
   const all = heard()
   const lower = raise(byId('screen'), { beside: [byId('rail'), byId('bar')] })
   await whenShown()
-  expect(heard()).toEqual(['app', 'rail', 'bar', 'screen', 'menu'])
+  expect(heard()).toEqual(['app', 'rail', 'main', 'name', 'bar', 'screen', 'menu'])
   raise(byId('menu'))()
-  expect(heard()).toEqual(['app', 'rail', 'bar', 'screen', 'menu'])
+  expect(heard()).toEqual(['app', 'rail', 'main', 'name', 'bar', 'screen', 'menu'])
   lower()
   raise(byId('menu'))
   await whenShown()
   expect(heard()).toEqual(all)
+  const lowerAll = raise(byId('screen'))
+  await whenShown()
+  expect(heard()).toEqual(['app', 'main', 'name', 'screen', 'menu'])
+  lowerAll()
   raise(byId('screen'))()
   await whenShown()
   expect(heard()).toEqual(all)

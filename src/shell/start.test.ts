@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -169,12 +170,25 @@ test('the last session is summed up for the first answer of the next one', async
 })
 
 test('everyone begins with the look of the system, once', () => {
+  const look = () => [localStorage.getItem('vexora_theme'), document.documentElement.dataset.theme]
   localStorage.setItem('vexora_theme', 'dark')
   applyStoredTheme()
-  expect(localStorage.getItem('vexora_theme')).toBe('system')
+  expect(look()).toEqual(['system', 'light'])
   localStorage.setItem('vexora_theme', 'dark')
   applyStoredTheme()
-  expect(localStorage.getItem('vexora_theme')).toBe('dark')
+  expect(look()).toEqual(['dark', ''])
+})
+
+test.each([
+  ['light', 'light'],
+  ['dark', ''],
+  ['foryou', 'foryou'],
+  ['system', 'light'],
+])('the look “%s” is there before the page is painted', (look, painted) => {
+  localStorage.setItem('vexora_theme', look)
+  const part = readFileSync('src/shell/theme-before-first-paint.html', 'utf8')
+  new Function(/<script>([\s\S]*)<\/script>/.exec(part)![1]!)()
+  expect(document.documentElement.dataset.theme).toBe(painted)
 })
 
 test('an image from the Android clipboard is attached, anything else is not', async () => {
