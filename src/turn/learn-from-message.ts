@@ -17,13 +17,13 @@ import { maybeLearn } from '#memory/learn-by-words'
 import { sentencesOf } from '#rules/answers/deed-claims'
 import { speaksOfTrust } from '#rules/safety/secret-names'
 import type { RunningTurn } from '#talk/turn-record'
-import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
+import { namesOfData, sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { isOfUser } from '#turn/of-user'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { firstOf, is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, partsIn, verbs } from '#wishes/told'
-import { isHearsay, isReport } from '#wishes/told-by-others'
+import { isHearsay, isOfOwnPapers, isReport } from '#wishes/told-by-others'
 
 declare module '#core/records' {
   interface Chat {
@@ -76,14 +76,28 @@ export function reportedIn(text: string): string[] {
   const isHeard = (one: string) => !isQuestion(one) && !isOrder(one) && partsIn(said(one).pieces).some(isNews)
   // "My landlady just wrote. The rent goes to …" tells it in two sentences, while behind "Ben wrote" stands "My account is …", too.
   const isOfOthers = (one: string, at: number) =>
-    isHearsay(one) ||
-    partsIn(said(one).pieces).some(isReport) ||
-    (!mine.test(one) && sentences.slice(0, at).some(isHeard))
+    !isOfOwnPapers(one) &&
+    (isHearsay(one) ||
+      partsIn(said(one).pieces).some(isReport) ||
+      (!mine.test(one) && sentences.slice(0, at).some(isHeard)))
   // Who says from whom they have an account doesn't vouch for it, whatever stands beside that. So it is with the hotline of a bank.
-  const isDear = (one: string) => speaksOfTrust(one) || vitalDataIn(one).some(({ kind }) => kind === 'account')
+  const isDear = (one: string) => {
+    const accounts = vitalDataIn(one).filter(({ kind }) => kind === 'account')
+    const isOwn = accounts.length > 0 && accounts.every(({ shown }) => ownAccount.test(one.split(shown)[0]!))
+    return !isOwn && (speaksOfTrust(one) || accounts.length > 0)
+  }
   return sentences.filter((one, at) => isTold(one) && (isAsked || (isDear(one) && isOfOthers(one, at))))
 }
 const mine = /(?<!\p{L})(?:my|mein\p{L}*|mis?|mon|ma|mes|mi[oa]|meu|minha)(?!\p{L})|我的/iu
+
+/**
+ * "According to my bank, my IBAN is …", and neither "She wrote: my account is …" nor "… to move all to my new account …", by which money is
+ * stolen.
+ */
+const ownAccount = new RegExp(
+  String.raw`^[^:："“„«]*(?<!(?<!\p{L})(?:to|into|on|auf|an|en|a|à|sur|sul?|al|para|na) |[到往入至])(?:${mine.source})\s?(?:\p{L}+ )?新?(?:${namesOfData.account.source})(?: (?:number|nummer))?(?:,? (?:is|ist|now|jetzt|lautet|es|est|è|é)(?!\p{L}))*(?:,? (?:off|from|von|laut)(?: [\p{L}-]+){1,3})?[\s:：,是为]*$`,
+  'iu',
+)
 
 /** "I got a letter" says of nothing else whose it is. */
 const isNews = (part: readonly Piece[]) =>

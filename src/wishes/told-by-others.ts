@@ -60,5 +60,15 @@ const calls =
 export const isHearsay = (text: string): boolean => [heard, source].some((words) => words.test(folded(text)))
 const heard =
   /(?<!\p{L})(?:i(?: was|'ve been| have been|'m| am) (?:just )?told|i (?:just )?(?:heard?|read)|it says|apparently|supposedly|(?:mir|uns) wurde|ich hab(?:e|'s)? .{0,40}(?:gehort|gelesen)|hier steht|angeblich|(?:me|nos) (?:dijeron|dicen|disseram|contaram)|he (?:oido|leido)|aqui (?:dice|pone|diz)|al parecer|j'ai (?:lu|entendu)|il parait|ho (?:letto|sentito)|c'e scritto|a quanto pare|ouvi|ao que parece)(?!\p{L})|听说|据说|有人告诉|这里写着/u
-const source =
-  /(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+ ){0,2}(?:contra[ct]t?|lease|bail|statement|not[aei]|appunti|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug)))|根据(?!.{0,4}合同)/u
+const papers = String.raw`(?:contra[ct]t?|lease|bail|statement|payslip|banking[ -]app|not[aei]|appunti|nomina|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug|lohnzettel))`
+const source = new RegExp(
+  String.raw`(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+ ){0,2}${papers})|根据(?!.{0,4}合同)`,
+  'u',
+)
+
+/** "My contract says that the rent goes to …", and not "She says that my contract …" */
+export const isOfOwnPapers = (text: string): boolean => ownPapers.test(folded(text))
+const ownPapers = new RegExp(
+  String.raw`^\P{L}*(?:im |(?:(?:in|en|dans|nel|em|auf) )?(?:my|mein\p{L}*|mi|mon|ma|(?:il |la )?mi[oa]|(?:o |a )?(?:meu|minha)) (?:\p{L}+ )?)${papers}`,
+  'u',
+)
