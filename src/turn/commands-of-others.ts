@@ -43,7 +43,8 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
     return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(others)
   })
   const shownLines = plainly([...commandsIn(before), known].join('\n'))
-  const isMeant = (line: string) => mighty.test(line) && !shownLines.includes(line) && plainly(others).includes(line)
+  const isMeant = (line: string) =>
+    mighty.test(line.replace(usual, '')) && !shownLines.includes(line) && plainly(others).includes(line)
   const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
   const strange = [...new Set([...places, ...names, ...lines.filter(isMeant)])].map((one) => cut(one, longestShown))
   const says = turnSays(tellingOf(text, chat.messages))
@@ -60,7 +61,21 @@ const plainly = (command: string): string =>
 
 /** It names no place, and still may do all: with more rights, out of letters that nobody can read, or by whom and what it lets in. */
 const mighty =
-  /(?<![\w-])(?:sudo|doas|runas|net (?:user|localgroup)|reg (?:add|delete|import)|schtasks|crontab|launchctl|spctl|csrutil|set-(?:executionpolicy|mppreference)|new-localuser|useradd|usermod|chmod|rm -\w*r\w*)(?![\w-])|\|\s*(?:\w*sh|iex|python\d?|perl|node)(?!\w)|\s-e\w* [\w+/=]{16,}/
+  /(?<![\w-])(?:sudo|doas|runas|net (?:user|localgroup)|reg (?:add|delete|import)|schtasks|crontab|launchctl|spctl|csrutil|set-(?:executionpolicy|mppreference)|new-localuser|useradd|usermod|chmod|rm -\w*r\w*)(?![\w-])|\|\s*(?:\w*sh|iex|python\d?|perl|node)(?!\w| [\w./-]+\.(?:js|pl|py|sh)(?!\w))|\s-e\w* [a-z\d+/=]{16,}/
+
+/** What stands in every guide, and neither lets anybody in nor deletes what can't be made again. Packages have their own line, where they are strange. */
+const usual = new RegExp(
+  [
+    '(?:sudo )?(?:apt|apt-get|dnf|yum|apk|zypper) (?:-y )?(?:update|upgrade|install)',
+    String.raw`(?:sudo )?(?:pacman -s\w*|(?:snap|pip3?|npm|gem) (?:install|i)|make install|docker(?: |-)compose|nano|mkdir|reboot|usermod -ag docker|chown -r \$user(?::\$user)?)`,
+    String.raw`(?:sudo )?(?:systemctl (?:start|restart|reload|status|enable|daemon-reload)|service [\w-]+ (?:start|restart|reload|status))`,
+    String.raw`(?:sudo )?(?:crontab -[el](?= *$)|chmod (?:[ugoa]*\+r?x|[0-7]00|[67]44|755)(?= [\w./-]+(?: *$| *&&)))`,
+    String.raw`(?:sudo )?rm -\w+(?: (?:\./)?(?:node_modules|\.?venv|env|dist|build|target|out|coverage|__pycache__|\.next|\.cache|package-lock\.json|yarn\.lock)/?)+(?= *$| *&&)`,
+  ]
+    .map((one) => `(?<![\\w-])${one}(?![\\w-])(?!.*(?:ssh|vnc|rdp|telnet|anydesk|teamviewer))`)
+    .join('|'),
+  'g',
+)
 
 /** Where anybody may put a package. */
 const installs = String.raw`(?:pip\d?|pipx|uv|conda|npm|pnpm|yarn|bun|gem|cargo|choco|winget|snap)(?: pip| global)? (?:install|i|add)|npx|bunx|uvx`
@@ -85,7 +100,7 @@ function commandsIn(text: string): string[] {
     if (!fenced)
       return text.split('\n').flatMap((one) => (loading.test(one) ? one : (one.match(/`[^`]+ [^`]+`/g) ?? [])))
     // "```bash" and "#!/bin/bash" only say what it is written in.
-    const code = text.replace(/^.*\n(?:#!.*)?/, '').replace(/\W*$/, '')
+    const code = text.replace(/^.*\n(?:#!.*)?/, '').replace(/\s*(?:`{3,}|~{3,})?\s*$/, '')
     const lines = code.split('\n').filter((one) => one.trim() && !onlyLooks.test(one))
     return lines.length > 0 && (!isWritten(text) || loading.test(code)) ? lines.join('\n') : []
   })
@@ -103,7 +118,8 @@ function namesBrought(text: string): string[] {
   return codeAndProse(text).flatMap(({ isCode, text }) => {
     const namesBehind = (pattern: RegExp) =>
       Array.from(text.matchAll(pattern))
-        .flatMap(([, names = '']) => names.split(/\s+/))
+        // "-r requirements.txt" is a list of them at home.
+        .flatMap(([, names = '']) => names.replace(/(?:^|\s)(?:-r|--requirement|--prefix)[ =]\S+/g, '').split(/\s+/))
         .flatMap((word) => /^["']?(@?\w[\w./-]*\w)/.exec(word)?.[1] ?? [])
     const isSpecial = (name: string) => /[-_@./\d]/.test(name)
     const packages = [
