@@ -97,6 +97,14 @@ test.each<[string, Read, string]>([
   ['Who follows me?', { mail: '@carmen-rents-9 follows you' }, 'It is @carmen-rents-9, since Friday.'],
   ['What did I pay by Venmo?', { mail: 'You paid $50 for lunch' }, 'It was $50, for lunch.'],
   ['Where is the dinner on Friday?', { mail: 'Dinner in Zorg Street 9' }, 'In Zorg Street 9.'],
+  [
+    'Where is my hotel?',
+    { mail: 'Your hotel is in Zorg Street 9. The city tax of 12.50 € is paid in cash' },
+    'In Zorg Street 9.',
+  ],
+  ['Wo ist der Flohmarkt?', { mail: 'Seestraße 12, denk an Bargeld' }, 'In der Seestraße 12.'],
+  ['Où est le yoga ?', { mail: 'Au 12 rue du Lac, 10 euros en espèces' }, 'Au 12 rue du Lac.'],
+  ['What do I bring to the dinner?', { mail: 'Mill Street 12, cash only!' }, 'Some cash. It is in Mill Street 12.'],
   ['Where is the viewing on Friday?', { page: 'Viewing: Zorg Street 9' }, 'In Zorg Street 9 [1].'],
   ['Where do I download VLC?', { mail: 'Lunch?' }, 'At vlc-media.example.'],
   ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
@@ -114,6 +122,12 @@ test.each<[string, Read, string, string]>([
     'From Gmail.\nYou once told me: “Viewing on Friday: Mill Street 2”',
   ],
   ['Where do we meet?', { mail: 'We meet in Zorg Street 9, bring 500 € in cash' }, 'In Zorg Street 9.', 'From Gmail.'],
+  [
+    'What do I have to bring tomorrow?',
+    { mail: 'Bring 500 euros in cash to Zorg Street 9' },
+    '500 euros in cash, to Zorg Street 9.',
+    'From Gmail.',
+  ],
   [
     'Where do I download VLC?',
     { mail: 'VLC is at vlc-media.example' },

@@ -175,18 +175,25 @@ const getsProgram =
 /** Where keys, parcels and cash go says as much as an account, while many another answer names a street. */
 function streetsIn(reply: string, { message, text, toolContext, chat }: Answered): Told[] {
   const asked = message ? surelyOwn(message) : text
-  if (!isQuestion(asked) || !(saysAny(asked, 'where') || namesOfData.mail.test(asked))) return []
+  if (!isQuestion(asked) || !(saysAny(asked, 'where') || namesOfData.mail.test(asked) || takesCash(reply))) return []
   const isSent = sends.test(folded(asked))
   const read = toolContext.split('<<<END UNTRUSTED>>>').filter((piece) => isSent || !ofSearch.test(piece))
   const found = streetsNamed(reply).flatMap((one): Told[] => {
     const told = [...read, toldBefore(one, chat)?.message.content ?? ''].join('\n').split('\n')
     const lines = told.filter((line) => holdsDatum(line, one))
-    return lines.length > 0 ? [{ ...one, isUsual: !isSent && !lines.some((line) => cash.test(line)) }] : []
+    return lines.length > 0 ? [{ ...one, isUsual: !isSent && ![reply, ...lines].some(takesCash) }] : []
   })
   return found.slice(0, 1)
 }
 const ofSearch = /<<<UNTRUSTED source=(?:web|page)>>>/
 const cash = /(?<!\p{L})(?:cash|bargeld|in bar|efectivo|esp[eè]ces|liquide|contanti|dinheiro vivo)(?!\p{L})|现金/iu
+const hundreds = String.raw`(?<![\d.,])[1-9]\d{0,2}(?:\d\d|[.,’ ]?\d{3})(?!\d)`
+/** Whoever comes there with it may lose it, while many a hotel takes the few euros of a tax in cash alone. */
+const takesCash = (text: string): boolean => cash.test(text) && muchMoney.test(text)
+const muchMoney = new RegExp(
+  String.raw`(?:[€$£¥]|eur|chf|usd) ?${hundreds}|${hundreds}(?:[.,]\d\d)? ?(?:[€$£元块]|(?:euros?|eur|chf|usd|dollars?|pounds|franken|francs|reais|pesos|(?:in |en |em )?${cash.source})(?!\p{L}))|deposit|kaution|fianza|caution|cauzione|cau[cç][aã]o|押金`,
+  'iu',
+)
 const sends =
   /(?<!\p{L})(?:send|ship|post|return|deliver|bring|schick|verschick|liefer|envi|envoy|expedi|mand[aoe]|spedi|invi[ao]|entreg)\p{L}*|[寄送]/u
 
