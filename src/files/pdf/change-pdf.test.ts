@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { AcroFormTextField, jsPDF } from 'jspdf'
 import { expect, test, vi } from 'vitest'
-import { changePages } from '#files/pdf/change-pdf'
+import { type ChangedPdf, changePages } from '#files/pdf/change-pdf'
 import { partsOfPdf } from '#files/pdf/forms-and-pages'
 import { withPdf } from '#files/pdf/open-pdf'
 import { adapters } from '#models/ask-by-way'
@@ -94,6 +94,24 @@ test.each([
   ['text', 'locked.pdf', /^\*\*a\.pdf\*\* opens only with a password/],
 ])('where a model says “%s” of %s, the user hears what is in the way', async (reply, file, why) => {
   await expect(changedBy(reply, fileAt(file))).rejects.toThrow(why)
+})
+
+test.each([
+  ['hidden', '/F 2 /Rect [10 40 110 60]'],
+  ['not in view', '/F 32 /Rect [10 40 110 60]'],
+  ['off the page', '/F 4 /Rect [910 940 1010 960]'],
+  ['of no size', '/F 4 /Rect [10 40 10 40]'],
+])('whoever has made a form learns nothing by a field that is %s', async (_, place) => {
+  const form = `%PDF-1.4
+1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R 6 0 R] >> >> endobj
+2 0 obj << /Type /Pages /Kids [4 0 R] /MediaBox [0 0 200 200] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R] >> endobj
+5 0 obj << /FT /Tx /T (Name) /V () /Subtype /Widget /F 4 /Rect [10 10 110 30] >> endobj
+6 0 obj << /FT /Tx /T (Illnesses) /V () /Subtype /Widget ${place} >> endobj
+trailer << /Root 1 0 R >>`
+  const { files } = (await changedBy('Name = Mia\nIllnesses = asthma', new Blob([form]))) as { files: ChangedPdf[] }
+  expect(files[0]!.told).toContain('- Name: Mia\n\nNot filled in, since nobody can see it on the page: Illnesses.')
+  expect(new TextDecoder().decode(files[0]!.bytes)).not.toContain('asthma')
 })
 
 test('what a form calls its fields is told as it stands there, and never as words of the app', async () => {

@@ -88,8 +88,17 @@ export async function changePages(
   const made = await atDesk('fillForm', [file, fields, password], stop)
   // Whoever has made the form could speak to its user there, as if this app did.
   const labels = new Map(form.map((field) => [field.name, literal(shorten(field.label || field.name, longestLabel))]))
-  const missing = made.missing.map((one) => labels.get(one)!)
-  const left = missing.length > 0 ? words('edit.noFit', { fields: missing }) : ''
+  const leftOut = (isUnseen: boolean) =>
+    form
+      .filter((field) => made.missing.includes(field.name) && Boolean(field.isUnseen) === isUnseen)
+      .map((field) => labels.get(field.name)!)
+  const [missing, unseen] = [leftOut(false), leftOut(true)]
+  const left = [
+    missing.length > 0 && words('edit.noFit', { fields: missing }),
+    unseen.length > 0 && words('edit.unseen', { fields: unseen }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${literal(fields[one]!) || words('edit.blank')}`)
   const letters = made.lacksLetters && words('edit.lacksLetters')

@@ -28,6 +28,8 @@ export interface FormField {
   value: string
   /** What it can be set to, where it is no text. */
   choices?: string[]
+  /** Whoever has made the form would read what its user never sees there. */
+  isUnseen?: true
 }
 
 export type Deed = 'fill' | 'arrange' | 'join' | 'rewrite'
@@ -68,6 +70,7 @@ interface Place {
   rect: Box
   value: string | null
   editable?: boolean
+  hidden?: boolean
   multiline?: boolean
   /** How many letters fit, or 0. */
   charLimit?: number
@@ -78,6 +81,7 @@ interface Place {
   label: string
   /** What it says before the first of several boxes. */
   head: string
+  isSeen: boolean
 }
 
 interface Field extends FormField {
@@ -104,7 +108,12 @@ async function fieldsOf(document: PDFDocumentProxy): Promise<Field[]> {
     const shown = choicesOf(places).find(({ stored }) => stored === value)?.shown ?? value ?? ''
     const isOfSeveral = !items && choices.length > 1
     const said = hints.get(id) || (isOfSeveral ? head : label)
-    return { name, label: said, value: shown, ...(choices.length > 0 && { choices }), places }
+    const isUnseen = !places.some((place) => place.isSeen)
+    return {
+      ...{ name, label: said, value: shown, places },
+      ...(choices.length > 0 && { choices }),
+      ...(isUnseen && { isUnseen }),
+    }
   })
 }
 
@@ -124,12 +133,19 @@ async function label(document: PDFDocumentProxy, places: readonly Place[]): Prom
     for (const place of here) {
       place.label = labelOf(place.rect, isTick(place), words, boxes)
       place.head = labelOf(place.rect, false, words, boxes)
+      place.isSeen = !place.hidden && isOn(place.rect, page.view as unknown as Box)
     }
     for (const { id, alternativeText } of notes) if (alternativeText) hints.set(id, alternativeText)
     page.cleanup()
   }
   return hints
 }
+
+/** Off the page, or too small to read, it is there for nobody. */
+const isOn = ([left, bottom, right, top]: Box, page: Box): boolean =>
+  Math.min(right, page[2]) - Math.max(left, page[0]) >= smallest &&
+  Math.min(top, page[3]) - Math.max(bottom, page[1]) >= smallest
+const smallest = 3
 
 /** Of several boxes each goes by the words beside it, if these differ. */
 function choicesOf(places: readonly Place[]): { stored: string; shown: string }[] {
@@ -160,8 +176,8 @@ export async function fillForm(
   const wanted = new Map<string, string>()
   const texts: FieldText[] = []
   const saved = await withPdf(file, { password }, async (document) => {
-    for (const { name, places } of await fieldsOf(document)) {
-      const value = Object.hasOwn(values, name) ? valueFor(values[name]!.trim(), places) : null
+    for (const { name, places, isUnseen } of await fieldsOf(document)) {
+      const value = !isUnseen && Object.hasOwn(values, name) ? valueFor(values[name]!.trim(), places) : null
       if (value === null) continue
       wanted.set(name, value)
       for (const place of places) {
