@@ -354,6 +354,10 @@ test.each([
   'Put the total of a.txt into b.txt',
   'Schreib die Summe aus a.txt in b.txt',
   'Añade el total de a.txt en b.txt',
+  'Fill in b.txt with what a.txt says',
+  'Fülle b.txt mit dem aus, was in a.txt steht',
+  'Rellena b.txt con lo que dice a.txt',
+  'Remplis b.txt avec a.txt',
 ])('“%s” changes b.txt, and asks nothing', async (order) => {
   const message = await edit(order, [text('a.txt', 'Total 70'), text('b.txt', 'Sum: ?')], '1| Sum: 70')
   expect([message.fileName, await made(message).text()]).toEqual(['b.txt', 'Sum: 70'])

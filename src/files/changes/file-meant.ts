@@ -149,12 +149,18 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   return { target, kind, others: all.filter((one) => one !== target) }
 }
 
-/** "Put my address from cv.txt into form.txt" changes the form. */
+/** "Put my address from cv.txt into form.txt" and "Fill in form.txt with what cv.txt says" change the form. */
 function isFilled(text: string, { name }: Candidate, both: readonly Candidate[]): boolean {
   const other = both.find((one) => one.name !== name)
   const before = (one: string) => text.slice(0, placeOfName(text, one))
-  return other !== undefined && says(text, 'put') && into.test(before(name)) && outOf.test(before(other.name))
+  if (!other) return false
+  const between = before(other.name).slice(before(name).length + name.length)
+  const isForm = says(text, 'complete') && withOther.test(between)
+  return isForm || (says(text, 'put') && into.test(before(name)) && outOf.test(before(other.name)))
 }
+/** Not "a.txt and b.txt with …" */
+const withOther =
+  /^["”»]?\s*(?:with|from|using|by|mit|aus|anhand|con|usando|de|avec|à partir|d[’']après|com|a partir)(?!\p{L})|^["”]?\s*[用按]/iu
 const into = /(?:^|[^\p{L}])(?:into|in|to|onto|ins|en|a|dans|à|nel|em|no|para)\s+["“„«]?$|[到进入]\s*["“]?$/iu
 const outOf = /(?:^|[^\p{L}])(?:from|of|out of|aus|von|de|depuis|da|di|do)\s+["“„«]?$|从\s*["“]?$/iu
 
