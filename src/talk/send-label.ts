@@ -123,11 +123,10 @@ export function settleSendLabels20(chats: readonly Chat[] = Object.values(state.
 
 /** Whoever stops giving signs of life for a message has stored its answer, which may still have to come in here. */
 export async function settleInStep(chat: Chat): Promise<void> {
-  const silent = chat.messages.filter(
-    ({ sendState20, id20 }) => sendState20 === 'sending' && !isAnsweredElsewhere(id20),
-  )
-  if (silent.length === 0) return
-  await followOtherTabs()
+  const sending = chat.messages.filter(({ sendState20 }) => sendState20 === 'sending')
+  if (sending.length === 0) return
+  const silent = sending.filter(({ id20 }) => !isAnsweredElsewhere(id20))
+  if (silent.length > 0) await followOtherTabs()
   if (!isAnswering(chat.id) && settle(chat, silent)) save(chat)
 }
 
