@@ -2,6 +2,8 @@ import { type Browser, chromium, type Page } from 'playwright-core'
 import { build } from 'vite'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import { openDrawnLines } from './drawn-lines'
+import { lookOf, styles } from './drawn-looks'
 import { drawnIn, patience } from './drawn-page'
 import { fewerFeatures } from './features'
 
@@ -242,9 +244,17 @@ test('a control is found while it moves', async () => {
   for (let time = 0; time < 12; time += 1) expect(await drawnIn(page, control)).toContain('[Wald {HERE}]')
 })
 
-test('a long list is read to as far as it can be told', async () => {
+test('a long list is read to its end, and told as far as it can be', async () => {
+  const lines = Array.from({ length: 150_000 }, (_, at) => ({ text: 'Brot\n', box: [8, at * 15, 32, 15] as const }))
+  const reader = openDrawnLines()
+  const look = lookOf(styles.map((style) => (style === 'white-space-collapse' ? 'preserve' : '')))
+  reader.enter({ name: 'pre', box: [8, 0, 800, lines.length * 15], layer: 0, look: { ...look, ink: '' } })
+  reader.write(lines)
+  reader.leave()
+  const told = reader.all().lines
+  expect([told.length, ...new Set(told)]).toEqual([lines.length, 'Brot'])
   await page.goto('about:blank')
-  await page.setContent(`<pre>${'Brot\n'.repeat(150_000)}</pre>`)
+  await page.setContent(`<pre>Brot\n${'Brot '.repeat(50_000)}</pre>`)
   expect((await drawnIn(page))?.split('\n').slice(0, 2)).toEqual([unreadLine, 'Brot'])
 })
 
