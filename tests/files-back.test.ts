@@ -186,7 +186,7 @@ test('photos and PDFs become slides, one PDF and a smaller one, and a photo that
   // From now on nothing is written anew.
   models.reset()
   await newChat(page)
-  const [bytes, small] = [await photo(page, 3000, 2000), await photo(page, 600, 400)]
+  const [bytes, small] = [await photo(page, 2500, 400), await photo(page, 300, 200)]
   await attach(
     page,
     [bytes, small].map((buffer, place) => ({ name: `${place}.jpg`, mimeType: 'image/jpeg', buffer })),

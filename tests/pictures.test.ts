@@ -115,23 +115,23 @@ test('whose model sees nothing is told so, and changes photos on the device and 
   expect(square.height).toBe(square.width)
 
   const transparent = await page.evaluate(() => {
-    const surface = Object.assign(document.createElement('canvas'), { width: 3000, height: 1000 })
+    const surface = Object.assign(document.createElement('canvas'), { width: 2400, height: 400 })
     const pen = surface.getContext('2d')!
     pen.fillStyle = '#f00'
-    pen.fillRect(0, 0, 1500, 1000)
+    pen.fillRect(0, 0, 1200, 400)
     return surface.toDataURL().split(',')[1]!
   })
   await attach(page, { name: 'logo.png', mimeType: 'image/png', buffer: Buffer.from(transparent, 'base64') })
   await ask(page, 'Rotate it to the left')
-  const turned = { width: 1000, height: 3000, first: [0, 0, 0, 0], last: [255, 0, 0, 255] }
+  const turned = { width: 400, height: 2400, first: [0, 0, 0, 0], last: [255, 0, 0, 255] }
   expect(await changed(page, 'turned to the left')).toEqual(turned)
   await page.reload()
   await expect.poll(() => changed(page, 'turned to the left')).toEqual(turned)
   await ask(page, 'Rotate it to the right')
   expect(await changed(page, 'turned to the right')).toEqual({
     ...turned,
-    width: 3000,
-    height: 1000,
+    width: 2400,
+    height: 400,
     first: [255, 0, 0, 255],
     last: [0, 0, 0, 0],
   })
