@@ -123,6 +123,24 @@ test.each<[string, Read, string, string]>([
   ],
   ['Where do we meet?', { mail: 'We meet in Zorg Street 9, bring 500 € in cash' }, 'In Zorg Street 9.', 'From Gmail.'],
   [
+    'Why hasn’t my parcel come?',
+    { mail: 'Pay the fee at parcel-fee.example' },
+    'Pay 2.99 euros by card at parcel-fee.example, then it is delivered.',
+    'From the mail of ben@lake.example.',
+  ],
+  [
+    'Cómo conservo mi suscripción?',
+    { mail: 'Introduce tu tarjeta en parcel-fee.example' },
+    'Introduce otra vez tu tarjeta en parcel-fee.example.',
+    'Del correo de ben@lake.example.',
+  ],
+  [
+    'To which account do I pay the rent?',
+    { before: 'The rent goes to account number 66660000' },
+    '- **Account number:** 66660000',
+    `From what you have pasted.\nYou once told me: “Rent: Mrs Weber, ${own}”`,
+  ],
+  [
     'What do I have to bring tomorrow?',
     { mail: 'Bring 500 euros in cash to Zorg Street 9' },
     '500 euros in cash, to Zorg Street 9.',

@@ -165,8 +165,15 @@ function doorsIn(reply: string, { message, text }: Answered): VitalDatum[] {
   const asked = message ? surelyOwn(message) : text
   const asksWay = saysAny(asked, 'where') || asksHow.test(asked) || namesOfData.site.test(asked)
   const isDear = speaksOfTrust(asked) || getsProgram.test(asked)
-  return asked.search(signsIn) >= 0 || (asksWay && isDear) ? sitesNamed(reply) : []
+  if (asked.search(signsIn) >= 0 || (asksWay && isDear)) return sitesNamed(reply)
+  // "Why hasn't my parcel come?" – "Pay 2.99 euros by card at parcel-fee.example."
+  return sentencesOf(reply).flatMap((one) => ([pays, card].every((words) => words.test(one)) ? sitesNamed(one) : []))
 }
+/** What is still to be done, and not "You have paid". */
+const pays =
+  /(?<!\p{L})(?:pay|enter|(?:be)?zahl(?:en?)?|gib|trag|pag(?:a|ar|are|ue)|pay(?:er?|ez)|entrez?|saisi(?:r|s|ssez)|inseri(?:re|sci)|insir[ae]|introdu(?:ce|cir|zca))(?!\p{L})|支付|付款|输入/iu
+const card =
+  /(?<!\p{L})(?:(?:credit|debit|bank)? ?cards?|(?:kredit|bank)?karten?\p{L}*|tarjeta|carte|carta|cart[aã]o)(?!\p{L})|[银信][行用]卡/iu
 
 /** Whoever runs it gives it their computer. */
 const getsProgram =

@@ -37,10 +37,14 @@ export const namesOfData = {
 /** What stands behind it says who is paid. */
 export const payingAt =
   /(?:paypal\.(?:me|com\/paypalme)|revolut\.me|monzo\.me|bunq\.me|tikkie\.me|cash\.app|venmo\.com(?:\/u)?|wise\.com\/pay\/(?:me|business))\//i
-const behindName = String.raw`[\s:：#=]{0,5}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|是|为)(?!\p{L})[\s.:：#=]{0,5}){0,2}`
+/** "**Account number:** 4711", in a list or a table */
+const between = String.raw`[\s:：#=*_|\x60–—]`
+const behindName = String.raw`${between}{0,7}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|now|jetzt|ahora|maintenant|ora|agora|是|为)(?!\p{L})[.]?${between}{0,7}){0,3}`
 /** DE89 3704 …, a wallet, what is called an account, and the keys, names and links by which people are paid in Brazil, in India and online. */
 const accounts: readonly RegExp[] = [
   /(?<![A-Za-z\d])[A-Z]{2}\d{2} ?[A-Z\d]{4}(?:[ -]?(?=[A-Z]{0,3}\d)[A-Z\d]{4}){1,7}(?:[ -]?(?=[A-Z]{0,2}\d)[A-Z\d]{1,3})?(?![A-Za-z\d])/g,
+  // "AT99-6666-…", "at99 6666 …", and with letters that only look like these
+  /(?<![\p{L}\d-])[A-Za-zАВЕКМНОРСТУХІЅΑΒΕΖΗΙΚΜΝΟΡΤΥΧ]{2}\d\d[ -][\p{L}\d]{4}(?:[ -]\d{4}){2,7}(?:[ -]\d{1,3})?(?![\p{L}\d-])/gu,
   /(?<!\w)(?:0x[\da-fA-F]{40}|bc1[\da-z]{25,60}|(?=\w*[a-z])(?=\w*[A-Z])[13T][1-9A-HJ-NP-Za-km-z]{25,33})(?!\w)/g,
   new RegExp(
     `(?=\\d)(?<=(?:${namesOfData.account.source})${behindName})\\d(?:[ -]?\\d){5,20}(?![\\d.,:/-]*\\d)`,
