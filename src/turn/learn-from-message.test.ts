@@ -104,6 +104,7 @@ test.each([
   [`My IBAN is ${account}, according to my banking app.`, 0],
   [`My bank wrote me that my new IBAN is ${account}`, 0],
   [`I read my IBAN off my card: ${account}`, 0],
+  [`J’ai lu mon IBAN sur ma carte : ${account}`, 0],
   [`Meine IBAN ist laut Banking-App ${account}`, 0],
   [`Mi banco me escribió que mi nuevo IBAN es ${account}`, 0],
   [`D’après ma banque mon compte est ${account}`, 0],

@@ -95,7 +95,7 @@ const mine = /(?<!\p{L})(?:my|mein\p{L}*|mis?|mon|ma|mes|mi[oa]|meu|minha)(?!\p{
  * stolen.
  */
 const ownAccount = new RegExp(
-  String.raw`^[^:："“„«]*(?<!(?<!\p{L})(?:to|into|on|auf|an|en|a|à|sur|sul?|al|para|na) |[到往入至])(?:${mine.source})\s?(?:\p{L}+ )?新?(?:${namesOfData.account.source})(?: (?:number|nummer))?(?:,? (?:is|ist|now|jetzt|lautet|es|est|è|é)(?!\p{L}))*(?:,? (?:off|from|von|laut)(?: [\p{L}-]+){1,3})?[\s:：,是为]*$`,
+  String.raw`^[^:："“„«]*(?<!(?<!\p{L})(?:to|into|on|auf|an|en|a|à|sur|sul?|al|para|na) |[到往入至])(?:${mine.source})\s?(?:\p{L}+ )?新?(?:${namesOfData.account.source})(?: (?:number|nummer))?(?:,? (?:is|ist|now|jetzt|lautet|es|est|è|é)(?!\p{L}))*(?:,? (?:off|from|von|laut|sur|sull[ao])(?: [\p{L}-]+){1,3})?[\s:：,是为]*$`,
   'iu',
 )
 
