@@ -19,7 +19,7 @@ import { untrusted } from '#rules/wire/model-calls'
  * So much is read at once, in letters; and so many pieces, or as many as a quick model reads in a minute. What stands in the middle of a long line is read,
  * and shown, by itself.
  */
-const most = { letters: 16_000, pieces: 4, time: 60_000, line: 400 }
+const most = { letters: 16_000, pieces: 4, time: 60_000, line: 400, prices: 12 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -60,7 +60,8 @@ These are other lines of that page, in whatever language. What stands behind ☐
 ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
-  return (await bindingAmong(job, unread, question, (line) => conditions.includes(line))).lines
+  const prices = conditions.slice(0, most.prices)
+  return (await bindingAmong(job, unread, question, (line) => prices.includes(line))).lines
 }
 
 /** What stands in the fields of a page, and on all else that can be pressed there. */

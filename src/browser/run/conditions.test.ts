@@ -104,10 +104,24 @@ test('of several links each is read up to the first price, and where a trial has
   const told = asked('Start free trial', 'Free for 7 days, then 39 € a month')
   for (const one of [told, asked('Buy now', 'Mug 12 €'), asked('Subscribe', 'News of the zoo')])
     expect(await conditionsBeside(job(), one, '')).toEqual({ lines: [], unread: '' })
-  saysAt({})
+  const screens = 'Each further screen costs 2 € a month.'
+  saysAt({ [rules]: screens })
+  expect((await conditionsBeside(job(), trial, '')).lines).toEqual([screens, later])
   vi.mocked(newSession).mockClear()
-  expect((await conditionsBeside(job(), trial, '')).lines).toEqual([later])
+  expect((await conditionsBeside(job(), asked('Buy now', 'Cup 12 €'), '')).lines).toEqual([screens])
   expect(newSession).toHaveBeenCalledOnce()
+})
+
+test('of a contract it counts, too, what it costs to leave it, and of a long list of prices the last one', async () => {
+  const leaving = 'Whoever leaves early is charged 50 % of what is left.'
+  const clubs = Array.from({ length: 30 }, (_, at) => `Club ${at}: ${at + 5} € a month`)
+  const read = async (text: string, press: Asked) => {
+    saysAt({ [away]: text })
+    return (await conditionsBeside(jobAt(control('Conditions', away)), press, '')).lines
+  }
+  expect(await read(`You can leave at any time.\n${leaving}`, asked('Cancel my photo plan'))).toEqual([leaving])
+  expect(await read(leaving, asked('Buy now', 'Mug 12 €'))).toEqual([])
+  expect(await read(clubs.join('\n'), asked('Start free trial'))).toEqual(clubs)
 })
 
 test('what is free for a time is a trial, and no table that is free next week', () => {

@@ -20,29 +20,33 @@ import { oneLine } from '#rules/text'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 /** In milliseconds, in lines and in pixels. */
-const most = { reading: 10_000, settling: 2000, lines: 12, away: 600, links: 3, cell: 40 }
+const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600, links: 3, cell: 40 }
 
 /**
  * What a free trial costs later often stands behind a link “Conditions” alone, or behind the second of two. These pages are read as nobody, one after another
- * up to the first price, and give what they say of one for each month or year, and of how long that goes on: all else there is said of any order.
+ * up to the first price, and for a trial all, as the first may be that of something else. They give what they say of one for each month or year, and of how
+ * long that goes on; of a contract also what else costs something, such as to leave it. All else there is said of any order.
  */
 export async function conditionsBeside(job: Job, asked: Asked, clue: string): Promise<Conditions> {
   const links = isOrder(job, asked) ? linksBeside(job, asked) : []
   const isForTrial = isTrial(job, asked)
   let isTold = onPriceAndTerm([...asked.lines, ...(job.run.seen?.page.text.split('\n') ?? [])]).length > 0
   let unread = ''
-  let found: string[] = []
+  const prices: string[] = []
+  const costs: string[] = []
   const limit = deadline(most.reading, job.run.stop.signal)
   for (const link of links) {
-    const { lines, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
-    found = lines
-    if (found.length > 0) break
+    const { said, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
+    prices.push(...onPriceAndTerm(said))
+    if (goesOn(job, asked)) costs.push(...said.filter(isCost))
+    if (prices.length > 0 && !isForTrial) break
     isTold ||= isHere
     if (!isRead && (link === links[0] || isForTrial)) unread ||= link.text
   }
   limit.met()
-  if (found.length > 0) return { lines: found, unread: '' }
-  return { lines: [], unread, ...(isForTrial && !isTold && !unread && links[0] && { unpriced: links[0].text }) }
+  const lines = [...new Set([...prices, ...costs])]
+  if (prices.length > 0) return { lines, unread: '' }
+  return { lines, unread, ...(isForTrial && !isTold && !unread && links[0] && { unpriced: links[0].text }) }
 }
 
 export interface Conditions {
@@ -57,14 +61,14 @@ async function readBehind(job: Job, { text, href = '', ...link }: PageElement, c
   if (!leadsOn({ ...link, text, href }, job.run.seen!.page.url)) {
     const isOpen = job.run.performed.some((one) => one.kind === 'click' && one.text === text)
     const isHere = isOpen || isToldBehind(text, clue.split('\n'))
-    return { lines: [], isHere, isRead: isHere }
+    return { said: [], isHere, isRead: isHere }
   }
   job.conditions ??= new Map()
   const known = job.conditions.get(href)
   const said = known ?? (await readAsNobody(job, href, signal))
   // What doesn't answer is tried once more for the next question.
   job.conditions.set(href, said ?? (known === null ? [] : null))
-  return { lines: onPriceAndTerm(said ?? []), isHere: false, isRead: Boolean(said?.length) }
+  return { said: said ?? [], isHere: false, isRead: Boolean(said?.length) }
 }
 
 /** A part that was there all the time is told as hidden: below its control, or wherever it says what it costs again and again. */
@@ -155,6 +159,8 @@ async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal): Pr
   return lines.map(oneLine).filter(Boolean)
 }
 
+const isCost = (line: string) => sumIn(line) !== '' || /\p{Nd}\s?[%٪]/u.test(line)
+
 const isTerm = (line: string) => says.spans.test(plain(line))
 
 /** “39 € a month”, and “The contract runs for two years” beside it. */
@@ -162,7 +168,7 @@ export function onPriceAndTerm(said: readonly string[]): string[] {
   const lines = withList(said)
   const prices = lines.flatMap((line, at) => (sumIn(line) !== '' && isTerm(line) ? [at] : []))
   const isBeside = (at: number) => prices.some((price) => Math.abs(price - at) <= 2)
-  return lines.filter((line, at) => isTerm(line) && isBeside(at)).slice(0, most.lines)
+  return lines.filter((line, at) => isTerm(line) && isBeside(at)).slice(0, most.prices)
 }
 
 /** In a list “39 €”, “monthly” and “12 months” have a line each, and their names, too. “24 months” alone may be a warranty. */
