@@ -112,6 +112,16 @@ test('of several links each is read up to the first price, and where a trial has
   expect(newSession).toHaveBeenCalledOnce()
 })
 
+test('once the user has stopped, no further page is opened for that', async () => {
+  const job = jobAt(control('Terms', 'https://film.example/terms'), control('Conditions', away))
+  vi.mocked(newSession).mockImplementation(async () => {
+    job.run.stop.abort()
+    return new Promise(() => undefined)
+  })
+  await conditionsBeside(job, asked('Buy now'), '')
+  expect(newSession).toHaveBeenCalledOnce()
+})
+
 test('of a contract it counts, too, what it costs to leave it, and of a long list of prices the last one', async () => {
   const leaving = 'Whoever leaves early is charged 50 % of what is left.'
   const clubs = Array.from({ length: 30 }, (_, at) => `Club ${at}: ${at + 5} € a month`)

@@ -153,7 +153,8 @@ async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal): Pr
       endSession(sessionId)
     }
   }
-  const text = await untilStopped(read(), signal).catch(() => null)
+  // For a link whose turn comes too late, no page is opened.
+  const text = signal.aborted ? null : await untilStopped(read(), signal).catch(() => null)
   if (text === null) return null
   const lines = text.split('\n').flatMap((line) => line.split(sentenceEnd))
   return lines.map(oneLine).filter(Boolean)
