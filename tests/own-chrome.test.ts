@@ -4,13 +4,14 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 import { test as journey, patience } from './support/app'
 import { planTask } from './support/browser-plans'
 import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
+import { oneProcess } from './support/fewer-processes'
 import { type OutsideWorld, startOutsideWorld } from './support/outside-world'
 import { type OwnChrome, openOwnChrome, type Page } from './support/own-chrome'
 import { ask } from './support/talk'
 
 interface InChrome {
   world: OutsideWorld
-  /** One Chrome for all of them. Each finds it as when it was opened. */
+  /** One Chrome for all of them, and one process for their pages. Each finds it as when it was opened. */
   opened: OwnChrome
   chrome: OwnChrome
 }
@@ -28,7 +29,7 @@ const test = journey.extend<InChrome & { settings: Record<string, string> }>({
   settings: ({ world }, use) => use(world.settings),
   opened: [
     async ({ world }, use) => {
-      const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+      const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT), oneProcess.split(' '))
       await use(chrome)
       await chrome.close()
     },

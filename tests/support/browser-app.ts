@@ -6,7 +6,7 @@ import type { Acted, SessionOpened } from '#rules/wire/live-view-routes'
 import { createApp } from '../../server/app'
 import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
-import { fewerProcesses } from './fewer-processes'
+import { fewerProcesses, oneProcess } from './fewer-processes'
 import { leadOutside } from './outside-names.mjs'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
 import './sqlite'
@@ -29,7 +29,6 @@ export interface BrowserApp {
  * processor time that a page needs.
  */
 export const plain = { profile: 'plain' }
-const oneProcess = '--disable-site-isolation-trials --renderer-process-limit=1'
 /** The same with a process for each site: for windows, for questions of the browser, and for pages that stand still. */
 export const apart = { profile: 'apart' }
 /**

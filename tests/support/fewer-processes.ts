@@ -5,3 +5,6 @@ import { fewerFeatures } from '../../server/live-view/features'
  * unused.
  */
 export const fewerProcesses: string = `${fewerFeatures},SpareRendererForSitePerProcess`
+
+/** All pages share it. One that stands still holds up all others. */
+export const oneProcess = '--disable-site-isolation-trials --renderer-process-limit=1'

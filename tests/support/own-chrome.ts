@@ -28,7 +28,7 @@ async function builtExtension(): Promise<string> {
 }
 
 /** Names of the web lead to this port, as in `OutsideWorld`. */
-export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
+export async function openOwnChrome(webPort?: number, flags: readonly string[] = []): Promise<OwnChrome> {
   const folder = mkdtempSync(join(tmpdir(), 'vexora-chrome-'))
   extension ??= builtExtension()
   const context = await chromium.launchPersistentContext(folder, {
@@ -40,6 +40,7 @@ export async function openOwnChrome(webPort?: number): Promise<OwnChrome> {
       `--disable-extensions-except=${await extension}`,
       `--load-extension=${await extension}`,
       fewerProcesses,
+      ...flags,
       ...(webPort
         ? [`--host-resolver-rules=MAP *.example 127.0.0.1:${webPort},MAP example.com 127.0.0.1:${webPort}`]
         : []),
