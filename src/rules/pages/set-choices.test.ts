@@ -13,6 +13,7 @@ test.each<[line: string, choices: (ReturnType<typeof set> & { type?: string })[]
     '☑ Subscribe and save 18 €, each month',
   ],
   ['One time 20 €', [left('One time'), set('Subscribe')], 'One time 20 €'],
+  ['Lunch Bus Guide', [set('Lunch'), left('Bus'), set('Guide')], '☑ Lunch Bus ☑ Guide'],
   ['Size S M L', [left('S'), set('M'), left('L')], 'Size S ☑ M L'],
   ['Mug by M. Lee', [left('S'), set('M')], 'Mug by M. Lee'],
   ['☑ Gift wrap 3 €', [set('Gift wrap')], '☑ Gift wrap 3 €'],
@@ -43,4 +44,12 @@ test.each([
   // It comes only after what is pressed, or is that itself.
   expect(withSetChoices([line], [buy, ...two], 'Buy')).toEqual([line])
   expect(withSetChoices([line], two, two[1]!.text)).toEqual([line])
+})
+
+test('a page with hundreds of ticked boxes is read at once', () => {
+  const names = Array.from({ length: 300 }, (_, place) => `Partner ${place} of this site`)
+  const start = performance.now()
+  const told = withSetChoices([...names, names.join(' ')], names.map(set), 'Next')
+  expect(performance.now() - start).toBeLessThan(2000)
+  expect(told.slice(0, 2)).toEqual(['☑ Partner 0 of this site', '☑ Partner 1 of this site'])
 })

@@ -1,7 +1,6 @@
 import type { Control } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
 import { says, wordsIn } from '#rules/pages/site-words'
-import { escapePattern } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
@@ -28,23 +27,38 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   const names = choices.map(({ text }) => oneLine(text))
   const set = choices.flatMap(({ text, value }) => (value === 'checked' ? [oneLine(text)] : []))
   const left = told.flatMap((one) => (one.value === 'unchecked' && isBox(one) ? [oneLine(one.text)] : []))
-  const placeIn = (line: string, name: string) =>
-    new RegExp(`(?<![\\p{L}\\p{N}]|[☑☐○] ?)${escapePattern(name)}(?![\\p{L}\\p{N}])`, 'u').exec(line)?.index ?? -1
   // A large button has several lines.
   const isStartOf = (line: string, name: string) => line.length > 2 && name.startsWith(`${line} `)
-  const mark = (line: string, name: string) => {
-    if (isStartOf(line, name) && names.filter((other) => isStartOf(line, other)).length === 1) return `☑ ${line}`
-    const place = placeIn(line, name)
-    const isMeant =
-      (place === 0 && name.length > 2) || names.some((other) => other !== name && placeIn(line, other) >= 0)
-    return place >= 0 && isMeant ? `${line.slice(0, place)}☑ ${line.slice(place)}` : line
+  const markIn = (whole: string) => {
+    const there = new Set(names.filter((name) => placeIn(whole, name) >= 0))
+    return (line: string, name: string) => {
+      if (isStartOf(line, name) && names.filter((other) => isStartOf(line, other)).length === 1) return `☑ ${line}`
+      const place = placeIn(line, name)
+      const isMeant = (place === 0 && name.length > 2) || there.size > 1
+      return place >= 0 && isMeant ? `${line.slice(0, place)}☑ ${line.slice(place)}` : line
+    }
   }
   // A mere word may be anything else there, such as a filter beside a thing that is called so.
   const markLeft = (line: string, name: string) => {
     const place = isSaying.test(name) ? placeIn(line, name) : -1
     return place >= 0 ? `${line.slice(0, place)}☐ ${line.slice(place)}` : line
   }
-  return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(mark, line))))]
+  return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
+}
+
+const isBehindWord = /(?:[\p{L}\p{N}]|[☑☐○] ?)$/u
+const goesOn = /^[\p{L}\p{N}]/u
+
+/** Where a line names it as a whole, and it isn't marked yet. Many a page has hundreds of boxes, for which a pattern each would take seconds. */
+function placeIn(line: string, name: string): number {
+  let at = name ? line.indexOf(name) : -1
+  const end = () => at + name.length
+  while (
+    at >= 0 &&
+    (isBehindWord.test(line.slice(Math.max(0, at - 2), at)) || goesOn.test(line.slice(end(), end() + 2)))
+  )
+    at = line.indexOf(name, at + 1)
+  return at
 }
 
 /** Whoever chooses does so before they press what takes it. Of “Share” and “Follow” one is filled as well, but both are deeds. */
