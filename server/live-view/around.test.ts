@@ -86,6 +86,11 @@ test.each<[what: string, markup: string, says: string]>([
     'Pilates · CHF 14.00 a time · 38.00 CHF',
   ],
   [
+    'a price with its cents, also where they are written small',
+    '<p>Blue mug, 12<sup>99</sup> € for 3 m<sup>2</sup></p><div style="display: flex"><b>4</b><sup>50</sup> € by post</div><button id=it>Buy</button>',
+    'Blue mug, 12.99 € for 3 m2 · 4.50 € by post',
+  ],
+  [
     'words as they are written, with a part of them in bold, and nothing hidden',
     '<p><b>G</b>ifts for <i>Mia</i><span hidden>7</span><span style="visibility:hidden">8</span> <button id=it>🗑</button></p>',
     'Gifts for Mia',

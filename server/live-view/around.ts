@@ -17,6 +17,8 @@ export function around(control: Element): string {
   const label = textOf(control)
   /** Where the control stands, and where a part begins that has a heading or a line above it: blanks that no page has written. */
   const [here, part] = ['\v', '\f']
+  /** Stands before cents that are written small, without a mark. */
+  const cents = '\b'
   const isOrHas = (element: Element, what: string) => element.matches(what) || element.querySelector(what) !== null
 
   /** Each page marks it in its own way: if not by a state, it is the one that looks different. */
@@ -108,8 +110,13 @@ export function around(control: Element): string {
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
     const words = [signBy(element, '::before'), ...parts, signBy(element, '::after')].join('')
     const text = textDecorationLine.includes('line-through') ? asStruck(words) : words
+    if (isCents(element)) return cents + text
     return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
   }
+  const isCents = (element: Element) =>
+    element.localName === 'sup' &&
+    /^\d\d$/.test(textOf(element)) &&
+    /\d$/.test(element.previousSibling?.textContent ?? '')
   /** A "✗" that a style puts there turns round what stands in the markup. */
   const signBy = (element: Element, part: string) => {
     const [, text = ''] = /^"([^"]{1,5})"$/.exec(getComputedStyle(element, part).content) ?? []
@@ -119,6 +126,8 @@ export function around(control: Element): string {
   const asStruck = (text: string) => text.replace(/[^\s~](?:[^\n\v\f~]*[^\s~])?/g, '~~$&~~')
   const inOne = (text: string) =>
     text
+      .split(cents)
+      .reduce((sum, after) => `${sum.trimEnd()}.${after}`)
       .split('\n')
       .map((line) => line.replace(/\s+/g, ' ').replace(/^[\s|·•/]+|[\s|·•/]+$/g, ''))
       .filter(Boolean)
