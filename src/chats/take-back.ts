@@ -34,7 +34,7 @@ function undosOfTurn(chat: Chat, message: Message): Undo[] {
 
 /** What "undo" means in a chat: what was done last, with all else that the same message has ordered. */
 export function latestWork(chat: Chat): Undo[] {
-  const latest = latestUndo()
+  const latest = latestUndo(chat.id)
   if (!latest) return []
   const message = chat.messages.findLast(({ role, ts = 0 }) => role === 'user' && ts <= latest.at)
   const together = message ? undosOfTurn(chat, message) : []

@@ -1,3 +1,4 @@
+import { state } from '#core/state'
 import { isKeptSince } from '#core/storage'
 import { html, paint } from '#kit/markup'
 import { takeAway } from '#kit/notices'
@@ -12,6 +13,8 @@ const mostBeside = 60
 
 interface Undoable {
   at: number
+  /** Where the user was: “undo” in another chat means something else. */
+  chatId: string | null
   words: string
   /** What is said once it has been taken back, where "Taken back" before the words would mean the opposite. */
   back?: string
@@ -51,8 +54,9 @@ export function noteUndone(words: string, bringBack: () => unknown): void {
 
 export const undoneSince = (from: number): readonly Undone[] => undone.filter(({ at }) => at >= from)
 
-export function latestUndo(): Undoable | null {
-  return open.at(-1) ?? null
+export function latestUndo(chatId?: string): Undoable | null {
+  const isElsewhere = (one: Undoable) => chatId && one.chatId && one.chatId !== chatId && state.chats[one.chatId]
+  return open.findLast((one) => !isElsewhere(one)) ?? null
 }
 
 /** All that was done within a time and can still be taken back, the latest first: they go back in that order. */
@@ -69,8 +73,8 @@ export function noteUndo(words: string, goBack: () => unknown): void {
   const own = remember({ words, goBack: () => takeBack(own, goBack) })
 }
 
-function remember(about: Omit<Undoable, 'at'>): Undoable {
-  const own = { ...about, at: Date.now() }
+function remember(about: Omit<Undoable, 'at' | 'chatId'>): Undoable {
+  const own = { ...about, at: Date.now(), chatId: state.currentChatId }
   // Once the clock was set back, what was done before would seem to belong to the messages that follow.
   open = [...open.filter(({ at }) => at <= own.at), own].slice(-mostOpen)
   return own

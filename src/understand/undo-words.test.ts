@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { latestWork, takeBack } from '#chats/take-back'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
 import { noteUndo } from '#kit/undo'
 import { buildUndoTurn, saysUndo, undoTurn } from '#understand/undo-words'
 import { freshState } from '../../tests/support/fresh-state'
@@ -90,6 +91,24 @@ test('in a chat where nothing was changed, “undo that” takes back nothing of
   chat.messages.push({ role: 'user', content: 'When is the party?', ts: Date.now() + 1 })
   chat.messages.push({ role: 'user', content: 'Undo that', ts: Date.now() + 2 })
   expect(undoTurn('Undo that', chat)).toEqual({ intent: 'undo' })
+})
+
+test('“undo that” takes back what was done in this chat, not what was done later in another one', async () => {
+  const done = ['milk', 'Ann']
+  const say = (chat: Chat, content: string) => chat.messages.push({ role: 'user', content, ts: Date.now() })
+  const order = (chat: Chat, thing: string) => {
+    state.currentChatId = chat.id
+    say(chat, `Add ${thing}`)
+    noteUndo(thing, () => done.splice(done.indexOf(thing), 1))
+  }
+  const [here, there] = [behind({}), newChat()]
+  state.chats = { [here.id]: here, [there.id]: there }
+  order(here, 'milk')
+  order(there, 'Ann')
+  say(here, 'Undo that')
+  expect(undoTurn('Undo that', here)).toEqual({ intent: 'undo', takesBack: true })
+  await takeBack(latestWork(here))
+  expect(done).toEqual(['Ann'])
 })
 
 test('all that one message has ordered goes back at once, and each further “undo” takes the message before', async () => {

@@ -66,15 +66,15 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const earlier = users.slice(0, -1)
   const isAgain = saysUndo(earlier.at(-1)?.content ?? '')
   const isMeant = (isAgain ? undoes.test(withoutGreeting(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
-  const undo = isMeant && latestUndo()
-  if (!undo) return null
+  if (!isMeant || !latestUndo()) return null
+  const undo = latestUndo(chat.id)
   const isOver = ({ ts = 0 }: Message) =>
     wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)
   // "What does she want?" only looks, whatever her letter orders.
   const changesNothing = (one: Message) => onlyLooks(surelyOwn(one)) || saysUndo(one.content) || isOver(one)
   const before = earlier.findLast((one) => !changesNothing(one))
   // What was changed before this chat began was changed in another one.
-  const isOfThisChat = before ? undo.at >= (before.ts ?? 0) : undo.at > (earlier[0]?.ts ?? 0)
+  const isOfThisChat = undo && (before ? undo.at >= (before.ts ?? 0) : undo.at > (earlier[0]?.ts ?? 0))
   if (isOfThisChat) return { intent: 'undo', takesBack: true }
   return before ? null : { intent: 'undo' }
 }
