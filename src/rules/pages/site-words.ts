@@ -179,7 +179,7 @@ export const says = {
   /** Where somebody comes who has paid, or hasn't. */
   ends: words(`thank* success* complet* confirm* received return* results? status done finish* callback cancel* fail* errors? accepted approved declined paid
     dank* erfolg* abschluss abgeschlossen bestaetig* bestatig* zurueck abbruch merci succes retour annul* gracias exito vuelta cancelad* grazie esito
-    conferma* successo ritorno obrigad* sucesso retorno`),
+    conferma* successo ritorno obrigad* sucesso retorno validation`),
   /** On a button. "Cancel" closes a window as well. */
   orders: words(
     'sell verkaufen vender vendre vendi sprzedaj call reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',

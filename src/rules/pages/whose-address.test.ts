@@ -49,6 +49,7 @@ test.each([
   [seats, `${seats}&page=friends/join`, false, false],
   ['https://shop.example/', 'https://shop.example/?order-again=41', false, false],
   ['https://shop.example/', 'https://shop.example/?order=41', false, true],
+  ['https://shop.example/pay/accept', 'https://shop.example/pay/accept?order=41', false, true],
   ['https://shop.example/', 'https://shop.example/orders', false, false],
 ])('who was told %s and leads to %s does as it was told: %s, and with something to tell: %s', (told, url, ...isSo) => {
   expect([false, true].map((mayAdd) => comesBack(told, url, mayAdd))).toEqual(isSo)
@@ -72,6 +73,7 @@ test('of the pages of a shop to which a payment may lead, a further order is kno
     'conferma-ordine',
     'pago/ok',
     'acheter/merci',
+    'module/card/validation?id_cart=41',
     'bestellen/abschluss?nr=7',
   ]
   expect([...others, ...more, ...late].filter(ordersAt)).toEqual([])

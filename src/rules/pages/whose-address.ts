@@ -52,8 +52,9 @@ export function ordersMore(address: string): boolean {
   const parts = pathname.split('/').map(wordsIn)
   const last = parts.findLast((words) => words.length > 0) ?? []
   const isDeed = has(parts.flat(), says.atOnce, says.again) && !has(last, says.ends)
-  return isDeed || has([...searchParams.keys()].flatMap(wordsIn), says.again)
+  return isDeed || [...searchParams.keys()].some(isAgain)
 }
+const isAgain = (name: string) => has(wordsIn(name), says.again)
 
 /**
  * Whether a site sends them back to where it was told to. With many all pages lie at one address, and what stands behind the “?” says which: so that comes
@@ -64,6 +65,7 @@ export function comesBack(told: string, url: string, mayAdd = false): boolean {
   const [own, now] = [new URL(told), new URL(url)]
   const [wasTold, isNow] = [own, now].map(({ searchParams }) => [...searchParams].map(String)) as [string[], string[]]
   const isSame = own.origin + own.pathname === now.origin + now.pathname && wasTold.every((one) => isNow.includes(one))
-  const isNews = ([name]: [string, string]) => mayAdd && !own.searchParams.has(name) && !ordersMore(url)
+  // “Accept” may be the way back itself.
+  const isNews = ([name]: [string, string]) => mayAdd && !own.searchParams.has(name) && !isAgain(name)
   return isSame && [...now.searchParams].every((one) => wasTold.includes(String(one)) || isNews(one))
 }
