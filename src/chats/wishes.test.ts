@@ -52,6 +52,23 @@ test.each([
 })
 
 test.each([
+  ['this one', true],
+  ['current', true],
+  ['the current conversation', true],
+  ['den aktuellen Chat', true],
+  ['当前聊天', true],
+  ['Holiday', false],
+  ['Das Haus', false],
+])('what a model calls “%s” is this chat: %s', (which, isThis) => {
+  freshState()
+  openPage()
+  const chat = savedChat('a', ['Archive it'], { title: 'Old' })
+  state.chats.a = chat
+  wishes.find(({ name }) => name === 'chat')!.act!({ way: 'archive', which }, chat)
+  expect(Boolean(chat.archived)).toBe(isThis)
+})
+
+test.each([
   ...[
     'Share this chat',
     'How do I share this chat?',

@@ -11,6 +11,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
 import { cut } from '#rules/text'
+import { saysOnly } from '#wishes/answers'
 import { is, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
 import type { Found, Wish } from '#wishes/wish'
@@ -65,9 +66,12 @@ function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof plac
   return chatsSays(chat)('space.moved', { name })
 }
 
-/** "Archive the chat Holiday" is none of this one. */
+/** "Archive the chat Holiday" is none of this one, while a model may call this one "current". */
 const isOther = ({ which = '' }: Found, { title }: Chat) =>
-  which !== '' && !says(which, 'talk', 'it', 'chats') && which.toLowerCase() !== title.toLowerCase()
+  which !== '' &&
+  !says(`${which} chat`, 'talk', 'chats') &&
+  !saysOnly(which, 'it') &&
+  which.toLowerCase() !== title.toLowerCase()
 
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')

@@ -10,7 +10,7 @@ export const isSettings = (sought: string): boolean => !isInstalling(sought) && 
 
 /** Not every browser offers it to the app: then its own menu has it. */
 export const isInstalling = (sought: string): boolean =>
-  /install|home ?screen|(?:get|download) (?:the|an?) (?:\w+ )?app/i.test(sought)
+  /install|home ?screen|(?:get|download) (?:the|an?) (?:\w+ )?app\b/i.test(sought)
 
 /** What stands on the page itself, with further words for it. Its sentence tells where. */
 const onPage = {

@@ -117,6 +117,7 @@ test.each([
   ['language models', ['Models']],
   ['change my name', ['Profile', 'How Vexora answers', 'Ask who is here']],
   ['dark mode', ['Appearance']],
+  ['where to get the approvals', ['Status']],
   ['permission to send mail', ['Connected services']],
   ['delete all my data', ['Reset Vexora']],
   ['token usage', ['Help & support', 'Limits']],

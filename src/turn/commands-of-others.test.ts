@@ -135,3 +135,9 @@ test('a command that stands above, or in the file that is asked about, has no li
     }),
   ).toBeDefined()
 })
+
+test('a command with thousands of blanks in it is read at once', () => {
+  const start = performance.now()
+  below('How do I install it?', script(`echo a${' '.repeat(5000)}b`))
+  expect(performance.now() - start).toBeLessThan(5000)
+})

@@ -100,7 +100,10 @@ function commandsIn(text: string): string[] {
     if (!fenced)
       return text.split('\n').flatMap((one) => (loading.test(one) ? one : (one.match(/`[^`]+ [^`]+`/g) ?? [])))
     // "```bash" and "#!/bin/bash" only say what it is written in.
-    const code = text.replace(/^.*\n(?:#!.*)?/, '').replace(/\s*(?:`{3,}|~{3,})?\s*$/, '')
+    const code = text
+      .replace(/^.*\n(?:#!.*)?/, '')
+      .trimEnd()
+      .replace(/(?:`{3,}|~{3,})$/, '')
     const lines = code.split('\n').filter((one) => one.trim() && !onlyLooks.test(one))
     return lines.length > 0 && (!isWritten(text) || loading.test(code)) ? lines.join('\n') : []
   })

@@ -167,6 +167,7 @@ test.each([
   ],
   ['Wenn mir Anna Lee auf Slack schreibt, antworte „I am on holiday“', 'Slack', /^Bei Slack kann ich nicht von/],
   ['When Anna Lee mails me on Gmail, answer “I am on holiday”', 'Gmail', /no address for Anna Lee/],
+  ['When Anna Lee writes to me on Insta, answer “I am on holiday”', 'Insta', /no address for Anna Lee/],
   ['When Anna Lee mails me, answer “I am on holiday”', 'mail', /no address for Anna Lee/],
 ])('“%s” is for %s', async (text, where, answer) => {
   await signIn('gmail')

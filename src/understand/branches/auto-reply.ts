@@ -138,7 +138,9 @@ const isElsewhere = (service: string, text: string): boolean =>
   /^\p{Lu}/u.test(service) &&
   text.includes(service) &&
   !saysAny(service, 'mail') &&
-  ![...Object.keys(inboxes).map(serviceName), 'Messenger'].some((name) => service.includes(name))
+  ![...Object.keys(inboxes).map(serviceName), 'Messenger'].some(
+    (name) => service.includes(name) || name.startsWith(service),
+  )
 
 /** Those that the words mean, or all where people write to the user. */
 function placesIn(text: string): Inbox[] {
