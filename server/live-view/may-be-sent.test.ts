@@ -956,6 +956,22 @@ test('one yes to a press lets out what does it in the end, also where that goes 
   expect(gate.held()).toHaveLength(1)
 })
 
+test.each<[what: string, body: string, left: number]>([
+  ['the booking behind it', '{"phone":"611222"}', 2],
+  ['nothing that costs more', '{"phone":"611222","insurance":"4.90"}', 1],
+])('where a site counts the click, one yes lets out that and %s', async (_, body, left) => {
+  begin('Confirm', { ...read, filled: [['Phone', '611 222']] })
+  send('/collect', '{"e":"click","width":1280}')
+  send('/book', body)
+  await gathered()
+  expect([out, gate.held()]).toMatchObject([[], [{ question: expect.stringContaining('611 222') }]])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  expect([out.length, gate.held().length]).toEqual([left, 2 - left])
+  // Nobody has read that with the others.
+  send('/call', '{"phone":"611222"}')
+  expect([out.length, gate.held().length]).toEqual([left, 3 - left])
+})
+
 test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boolean]>([
   ['what was typed and told', { filled: [['Phone', '611 222']] }, '{"phone":"611222"}', false],
   ['more than was told', { filled: [['Phone', '611 222']] }, '{"phone":"611222","quantity":12}', true],

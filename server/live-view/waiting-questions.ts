@@ -89,10 +89,17 @@ interface Wish {
 
 interface Question extends HeldSending, Wish {
   asked: Asked
+  /** What waits for the same answer, and was read with it. */
+  others: readonly Sending[]
   /** As it is kept should nobody say yes. */
   refused: Refused
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
+}
+
+interface Yes extends Pick<Question, 'question' | 'asked' | 'others' | 'isShown'> {
+  pressedAt: number
+  ways: string[]
 }
 
 interface Surroundings {
@@ -122,7 +129,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const { departures, refusals, presses, habits, hands, onLook, onNews } = given
   let questions: Question[] = []
   /** One press may send several things, and nobody can tell two questions apart that read the same. */
-  let latestYes: { pressedAt: number; question: string; asked: Asked; ways: string[]; isShown?: true } | null = null
+  let latestYes: Yes | null = null
   /** By their questions, when the presses were made that the user had agreed to. */
   const agreedPresses = new Map<string, number>()
   /** By its content. A yes holds for what was shown, whoever sends it in the end, once, and for the order that the user has given then. */
@@ -136,8 +143,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   function isAgreed({ request, content, told, asked, headings }: Wish): boolean {
     const way = wayOf(content)
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
-    const isSame =
-      latestYes.question === told.question || (latestYes.isShown && isOfPress(latestYes.asked, asked, headings))
+    // Many a site counts the click before it books.
+    const isWithIt = latestYes.isShown || latestYes.others.includes(request)
+    const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
     const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
     if (!isSame && !isPaid && !emptiesDraft(latestYes.asked, asked, request)) return false
     latestYes.ways.push(way)
@@ -183,9 +191,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   async function letOut(one: Question): Promise<boolean> {
-    const { told, question, asked, content } = one
+    const { told, question, asked, content, others } = one
     const { pressedAt, isShown } = told
-    latestYes = { pressedAt, question, asked, ways: [wayOf(content)], ...(isShown && { isShown }) }
+    latestYes = { pressedAt, question, asked, others, ways: [wayOf(content)], ...(isShown && { isShown }) }
     const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
     return isOut
   }
@@ -260,7 +268,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const isOpen = verdict.isOpen === true && !isRefused
       const refused = refusedUntilYes(weighed, cause, isOpen && !verdict.isSuspect)
       questions.push({
-        ...{ request, told, id: told.id, label, question, asked, headings, content, refused, waiting: [waiting] },
+        ...{ request, told, id: told.id, label, question, asked, headings, content, refused },
+        ...{ others, waiting: [waiting] },
         ...(either && { either }),
         clue: [
           clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
@@ -301,13 +310,13 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       void departures.send(waiting, content, told)
       return unusedYeses.delete(content)
     },
-    all: () => questions.map(({ request, told, content, headings, refused, waiting, ...shown }) => shown),
+    all: () => questions.map(({ request, told, content, headings, refused, others, waiting, ...shown }) => shown),
     hearYes(asked, isShown) {
       const pressedAt = presses.latest()?.at
       if (pressedAt === undefined) return
       // Each way once: what has left by then was the one of them.
       const ways = latestYes?.pressedAt === pressedAt ? latestYes.ways : []
-      latestYes = { pressedAt, question: questionOf(asked), asked, ways, ...(isShown && { isShown }) }
+      latestYes = { pressedAt, question: questionOf(asked), asked, others: [], ways, ...(isShown && { isShown }) }
       if (isShown) agreedPresses.set(latestYes.question, pressedAt)
       void letOutAlike()
     },
