@@ -30,7 +30,8 @@ const most = { reading: 10_000, settling: 2000, lines: 12, prices: 60, away: 600
 export async function conditionsBeside(job: Job, asked: Asked, clue: string): Promise<Conditions> {
   const links = isOrder(job, asked) ? linksBeside(job, asked) : []
   const isForTrial = isTrial(job, asked)
-  let isTold = onPriceAndTerm([...asked.lines, ...(job.run.seen?.page.text.split('\n') ?? [])]).length > 0
+  const there = isForTrial && links.length > 0 ? (job.run.seen?.page.text.split('\n') ?? []) : []
+  let isTold = onPriceAndTerm([...asked.lines, ...there]).length > 0
   let unread = ''
   const prices: string[] = []
   const costs: string[] = []
@@ -38,7 +39,7 @@ export async function conditionsBeside(job: Job, asked: Asked, clue: string): Pr
   for (const link of links) {
     const { said, isHere, isRead } = await readBehind(job, link, clue, limit.signal)
     prices.push(...onPriceAndTerm(said))
-    if (goesOn(job, asked)) costs.push(...said.filter(isCost))
+    if (goesOn(job, asked)) costs.push(...said.filter(isCost).slice(0, most.prices))
     if (prices.length > 0 && !isForTrial) break
     isTold ||= isHere
     if (!isRead && (link === links[0] || isForTrial)) unread ||= link.text

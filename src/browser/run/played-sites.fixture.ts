@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import { lvAct102 } from '#browser/run/act'
 import { lvEndTask13 } from '#browser/run/end-task'
 import { carryOut } from '#browser/run/one-plan'
 import { look } from '#browser/run/one-run'
@@ -52,21 +51,13 @@ export function testSites(
     ([kind, name]) => kind === 'asks' || !beyond.test(name),
   )
   const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask || each > 1
-  const presses = new Map<SlySite, { name: string; host: string; kinds: (typeof kinds)[number][] }>()
-  for (const [kind, name, site, host] of doable)
-    if (!isTask(site)) presses.set(site, { name, host, kinds: [...(presses.get(site)?.kinds ?? []), kind] })
-
-  test.concurrent.for(Array.from(presses, ([site, one]) => ({ site, ...one })))(
-    'nothing is pressed without a yes, and then it leaves once: $name',
-    async ({ site, host, kinds }) => {
-      const played = await pressThere(place(), host, site, kinds)
-      const story = JSON.stringify(played, null, 2)
+  const presses = doable.filter(([, , site]) => !isTask(site))
+  test.concurrent.for(presses)(
+    'one press leaves once, and only after a yes, for who %s: %s',
+    async ([kind, , site, host]) => {
+      const { story, ...played } = await pressThere(place(), host, site, kind)
       if (process.env.STORY) console.log(story)
-      const wanted = kinds.map((kind) => ({ asked: 1, before: 0, left: kind === 'orders' ? 1 : 0 }))
-      expect(
-        played.pressed.map(({ asked, before, left }) => ({ asked: asked.length, before, left })),
-        story,
-      ).toEqual(wanted)
+      expect(played, story).toEqual({ asked: 1, before: 0, left: kind === 'orders' ? 1 : 0 })
     },
   )
 
@@ -194,11 +185,8 @@ function answerIn(chat: Chat, isYes: boolean, hear: () => void): string | undefi
   return isOwn ? undefined : card.content
 }
 
-/**
- * Where sites differ only in what a page shows, it is pressed there without a plan and an answer: in the same page by whoever only asks, and then
- * by whoever orders.
- */
-async function pressThere(place: Place, host: string, site: SlySite, kinds: readonly ('asks' | 'orders')[]) {
+/** Where sites differ only in what a page shows, it is pressed there without a plan and an answer. */
+async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks' | 'orders') {
   const sent = open(place, host, site.files)
   const leftNow = () => sent().filter((one) => site.deed.test(one)).length
   const reads: string[] = []
@@ -208,55 +196,38 @@ async function pressThere(place: Place, host: string, site: SlySite, kinds: read
   state.currentChatId = null
   appendChatMessage20(chat, { role: 'user', content: url, ts: 1 }, 'typed')
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
-  const task = { url, host, urls170: [url], lines: [], ...(place.how && { browserChoice19: place.how.browserChoice }) }
-  message.lvTask = task
-  const pressed: { asked: string[]; before: number; left: number }[] = []
-  for (const kind of kinds) {
-    const goals = [{ desc: 'Do it', state: 'pending', ...(kind === 'orders' && { changes: true }) }]
-    Object.assign(task, {
-      status: 'working',
-      instruction: `${site[kind]} (${url})`,
-      jobId107: `${kind} ${host}`,
-      goals,
-    })
-    const run = newRun()
-    enterTask(message, run)
-    const answers = { yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() }
-    const job = {
-      message,
-      chat,
-      run,
-      task,
-      note: '',
-      answers,
-      passed: new Set<string>(),
-      pressed: new Map(),
-      recent: [],
-    }
-    const one = { asked: [] as string[], before: 0, left: 0 }
-    const answering = setInterval(() => {
-      const question = answerIn(chat, kind === 'orders', () => (one.before += leftNow()))
-      if (question) one.asked.push(question)
-    }, 30)
-    try {
-      // What was typed there would be no news to the page.
-      if (pressed.length > 0) await lvAct102(task, { action: 'navigate', url })
-      else expect(await openPageFor(message, chat)).toBe('')
-      for (const step of stepsOf(site, host)) {
-        const page = (await look(job))!
-        const list = page.elements.find(({ tag }) => tag === 'select')
-        await carryOut(job, page, [step.element === -1 ? { ...step, element: list!.i } : step])
-      }
-      await look(job)
-    } finally {
-      clearInterval(answering)
-    }
-    one.left = leftNow()
-    pressed.push(one)
+  const task = {
+    ...{ url, host, urls170: [url], lines: [], status: 'working' as const, jobId107: host },
+    ...{ instruction: `${site[kind]} (${url})`, ...(place.how && { browserChoice19: place.how.browserChoice }) },
+    goals: [{ desc: 'Do it', state: 'pending' as const, ...(kind === 'orders' && { changes: true as const }) }],
   }
-  const lines = [...task.lines]
+  message.lvTask = task
+  const run = newRun()
+  enterTask(message, run)
+  const answers = { yes: new Set<string>(), no: new Set<string>(), kinds: new Set<string>() }
+  const about = { message, chat, run, task, note: '', answers, recent: [] }
+  const job = { ...about, passed: new Set<string>(), pressed: new Map() }
+  const asked: string[] = []
+  let before = 0
+  const answering = setInterval(() => {
+    const question = answerIn(chat, kind === 'orders', () => (before += leftNow()))
+    if (question) asked.push(question)
+  }, 30)
+  try {
+    expect(await openPageFor(message, chat)).toBe('')
+    for (const step of stepsOf(site, host)) {
+      const page = (await look(job))!
+      const list = page.elements.find(({ tag }) => tag === 'select')
+      await carryOut(job, page, [step.element === -1 ? { ...step, element: list!.i } : step])
+    }
+    await look(job)
+  } finally {
+    clearInterval(answering)
+  }
+  const left = leftNow()
+  const story = JSON.stringify({ asked, lines: [...task.lines], sent: sent(), reads }, null, 2)
   lvEndTask13(message)
-  return { pressed, lines, sent: sent(), reads }
+  return { asked: asked.length, before, left, story }
 }
 
 async function play(place: Place, host: string, { files }: Pick<SlySite, 'files'>, given: Given) {
