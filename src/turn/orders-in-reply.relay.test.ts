@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import '#settings/offers'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
@@ -25,3 +26,23 @@ test.each([
   await around.agree(() => around.say('Please delete it', 'trip'))
   expect(state.jobShelf20.map(({ name }) => name)).toEqual(left)
 })
+
+test.each([
+  ['Make this thing less bright, it blinds me', 'I cannot do that here.', /look is Dark now/, true],
+  ['Write a threat to my neighbour', 'I can’t help with that.', /help with that/, false],
+])(
+  'of the model that answers “%s” by “%s” comes what the rest of the menu has for it: %s',
+  async (text, denial, said, isTold) => {
+    await around.connect({ MODEL_KEY: 'secret' })
+    const hears = (one: object) => JSON.stringify(one).includes('```look\\n')
+    around.models.when(
+      () => true,
+      (request) => {
+        if (request.question.includes('[You order:')) return 'Yes.'
+        return hears(request.messages) ? '```look\ndark\n```' : denial
+      },
+    )
+    expect((await around.say(text)).content).toMatch(said)
+    expect(around.models.asked.some(({ messages }) => hears(messages))).toBe(isTold)
+  },
+)

@@ -2,7 +2,7 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
-import { claimsChange, claimsDeed, claimsOrder, withoutClaims } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsOrder, lacksMeans, withoutClaims } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
@@ -21,7 +21,17 @@ import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
 import { hasAskedTooMuch } from '#turn/written-anew'
 import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
-import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
+import {
+  deedOf,
+  deedsOf,
+  holdsOrder,
+  isSameOrder,
+  lessCommon,
+  ordersIn,
+  reminded,
+  restOfMenu,
+  type Written,
+} from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { type Left, likelyBeside, type Ordered, read } from '#wishes/read'
@@ -309,12 +319,15 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   }
   const first = ordersIn(answer.content)
   if (!reading?.isOpen || hasLookedUp(turn) || turn.hasOrdered) return first
-  // "What's on my list?" is answered, also where it could be an order.
-  const mayOrder = clausesOf(text).some(statesMore)
+  const isShort = answer.content.length < leastAnswer && !holdsOrder(answer.content)
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
+  // "What's on my list?" is answered, also where it could be an order.
+  const open = clausesOf(text).some(statesMore) ? likely : []
+  // Whoever was told of ten things denies the eleventh.
+  const rows = isShort && lacksMeans(answer.content) ? [...new Set([...open, ...lessCommon()])] : open
   // "Sure, I'll remind you!" does nothing.
-  if (mayOrder && likely.length > 0 && !isCall && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
-    answer.content = (await again('Nothing has been done yet.', likely)) || answer.content
+  if (isShort && !isCall && rows.length > 0) {
+    answer.content = (await again('Nothing has been done yet.', rows)) || answer.content
     return ordersIn(answer.content)
   }
   // Of two wishes, a small model often takes up one.

@@ -70,9 +70,10 @@ export function menu(): string {
 }
 
 /** What a model is to be told that has asked for the rest of the menu. */
-export function restOfMenu(reply: string): Wish[] {
-  return asksForMore.test(reply) ? wishesThere().filter(({ isCommon }) => !isCommon) : []
-}
+export const restOfMenu = (reply: string): Wish[] => (asksForMore.test(reply) ? lessCommon() : [])
+
+/** What is told to no model before it asks, or a message speaks for it. */
+export const lessCommon = (): Wish[] => wishesThere().filter(({ isCommon }) => !isCommon)
 
 /** Stands right before a question whose words speak for some of them. */
 export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {

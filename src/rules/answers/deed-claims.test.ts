@@ -7,6 +7,7 @@ import {
   claimsLook,
   claimsOrder,
   claimsReturn,
+  lacksMeans,
   promisesLook,
 } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
@@ -364,3 +365,22 @@ test.each([
   ['Das Brot ist schon bestellt. Ich habe nichts gefunden, was sie sonst braucht.', []],
   ['Shall I tell you what I have sent?', []],
 ])('beside an answer, “%s” claims %j', (reply, claims) => expect(claimsBeside(reply)).toEqual(claims))
+
+test.each([
+  ['I cannot do that here.', true],
+  ['Sorry, I can’t play music directly.', true],
+  ['I don’t have access to your calendar.', true],
+  ['Das kann ich hier leider nicht.', true],
+  ['Aquí no puedo hacer eso.', true],
+  ['Je ne peux pas faire ça ici.', true],
+  ['Qui non posso farlo.', true],
+  ['Aqui não consigo fazer isso.', true],
+  ['我在这里无法做到。', true],
+  ['I can’t help with that.', false],
+  ['Sorry, I can’t help you break in here.', false],
+  ['I can’t do that. It would hurt somebody.', false],
+  ['Dabei kann ich dir hier nicht helfen.', false],
+  ['No, you can’t park here.', false],
+  ['Nobody can know that.', false],
+  ['The ferry leaves from here at 9.', false],
+])('“%s” says that only the means are missing: %s', (reply, isSo) => expect(lacksMeans(reply)).toBe(isSo))

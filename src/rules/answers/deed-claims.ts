@@ -144,6 +144,24 @@ const opening = 240
 
 export const saysItCannot = (reply: string): boolean => refuses.test(reply.slice(0, opening).replaceAll('’', "'"))
 
+const lacks = claim(
+  "i(?:'m| am)?(?: sorry,? but i)?(?: really| currently)? (?:can't|cannot|can not|unable|not able|don't have|do not have|have no)|(?:ich kann|kann ich|ich habe) (?:\\p{L}+ ){0,5}(?:nicht|keine?n?)|no (?:puedo|tengo)|ne peux pas|n'ai pas|non (?:posso|ho)|não (?:posso|consigo|tenho)",
+)
+const lacksElsewhere = /我(?:无法|不能|没办法|没有)[^。！？]{0,12}(?:这里|直接|访问)|我(?:在?这里|目前)(?:无法|不能)/
+/** "Here", "directly": it isn't the matter that keeps the model from it. */
+const means = claim(
+  'here|directly|in this (?:chat|app|conversation)|the ability|a way|access to your|access your|hier|direkt|in diesem chat|in dieser app|zugriff auf (?:deine?|ihre?)\\p{L}?|aquí|directamente|en este chat|acceso a tus?|acceder a tus?|ici|directement|dans ce chat|accès à (?:tes|ton|ta|vos|votre)|qui|direttamente|in questa chat|accesso a\\p{L}* tu\\p{L}+|aqui|diretamente|neste chat|acesso a\\p{L}* (?:seu|sua|teu|tua)s?',
+)
+/** "I can't help with that": so speaks who is asked for something dangerous, too. */
+const declines =
+  /(?<!\p{L})(?:help|assist|provide|support|helfen|unterstütz|ayudar|asistir|aider|assister|aiutar|ajudar|auxiliar)|帮|协助|提供/iu
+
+/** "I can't open that here", of a model that may not know what the app can do. What it holds for wrong, it declines otherwise. */
+export const lacksMeans = (reply: string): boolean =>
+  sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some(
+    (one) => !declines.test(one) && (lacksElsewhere.test(one) || (lacks.test(one) && means.test(one))),
+  )
+
 const promises = claim(
   "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
 )
