@@ -56,6 +56,11 @@ test('a build is shared, renamed and pinned by talking, in German as in English'
   expect(state.library105.pinned).toEqual(['build:budget'])
 })
 
+test.each(['all apps', 'my apps', 'the apps', 'meine Apps'])(
+  'whoever wants to see “%s” gets their names',
+  async (what) => expect(await tend('show', what, '', chat)).toMatch(/Capital quiz[\s\S]*Haushaltsbuch/),
+)
+
 test('whoever wants to pass on a link that leads to this computer hears so, and gets the file', async () => {
   expect(await say('share the capital quiz')).not.toContain('this computer')
   state.jobShelf20[0]!.workerUrl = 'http://127.0.0.1:41812/relay/pages/quiz'

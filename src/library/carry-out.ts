@@ -59,7 +59,9 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   // Which of several goes, only the user can say.
   if (way === 'delete')
     return (await deleteFile(what, chat, words)) ?? `${await search(words, what)} ${words('notDeleted')}`
-  return (opens && (await openFile(what, chat, words))) || search(words, what)
+  const sought = soughtIn(what)
+  const isEach = opens && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
+  return (opens && (await openFile(what, chat, words))) || (isEach ? listing(words) : search(words, what))
 }
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
@@ -312,12 +314,14 @@ async function openFile(what: string, chat: Chat, words: LibrarySays): Promise<s
 
 /** A picture, a file or a note: the Library finds it by what it says. */
 async function search(says: LibrarySays, what: string): Promise<string> {
-  const words = said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
-  const wanted = words.map(({ text }) => text).join(' ')
+  const wanted = soughtIn(what)
+    .map(({ text }) => text)
+    .join(' ')
   await openLibrary116('', wanted)
   return wanted ? says('found', { wanted: literal(wanted) }) : says('library')
 }
 
+const soughtIn = (what: string) => said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
 /** "The photo of the lake" may be called by anything but the lake. */
 const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off'] as const
 
