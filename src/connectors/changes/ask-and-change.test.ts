@@ -345,6 +345,13 @@ test.each<[string, string, object, () => void, RegExp]>([
     /^GitHub is signed in for reading only\. To change something there I need a key/,
   ],
   ['an operation that nobody knows', 'explode', {}, () => {}, /^I cannot do that change on/],
+  [
+    'an operation that nobody knows, of a service that isn’t connected,',
+    'create',
+    {},
+    () => changeConnector('github', { state: 'disconnected' }),
+    /^GitHub is not connected yet\. \[Connect GitHub\]/,
+  ],
 ])('%s is said before anything is asked or sent', async (_, op, args, setUp, expected) => {
   setUp()
   expect(await run('github', op, args)).toMatch(expected)

@@ -4,7 +4,7 @@ import { whileUnderWay } from '#chats/under-way'
 import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/ask-service'
 import { fieldValue126, prove } from '#connectors/changes/has-landed'
 import { valueLines } from '#connectors/changes/lines-on-card'
-import { whyClosed } from '#connectors/changes/may-change'
+import { whyAway, whyClosed } from '#connectors/changes/may-change'
 import { operationHeard, valuesHeard } from '#connectors/changes/operation-meant'
 import type { Changes, Write, WriteWish } from '#connectors/changes/row'
 import { changesSays, failureIn } from '#connectors/changes/says'
@@ -50,7 +50,9 @@ export async function runWrite(
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
   const module = moduleWith(service, row?.leg ?? op)
   const label = serviceName(service)
-  if (!changes || !row || !module) return words('write.unknown', { service: label })
+  // Nobody was told what can be changed there before it is connected.
+  if (!changes || !row || !module)
+    return (changes && whyAway(service, chat)) || words('write.unknown', { service: label })
   const told = module.opSpec(service, row.leg ?? op)!
   const closed = await whyClosed(service, told.perm, chat, words)
   // "Go ahead" is said once it is open.

@@ -12,6 +12,14 @@ import type { Chat, Message } from '#core/records'
 import { serviceName } from '#rules/services'
 import type { Understanding } from '#wishes/intents'
 
+/** Of a service that isn't connected, which is said whatever is ordered there. */
+export function whyAway(service: string, chat: Chat): string {
+  const [tile, name] = [serviceTile112(service) || service, serviceName(service)]
+  if (isUsable(tile)) return ''
+  const says = connectorsSays(chat)
+  return `${says('away', { name })} ${says('connectFirst', { name, id: tile })}`
+}
+
 /** Why a service is closed to an order, before anything is read there; empty where it isn't. */
 export async function whyClosed(
   service: string,
@@ -23,10 +31,8 @@ export async function whyClosed(
   const [tile, name] = [serviceTile112(service) || service, serviceName(service)]
   const record = connectorRecord(tile)
   if (permissionValue(record, permission) === 'deny') return words('write.off', { permission, service: name })
-  if (!isUsable(tile)) {
-    const says = connectorsSays(chat)
-    return `${says('away', { name })} ${says('connectFirst', { name, id: tile })}`
-  }
+  const away = whyAway(service, chat)
+  if (away) return away
   // Nobody should agree to a change that can't be made.
   const way = signInOf(tile)
   const mayOnlyRead = 'provider' in way && record?.scopeLevel === 'read'
