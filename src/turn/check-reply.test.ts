@@ -2,13 +2,19 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { genEnd81, genStart } from '#core/running'
 import { chatWithFallbacksFor } from '#models/ask'
+import { askAfterTalk } from '#models/small-calls'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { checkReply } from '#turn/check-reply'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#models/ask')
+vi.mock('#models/small-calls', async (original) => ({
+  ...(await original<typeof import('#models/small-calls')>()),
+  askAfterTalk: vi.fn(async () => ''),
+}))
 const model = vi.mocked(chatWithFallbacksFor)
+const small = vi.mocked(askAfterTalk)
 
 beforeEach(() => {
   freshState()
@@ -149,6 +155,23 @@ test.each([
 ])('to “%s”, “%s” beside %j stays: %s', async (text, reply, there, stays) => {
   expect(await checked(text, reply, '', '', undefined, undefined, there)).toBe(stays ? reply : undone)
 })
+
+test.each([
+  ['Great, then I’ll stay at home.', 'Good idea! Your parcel is on its way.', 'No.', true],
+  ['My flight is off, what a day.', 'I’m sorry that your flight has been cancelled!', 'No.', true],
+  ['My flight is off, what a day.', 'I’m sorry that your flight has been cancelled!', '', false],
+  ['the coffee is nearly gone, it belongs on the list', 'I’ve added it to your list.', 'Yes.', false],
+  ['the coffee is nearly gone, stick it on the list', 'I’ve added it to your list.', 'No.', false],
+  ['need milk on the list, I always forget', 'I’ll remind you at 8.', 'No.', false],
+])(
+  '“%s”, “%s”: where a model says “%s” to whether anything was ordered, it stays: %s',
+  async (text, reply, wanted, stays) => {
+    small.mockReset().mockResolvedValue(wanted)
+    expect(await checked(text, reply)).toBe(stays ? reply : undone)
+    expect(small.mock.calls.length).toBeLessThan(2)
+    small.mockReset().mockResolvedValue('')
+  },
+)
 
 test('two questions may have the same answer', async () => {
   const last = 'Yes, it is a prime number.'

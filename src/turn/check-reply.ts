@@ -27,7 +27,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
-import { saysYesInVain } from '#turn/empty-yes'
+import { saysYesInVain, wantedNothing } from '#turn/empty-yes'
 import { answerInsteadOfNodding } from '#turn/nods'
 import { isAnyIn, isSteered, tellingIn } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
@@ -166,7 +166,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const isDeed = isTakenBack || claimsDeed(text, reply, isChange)
   // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
   // what was done before.
-  const mayOrder = clausesOf(text).some((one) => isToldAsOrder(one)) || !chat.messages.some(({ ordered }) => ordered)
+  const isTold = clausesOf(text).some((one) => isToldAsOrder(one))
+  const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
   const isOrder = mayOrder && statesSomething(text) && reply.length < shortClaim && claims(reply)
   if (!(isDeed || isOrder) || isMedia(turn) || (!isDeed && isToldThere(turn, reply))) return null
@@ -179,7 +180,11 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
   }
   if (hasLooked) return `${withoutClaims(reply)} ${turnSays(text)('denied.order')}`.trim()
-  if (!isDeed) return useless(turn, turnSays(text)('denied.order'))
+  if (!isDeed) {
+    // "Perfect, I'll be there." – "It's booked for Thursday." tells what stands already.
+    const mayBeTrue = !isTold && !promisesReminder(reply) && (await wantedNothing(turn, reply))
+    return mayBeTrue || generation.stopped ? null : useless(turn, turnSays(text)('denied.order'))
+  }
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
   const better = await askAgain(

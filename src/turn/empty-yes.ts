@@ -57,7 +57,23 @@ const lately = 12
 
 const patience = 30_000
 
-async function whetherWanted({ chat, text, generation }: AnsweringTurn, reply: string): Promise<string> {
+/** A model says outright that the message orders nothing. */
+export async function wantedNothing(turn: AnsweringTurn, reply: string): Promise<boolean> {
+  return yesOrNo(await whetherWanted(turn, reply)) === false
+}
+
+/** Two checks may want to know it of the same reply. */
+const known = new WeakMap<AnsweringTurn, { reply: string; answer: string }>()
+
+async function whetherWanted(turn: AnsweringTurn, reply: string): Promise<string> {
+  const before = known.get(turn)
+  if (before?.reply === reply) return before.answer
+  const answer = await askWhetherWanted(turn, reply)
+  known.set(turn, { reply, answer })
+  return answer
+}
+
+async function askWhetherWanted({ chat, text, generation }: AnsweringTurn, reply: string): Promise<string> {
   const { content: last = '' } = (!remembersTalk(chat) && latestAnswer(chat)) || {}
   const before = last && `You have said: “${cut(oneLine(last), 300)}”\n`
   const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You want to answer “${oneLine(reply)}”, and the app has done nothing. Was it to save, set, change, delete or send anything? Reply with yes or no.]`
