@@ -422,6 +422,24 @@ test.runIf(process.platform === 'linux')('the browser ends with the server', asy
   await expect.poll(running).toBe(false)
 })
 
+test('an order isn’t sent once more where the page that thanks for it is loaded again', async () => {
+  const shop = 'http://tea.example/order'
+  let orders = 0
+  app.world.says('tea.example', ({ method }) => {
+    if (method === 'POST') orders += 1
+    const text = method === 'POST' ? '<h1>Thank you</h1>' : '<form method=post><button>Buy</button></form>'
+    return { text, headers: { 'Content-Type': 'text/html' } }
+  })
+  const { sessionId } = await open(shop)
+  await press(sessionId, 'Buy', (await pageOf(sessionId)).elements)
+  expect((await pageOf(sessionId)).headings).toEqual(['Thank you'])
+  await app.act(sessionId, 'reload')
+  const { url, elements } = await pageOf(sessionId)
+  expect([url, elements.map(({ text }) => text), orders]).toEqual([shop, ['Buy'], 1])
+  await app.act(sessionId, 'reload')
+  expect((await pageOf(sessionId)).elements).toHaveLength(1)
+})
+
 test('a page that never comes to rest can be left', async () => {
   app.world.page('http://busy.example/', '<h1>Busy</h1>')
   app.world.page('http://busy.example/calm', '<h1>Calm</h1>')

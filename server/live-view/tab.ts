@@ -1,5 +1,14 @@
 import { setTimeout as rest } from 'node:timers/promises'
-import type { BrowserContext, ConsoleMessage, Dialog, ElementHandle, FileChooser, Page } from 'playwright-core'
+import type {
+  BrowserContext,
+  ConsoleMessage,
+  Dialog,
+  ElementHandle,
+  FileChooser,
+  Page,
+  Request,
+  Route,
+} from 'playwright-core'
 import { asNobody } from '#rules/pages/browser-profiles'
 import type { Press } from '#rules/pages/needs-yes'
 import { hostOf } from '#rules/pages/question-before-sending'
@@ -128,6 +137,27 @@ const longestKeeping = 2000
  * long after a page has come, or after the assistant has done something there.
  */
 const looking = { every: 700, share: 20, first: 60_000, atWork: 600_000 }
+
+/** False, and nothing has happened, where that would send a form once more: another browser asks first, since it may be an order. */
+async function loadAgain(page: Page): Promise<boolean> {
+  let first: Request | undefined
+  const isForm = () => first !== undefined && first.method() !== 'GET'
+  const hold = async (route: Route) => {
+    const request = route.request()
+    // What the user sends next, while a slow site lets them wait, is no repetition.
+    if (request.isNavigationRequest() && request.frame() === page.mainFrame()) first ??= request
+    await (request === first && isForm() ? route.abort('aborted') : route.fallback())
+  }
+  await page.route('**/*', hold)
+  try {
+    await page.reload({ waitUntil: 'commit', timeout: longestLoad })
+  } catch (error) {
+    if (!isForm()) throw error
+  } finally {
+    await page.unroute('**/*', hold)
+  }
+  return !isForm()
+}
 
 export async function openTab(
   id: string,
@@ -669,8 +699,8 @@ export async function openTab(
       const page = await clear()
       const address = addressOf(page)
       const alive = await responding(page)
-      if (alive === page) await page.reload({ waitUntil: 'commit', timeout: longestLoad })
-      else if (address) await alive.goto(address, { waitUntil: 'commit', timeout: longestLoad })
+      const isLoaded = alive === page && (await loadAgain(page))
+      if (!isLoaded && address) await alive.goto(address, { waitUntil: 'commit', timeout: longestLoad })
     },
     async resize(wanted) {
       // All tabs of a profile lie in one window, and its size was last that of another. What is believed to be so is not set.
