@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { controlMeant, isOneStep, type PageOrder, pageOrder } from '#browser/page-orders'
 import { controls } from '#browser/task/judging.fixture'
+import type { PageElement } from '#rules/wire/live-view-routes'
 import { expectQuick } from '../../tests/support/hostile'
 
 test.each<[PageOrder, ...string[]]>([
@@ -114,6 +115,46 @@ test.each([
 ])('to press “%s” where there is “%s” is one step: %s', async (name, control, isAll) => {
   expect(await isOneStep({ does: 'press', name }, async () => ({ elements: controls(control) }))).toBe(isAll)
 })
+
+const inForm = (tag: string, text: string, more: Partial<PageElement> = {}): PageElement => ({
+  ...{
+    i: 0,
+    tag,
+    type: tag === 'button' ? 'submit' : '',
+    text,
+    x: 0,
+    y: 0,
+    w: 9,
+    h: 9,
+    interactable: true,
+    form: '0.1',
+  },
+  ...more,
+})
+const field = inForm('input', 'Find in my loans', { type: 'search' })
+const pages = ['1', '2', '3'].map((text) => inForm('button', text, { form: '', y: 90 }))
+test.each<[what: string, does: 'search' | 'next', elements: PageElement[], isFree: boolean]>([
+  ['a field with its button', 'search', [field, inForm('button', 'Find')], true],
+  ['a field with a button that has no name', 'search', [field, inForm('input', 'Submit', { type: 'submit' })], true],
+  ['a field alone', 'search', [field, inForm('button', 'Renew', { form: '0.2' })], true],
+  ['a field in a form with two buttons', 'search', [inForm('button', 'Go'), field, inForm('button', 'Find')], false],
+  ['a field whose only button does something else', 'search', [field, inForm('button', 'Renew all')], false],
+  ['a link', 'next', [inForm('button', 'Next'), inForm('a', 'Next page', { href: 'https://a.example/?p=2' })], true],
+  [
+    'a button beside page numbers',
+    'next',
+    [inForm('button', 'Next'), ...pages, inForm('button', '›', { y: 91 })],
+    true,
+  ],
+  ['the button of a form', 'next', [inForm('button', 'Next'), ...pages], false],
+  ['nothing', 'next', [], true],
+])(
+  'in a page with %s “%s” is done at once, and else only once somebody has read what it does',
+  async (_, does, elements, isFree) => {
+    const order: PageOrder = does === 'search' ? { does, words: 'Emma' } : { does }
+    expect(await isOneStep(order, async () => ({ elements }))).toBe(isFree)
+  },
+)
 
 test('who says “Terms and Conditions” means the link “Terms” where there is no nearer one', () => {
   const meant = (name: string, ...there: string[]) => controlMeant({ elements: controls(...there) }, name)?.text

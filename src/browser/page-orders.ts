@@ -1,6 +1,13 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { isForeign } from '#rules/language/languages'
-import { bareLabel, controlNamed, searchField } from '#rules/pages/page-controls'
+import {
+  bareLabel,
+  controlNamed,
+  nextPageLink,
+  onlySearches,
+  onlyTurnsPage,
+  searchField,
+} from '#rules/pages/page-controls'
 import { plain as plainly } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { clausesOf } from '#wishes/clauses'
@@ -140,17 +147,23 @@ function pressIn(pieces: readonly Piece[], text: string): PageOrder | null {
 /**
  * Whether the order is done with one step in this page. "Look for the opening hours there" takes more where nothing can be searched,
  * and a name ends where the page has a control that is called so: what is said behind it is wanted next, in whatever language.
+ * What nobody has named, and may do more than search or turn the page, is a task as well: that reads first what a press does.
  */
 export async function isOneStep(
   order: PageOrder,
   look: () => Promise<Pick<PageSnapshot, 'elements'> | null>,
 ): Promise<boolean> {
   const name = order.does === 'press' && 'name' in order ? order.name : ''
-  if (order.does !== 'search' && !name) return true
+  if (!/^(?:search|next)$/.test(order.does) && !name) return true
   const page = await look()
   // Whoever carries it out says why the page can't be read.
   if (!page) return true
-  if (!name) return Boolean(searchField(page))
+  if (order.does === 'next') {
+    const link = nextPageLink(page)
+    return !link || onlyTurnsPage(link, page)
+  }
+  const field = name ? undefined : searchField(page)
+  if (!name) return field !== undefined && onlySearches(field, page)
   if (controlMeant(page, name)) return true
   const isCalled = page.elements.some(({ text, ariaLabel = '' }) => beginsWith(name, text || ariaLabel))
   return !isCalled && clausesOf(name).length < 2

@@ -1,5 +1,5 @@
 import { placeOf } from '#rules/pages/browser-address'
-import { plain } from '#rules/pages/site-words'
+import { plain, says, wordsIn } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
 /** Finds in a page what people name in words: "the second result", "Contact", the field to search with. */
@@ -82,9 +82,26 @@ const next =
   /^(?:next(?: page)?|weiter|nachste(?: seite)?|siguiente|suivant|page suivante|successiv[oa]|avanti|proxim[oa]|下一页|次へ|다음|›|»|→|>|>>)(?:\s*[›»→>]+)?$/
 
 export function nextPageLink({ elements }: Pick<Seen, 'elements'>): PageElement | undefined {
-  return elements
+  const named = elements
     .filter(canBeUsed)
-    .find(({ text, ariaLabel = '' }) => next.test(plain(text)) || next.test(plain(ariaLabel)))
+    .filter(({ text, ariaLabel = '' }) => next.test(plain(text)) || next.test(plain(ariaLabel)))
+  return named.find((one) => onlyTurnsPage(one, { elements })) ?? named[0]
+}
+
+/** It is a link to an address, or stands in the row of the page numbers. Any other “Next” may be that of an order. */
+export function onlyTurnsPage(control: PageElement, { elements }: Pick<Seen, 'elements'>): boolean {
+  if (control.tag === 'a' && /^https?:[^#]+$/.test(control.href ?? '')) return true
+  const isBeside = ({ y, h }: PageElement) => Math.abs(y - control.y) < Math.max(h, control.h) / 2
+  return elements.filter((one) => /^\d{1,4}$/.test(one.text.trim()) && canBeUsed(one) && isBeside(one)).length > 1
+}
+
+/** Enter in a field presses a button of its form: which one, and what that does, is plain where there is only one that does nothing else. */
+export function onlySearches({ form }: PageElement, { elements }: Pick<Seen, 'elements'>): boolean {
+  const buttons = elements.filter((one) => form && one.form === form && /^(?:submit|image)$/.test(one.type ?? ''))
+  // So a browser calls one that has no name.
+  const isDeed = ({ text }: PageElement) =>
+    plain(text) !== 'submit' && wordsIn(text).some((word) => says.deeds.test(word) || says.atOnce.test(word))
+  return buttons.length < 2 && !buttons.some(isDeed)
 }
 
 const searching = /search|such|busca|cherche|cerca|pesquis|procur|zoek|szuka|поиск|искать|搜|検索|검색/
