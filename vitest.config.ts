@@ -85,9 +85,9 @@ const server = {
 
 export default defineConfig({
   test: {
-    // What runs in a browser waits a third of its time, so a quarter more than there are processors keep these busy. A single one
-    // would run the files of a project in one page, where the mocks of one meet the next.
-    maxWorkers: Math.max(2, Math.round(availableParallelism() * 1.25)),
+    // A browser beside each keeps all processors busy: more only take turns. A single one would run the files of a project in one page,
+    // where the mocks of one meet the next.
+    maxWorkers: Math.max(2, availableParallelism()),
     sequence: { sequencer: InOrder },
     // The projects share most of their modules, and each would compile them anew in the one process that all wait for.
     experimental: { fsModuleCache: true },
