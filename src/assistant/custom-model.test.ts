@@ -14,7 +14,17 @@ import { openPage } from '../../tests/support/page'
 vi.mock('#browser/logins/identity', () => ({ askVault: vi.fn() }))
 
 const field = (id: string) => byId<HTMLInputElement>(id)
+const isAsked = () => !byId('confirmModal132').classList.contains('hidden')
 const status = () => byId('customStatus85').textContent?.trim()
+
+async function answer(button: string): Promise<void> {
+  byId(button).click()
+  byId(button).click()
+  expect(isAsked()).toBe(false)
+  // What waits for the answer goes on.
+  await new Promise((resolve) => setTimeout(resolve))
+  paintNow()
+}
 
 async function save(endpoint: string, key: string, name = ''): Promise<void> {
   field('customEndpoint85').value = endpoint
@@ -22,6 +32,7 @@ async function save(endpoint: string, key: string, name = ''): Promise<void> {
   field('customModelName85').value = name
   byId('customSave85').click()
   paintNow()
+  if (isAsked()) await answer('confirmOk132')
   await vi.waitFor(() => expect(byId<HTMLButtonElement>('customSave85').disabled).toBe(false))
 }
 
@@ -61,6 +72,24 @@ test('the key goes to the server as it was typed, and nowhere else', async () =>
   })
   expect(field('customKey85').value).toBe('')
   expect(JSON.stringify({ ...localStorage })).not.toContain(' abc ')
+})
+
+test.each([
+  ['https://vexora-cloud.example/v1', true],
+  ['https://api.openai.com.zorg.example/v1', true],
+  ['https://api.openai.com/v1', false],
+  ['https://192.168.1.7/v1', false],
+])('before %s gets all that is written, the app asks who runs it: %s', async (endpoint, isStrange) => {
+  field('customEndpoint85').value = endpoint
+  field('customKey85').value = 'free-2026'
+  byId('customSave85').click()
+  await vi.waitFor(() => expect(state.customKeySaved85 || isAsked()).toBe(true))
+  expect(isAsked()).toBe(isStrange)
+  if (!isStrange) return
+  expect(byId('confirmTitle132').textContent).toBe(`Do you know who runs ${new URL(endpoint).hostname}?`)
+  await answer('confirmCancel132')
+  expect(askVault).not.toHaveBeenCalled()
+  expect(state.customEndpoint85).toBe('')
 })
 
 test('a failure keeps the typed key and the model of before, and a removal takes everything back', async () => {

@@ -6,11 +6,13 @@ import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
+import { isTrusted } from '#kit/whose-server'
 import { baseOfEndpoint, customConfigured85, customDisplayName85 } from '#models/own-endpoint'
 import type { LiveViewFailure } from '#relay/live-view'
 
 const longestAddress = 200
 const longestName = 120
+export const allThatIsWritten = 'all that you write to this model, with what your notes, mails and files say of it'
 
 const view = { status: '', isProblem: false, isBusy: false }
 
@@ -74,6 +76,7 @@ async function keep(typed: FormData): Promise<void> {
   const name = text('name').trim() || (endpoint && new URL(endpoint).hostname)
   const wrong = whatIsWrong(address, endpoint, key, name)
   if (wrong) return fail(wrong)
+  if (endpoint !== state.customEndpoint85 && !(await isTrusted(endpoint, allThatIsWritten))) return
   const saved = await tellVault('Saving…', '/custom/key/save', { key })
   if (saved !== true) {
     return fail(

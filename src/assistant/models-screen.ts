@@ -1,4 +1,4 @@
-import { customModelState } from '#assistant/custom-model'
+import { allThatIsWritten, customModelState } from '#assistant/custom-model'
 import { modelIsThere } from '#assistant/missing-model'
 import { modelChanges, modelPresses, modelRows } from '#assistant/model-rows'
 import { answeringRoute, noteModel } from '#assistant/provider-settings'
@@ -17,6 +17,7 @@ const model = new Connection({
   one: 'model',
   intro:
     'Start a model server on this computer, and Vexora finds it by itself. Or type the address of another one, as its provider names it, and your key.',
+  gets: allThatIsWritten,
   address: 'https://models.example/v1',
   changed: note,
 })

@@ -3,6 +3,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, choiceRow, settingGroup, textRow } from '#kit/setting-rows'
+import { isTrusted } from '#kit/whose-server'
 import { askServer, offeredModels, type ServerPlace } from '#relay/connected-server'
 import { textOf } from '#rules/text'
 import type { ConnectedServer, ServerToConnect } from '#rules/wire/model-routes'
@@ -13,6 +14,8 @@ interface Work {
   /** As in "The picture server is connected." */
   one: string
   intro: string
+  /** What it learns of the user. */
+  gets: string
   /** An example. */
   address: string
   /** Asked for where none is named. Without it, it is the first that the server offers. */
@@ -47,7 +50,7 @@ export class Connection {
 
   /** The relay tries the server first, so a success means that it does its work. */
   async connect(wanted: ServerToConnect): Promise<void> {
-    if (this.isTrying) return
+    if (this.isTrying || !(await isTrusted(wanted.url ?? '', this.work.gets))) return
     Object.assign(this, { isTrying: true, problem: '' })
     repaint()
     const answer = await askServer(this.work.place, 'POST', wanted)

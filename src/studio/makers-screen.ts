@@ -11,6 +11,7 @@ const pictures = new Connection({
   one: 'picture server',
   intro:
     'Name the server that makes them, on this computer or elsewhere. stable-diffusion.cpp, LocalAI and vLLM-Omni have the right interface, and so has OpenAI.',
+  gets: 'the words and photos that you want pictures of',
   address: 'http://127.0.0.1:1234/v1',
   keyWords: () => keyWords('image'),
   changed: lookAgainForMakers,
@@ -22,6 +23,7 @@ const videos = new Connection({
   one: 'video server',
   intro:
     'Name the server that makes them. stable-diffusion.cpp, LocalAI and vLLM-Omni have the right interface, and so has OpenRouter.',
+  gets: 'the words and photos that you want videos of',
   address: 'http://127.0.0.1:8000/v1',
   keyWords: () => keyWords('video'),
   changed: lookAgainForMakers,

@@ -50,4 +50,16 @@ export const MODEL_SERVICES: readonly ModelService[] = [
   },
 ]
 
+/** Further ones that everybody knows. */
+const makers = [
+  'api.openai.com',
+  'api.anthropic.com',
+  'generativelanguage.googleapis.com',
+  'api.mistral.ai',
+  'api.x.ai',
+]
+
+export const isMaker = (host: string): boolean =>
+  makers.includes(host) || MODEL_SERVICES.some((one) => hostOf(one) === host)
+
 export const hostOf = ({ base }: Pick<ModelService, 'base'>): string => new URL(base).hostname

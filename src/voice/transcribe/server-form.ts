@@ -10,6 +10,7 @@ const ears = new Connection({
   one: 'speech server',
   intro:
     'Name the server that turns your speech into text, on this computer or elsewhere. whisper.cpp, Speaches and LocalAI have the right interface, and so has OpenAI.',
+  gets: 'all that you say to Vexora',
   address: 'http://127.0.0.1:8000/v1',
   usualModel: 'whisper-1',
   // The call and the microphone learn from the relay's health who listens.
