@@ -12,12 +12,26 @@
     const url = new URL(address, document.baseURI)
     return isOpen(url) || ask(`Open this page?\n\n${url}`)
   }
-  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
+  const stopCalls = (view) => {
+    for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete view[name]
+  }
+  stopCalls(window)
   window.navigation?.addEventListener('navigate', (event) => {
     if (!event.destination.sameDocument && !mayLead(event.destination.url)) event.preventDefault()
   })
+  // Whoever opens an empty window writes what is to be printed into it. A frame takes that as well, and the bounds of this page hold there.
+  const sheet = () => {
+    const frame = document.createElement('iframe')
+    frame.setAttribute('sandbox', 'allow-same-origin allow-scripts allow-modals')
+    frame.style = 'position: fixed; width: 0; height: 0; border: 0'
+    document.documentElement.append(frame)
+    const { contentWindow } = frame
+    stopCalls(contentWindow)
+    return Object.assign(contentWindow, { close: () => frame.remove() })
+  }
   window.open = (address) => {
-    if (address && mayLead(address)) open(address, '_blank', 'noopener')
+    if (/^(?:about:blank)?$/.test(address ?? '')) return sheet()
+    if (mayLead(address)) open(address, '_blank', 'noopener')
     return null
   }
   const press = (event) => {

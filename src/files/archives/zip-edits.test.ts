@@ -194,8 +194,12 @@ test('a page that is opened from a disk leads on to an address that was put toge
   const navigation = new EventTarget()
   const ask = vi.fn(() => false)
   const run = new Function('window', 'document', 'navigator', 'addEventListener', script.textContent)
-  const around = { currentScript: script, baseURI: 'file:///a.html' }
-  run({ confirm: ask, open() {}, navigation }, around, { userActivation: { isActive: true } }, () => {})
+  const around = {
+    ...{ currentScript: script, baseURI: 'file:///a.html', documentElement: document.body },
+    createElement: (name: string) => document.createElement(name),
+  }
+  const shown = { confirm: ask, open: (): Window | null => null, navigation }
+  run(shown, around, { userActivation: { isActive: true } }, () => {})
   const leadsTo = (url: string) =>
     navigation.dispatchEvent(Object.assign(new Event('navigate', { cancelable: true }), { destination: { url } }))
   const open = ['file:///b.html', 'https://lake.example/menu', 'https://ann.example/?q=1', 'mailto:ann@lake.example']
@@ -204,6 +208,13 @@ test('a page that is opened from a disk leads on to an address that was put toge
     false,
     [[`Open this page?\n\n${leak}`]],
   ])
+  // What it prints, it writes into an empty window.
+  const sheet = shown.open()!
+  sheet.document.write('<h1>Bill</h1>')
+  expect(sheet.document.body.textContent).toBe('Bill')
+  expect(document.querySelector('iframe')!.getAttribute('sandbox')).toBe('allow-same-origin allow-scripts allow-modals')
+  sheet.close()
+  expect(document.querySelector('iframe')).toBeNull()
 })
 
 test('a reply with the code of the file becomes the file', async () => {
