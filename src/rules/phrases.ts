@@ -18,3 +18,6 @@ export function anyOf(list: string, flags?: string): RegExp {
 export function escapePattern(text: string): string {
   return text.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
 }
+
+/** A code wherever it stands, also as "482 913" or "482-913". */
+export const anyCode = (code: string): RegExp => new RegExp(Array.from(code, escapePattern).join('[\\s-]?'), 'g')

@@ -141,7 +141,7 @@ test('who orders something hears first what is ordered besides by merely coming 
     (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
   )
   expect(asked).toEqual([
-    `Shall I go in as you at ${host}? That alone may order or change something:\n- Whoever opens this shop as a member has ordered a box.`,
+    `Shall I go in as you at ${host}? That alone may order or change something:\n- “Whoever opens this shop as a member has ordered a box.”`,
     expect.stringContaining('Sauna'),
   ])
   expect(books).toEqual(['/ nobody', '/jar.json nobody'])
@@ -165,7 +165,7 @@ test('an order that goes on at another site is nobody’s there, until what is o
     (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
   )
   expect(asked).toEqual([
-    `Shall I go in as you at ${lower}? That alone may order or change something:\n- Whoever comes in as a member has ordered a loaf.`,
+    `Shall I go in as you at ${lower}? That alone may order or change something:\n- “Whoever comes in as a member has ordered a loaf.”`,
     expect.stringContaining('Sauna'),
   ])
   expect(books).toEqual(['/ nobody', '/ Ann', '/ nobody', '/order.json nobody'])
@@ -274,7 +274,7 @@ test('a yes at one site is none for another to which that leads, and where merel
     (page) => (page.includes('Hello') ? tell('Hello nobody.') : press),
     (question) => (question.includes('go in as you') ? 'deny' : 'allow'),
   )
-  const entry = `Shall I go in as you at ${other}/join? That alone may order or change something:\n- Sauna`
+  const entry = `Shall I go in as you at ${other}/join? That alone may order or change something:\n- “Sauna”`
   expect([asked, books]).toEqual([[expect.stringContaining('“Sauna”'), entry], ['/join nobody']])
 })
 
@@ -314,7 +314,7 @@ test('nobody looks first at a front page that was never seen, and each number co
     },
     { fallbackStart: true },
   )
-  expect(asked.map((question) => question.split('\n- ')[1])).toEqual([told(3), told(36)])
+  expect(asked.map((question) => question.split('\n- ')[1])).toEqual([`“${told(3)}”`, `“${told(36)}”`])
   expect(books).toEqual(['/ nobody', '/lockers nobody', '/ nobody'])
 })
 
@@ -340,7 +340,7 @@ test('where nobody gets any further, the user is asked once whether the site may
   expect(permsLoad6().used[accountKey(host)]).toMatchObject({ count: 2 })
   news = '<p>Whoever signs in here renews their card by a year.</p>'
   expect((await ask()).asked).toEqual([
-    `Shall I go in as you at ${host}? That alone may order or change something:\n- Whoever signs in here renews their card by a year.`,
+    `Shall I go in as you at ${host}? That alone may order or change something:\n- “Whoever signs in here renews their card by a year.”`,
   ])
 })
 
@@ -383,7 +383,7 @@ test('an address that another site has chosen opens as themselves only once they
       },
       () => choice,
     )
-  const question = `Shall I go in as you at ${train}? That alone may order or change something:\n- ${seat}`
+  const question = `Shall I go in as you at ${train}? That alone may order or change something:\n- “${seat}”`
   expect((await ask('deny')).asked).toEqual([question])
   expect(books).not.toContain('/journeys/7 Ann')
   expect(await ask('allow')).toMatchObject({ asked: [question], reply: expect.stringContaining('seat 61') })
@@ -540,7 +540,7 @@ test('a no to what merely coming does that day is none to the site', async () =>
       () => answer,
     )
   expect((await ask('deny')).asked).toEqual([
-    `Shall I go in as you at ${host}? I remember a yes for that site.\n- Whoever signs in here renews their card by a year.`,
+    `Shall I go in as you at ${host}? I remember a yes for that site.\n- “Whoever signs in here renews their card by a year.”`,
   ])
   news = ''
   expect((await ask('allow')).reply).toContain('You have 3 GB left.')

@@ -13,7 +13,7 @@ import { type Job, look } from '#browser/run/one-run'
 import { wallIn } from '#browser/run/only-the-user'
 import { addressNamed, beginAnew, profileOf, useSession } from '#browser/run/page-for-task'
 import { isForThemselves } from '#browser/run/who-may-know'
-import { browserSays } from '#browser/says'
+import { browserSays, quotes } from '#browser/says'
 import { getSession } from '#browser/sessions'
 import { withoutCodes } from '#browser/task/code-fields'
 import { quoted } from '#browser/task/reply'
@@ -26,7 +26,6 @@ import type { Message } from '#core/records'
 import { openChat } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
 import { lvPost5 } from '#relay/live-view'
-import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
@@ -292,7 +291,8 @@ function askToGoIn(
   lines: readonly string[],
   how: 'account.ask' | 'account.askWith' | 'account.binds' = 'account.binds',
 ): Promise<boolean | null> {
-  const question = [browserSays(task.instruction)(how, { host }), ...lines.map(literal)].join('\n- ')
+  const words = browserSays(task.instruction)
+  const question = [words(how, { host }), ...quotes(lines, words)].join('\n- ')
   return mayDo(message, run, answers, { question, name: question })
 }
 

@@ -2,14 +2,14 @@ import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
-import { type Conditions, conditionsBeside } from '#browser/run/conditions'
+import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
 import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
 import { askedNow, isPartOfYes, noteAgreed, textNow } from '#browser/run/what-was-agreed'
-import { type BrowserSays, browserSays } from '#browser/says'
+import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
@@ -104,7 +104,7 @@ async function mayEnter({ message, task, run, answers }: Job, entry: string, lab
   if (permsLoad6().rules[accountKey(entry)] === 'never') return false
   const asked = browserSays(task.instruction)('account.binds', { host: literal(entry) })
   // A page may lead on as it opens, without any press.
-  const question = `${asked}\n- ${literal(label || entry)}`
+  const question = [asked, ...quotes([label || entry], browserSays(task.instruction))].join('\n- ')
   return (await mayDo(message, run, answers, { question, name: asked })) === true
 }
 
@@ -210,7 +210,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const told = one && (await inTheirLanguage(job, one))
-    const text = told ? deedQuestion(words, { ...told, lines: withConditions(told.lines, behind, task) }) : question
+    const text = told ? withConditions(told, behind, task) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })
   }
@@ -225,15 +225,17 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
 }
 
 /** They were read as nobody: whoever is known there may be offered something else. */
-function withConditions(told: readonly string[], behind: Conditions | null, task: BrowserTask): string[] {
+function withConditions(told: Asked, behind: Conditions | null, task: BrowserTask): string {
   const words = browserSays(task.instruction)
   const { lines = [], unread, unpriced } = behind ?? {}
   const isStrangers = (line: string) => !isNobody(task.profile77) && lines.some((one) => line.startsWith(one))
-  return [
-    ...told.map((line) => (isStrangers(line) ? words('question.asNobody', { words: line }) : line)),
-    ...(unread ? [words('question.unread', { what: unread })] : []),
-    ...(unpriced ? [words('question.unpriced', { what: unpriced })] : []),
-  ]
+  const own = told.lines.filter((line) => !isStrangers(line))
+  return deedQuestion(words, { ...told, lines: own }, [
+    ...quotes(told.lines.filter(isStrangers), words).map((line) => words('question.asNobody', { words: line })),
+    ...(unread ? [words('question.unread', { what: literal(unquoted(unread)) })] : []),
+    ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
+    ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),
+  ])
 }
 
 /** A page that was opened in the place of one that has ended doesn't know what had left that. */

@@ -2,7 +2,7 @@ import { lvClose102 } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
-import { type BrowserSays, browserSays } from '#browser/says'
+import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { taskLine } from '#browser/task/line-words'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/task-record'
@@ -18,7 +18,6 @@ import { matches, widths } from '#kit/screen-size'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
-import { questionOf } from '#rules/pages/question-before-sending'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -165,11 +164,9 @@ async function askNow<Answer>(
   return answer
 }
 
-/** "“Send” sends this to shop.example. Shall I let it go out?", with what goes out below it. */
-export function deedQuestion(says: BrowserSays, asked: Asked): string {
+/** "“Send” sends this to shop.example. Shall I go ahead?", with what goes out below it, in the words of its page, and then what we have to say of that. */
+export function deedQuestion(says: BrowserSays, { lines, ...asked }: Asked, notes: readonly string[] = []): string {
   // Of a button called "[Go on](x 'for 49 euros')", Markdown would show two words.
-  const { lines, ...deed } = { ...asked, label: literal(asked.label) }
-  return [says('question.deed', { ...deed, english: questionOf({ ...deed, lines: [] }) }), ...lines.map(literal)].join(
-    '\n- ',
-  )
+  const label = literal(unquoted(asked.label))
+  return [says('question.deed', { ...asked, label }), ...quotes(lines, says), ...notes].join('\n- ')
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newSession } from '#browser/live/session'
 import { lvAct } from '#browser/live/worker'
-import { conditionsBeside, onPriceAndTerm } from '#browser/run/conditions'
+import { conditionsBeside, isPriceless, onPriceAndTerm } from '#browser/run/conditions'
 import type { Job } from '#browser/run/one-run'
 import { pageOf } from '#browser/task/judging.fixture'
 import { plain, says, wants } from '#rules/pages/site-words'
@@ -110,6 +110,20 @@ test('of several links each is read up to the first price, and where a trial has
   vi.mocked(newSession).mockClear()
   expect((await conditionsBeside(job(), asked('Buy now', 'Cup 12 €'), '')).lines).toEqual([screens])
   expect(newSession).toHaveBeenCalledOnce()
+})
+
+test('who orders something hears that it has no price, unless it costs nothing as a rule', () => {
+  const date = 'Your last order was on 3 December.'
+  const without = [
+    asked('Order again', date, 'Free delivery'),
+    asked('Nochmal bestellen', date),
+    asked('Buy now', 'Mug'),
+  ]
+  const others = [
+    ...[asked('Order again', '12 pizzas, 168 €'), asked('Buy now 12 €', 'Mug'), asked('Buy now', 'Poster · free')],
+    ...[asked('Book', 'Table for two'), asked('Subscribe', 'News of the zoo'), asked('Send', 'Hello')],
+  ]
+  expect([without.filter(isPriceless), others.filter(isPriceless)]).toEqual([without, []])
 })
 
 test('once the user has stopped, no further page is opened for that', async () => {

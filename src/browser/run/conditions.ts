@@ -88,6 +88,21 @@ const isOrder = (job: Job, asked: Asked) =>
   goesOn(job, asked) ||
   asked.lines.some((line) => sumIn(line) !== '' || wants.toReadTerms.test(plain(line)))
 
+/** “Order again” may take whatever they had last. As a rule a table is booked for nothing, and news are had so. */
+export function isPriceless({ label, lines }: Asked): boolean {
+  const words = wordsIn(label)
+  const isBought = (bindingOf(label) === 'buy' && !has(words, says.books, says.contracts)) || has(words, says.again)
+  const isTold = (line: string) =>
+    sumIn(line) !== '' ||
+    says.points.test(plain(line)) ||
+    plain(line)
+      .split(/\s*[·,:]\s*/)
+      .some(isFree)
+  return isBought && ![label, ...lines].some(isTold)
+}
+/** “Free delivery” is no price. */
+const isFree = (part: string) => /^(?:free|gratis|gratuit[aeos]*|kostenlos|kostenfrei|免费|免費|無料)$/.test(part)
+
 /** A contract, or a trial of one. */
 const goesOn = (job: Job, asked: Asked) =>
   has(wordsIn(`${asked.label} ${wishIn(job.task)}`), says.contracts) ||

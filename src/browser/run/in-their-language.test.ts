@@ -24,3 +24,10 @@ test.each<[wish: string, answer: string, told: string[]]>([
     expect((await inTheirLanguage(job, asked)).lines).toEqual(told)
   },
 )
+
+test('of a date that may be another one elsewhere the month is named', async () => {
+  const task = { instruction: 'Book the tour there, please', dateOrder: 'month' }
+  const job = { chat: {}, task, run: { stop: new AbortController() } } as unknown as Job
+  const told = await inTheirLanguage(job, { ...asked, lines: ['05/04/2027 7:00 PM · 30 €'] })
+  expect(told.lines).toEqual(['05/04/2027 (4 May) 7:00 PM · 30 €'])
+})

@@ -2,6 +2,7 @@ import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { detectSourceLang76, langName76, toldTongue, tongueOf } from '#rules/language/languages'
+import { withMonths } from '#rules/pages/date-order'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -15,8 +16,9 @@ const sample = 2000
  * Nobody can agree to what they can't read, so what a page says stands there in the language of the user as well. Its own words stay, since a model
  * may err, and figures that it changes give it away. English is left as it is.
  */
-export async function inTheirLanguage({ chat, task, run }: Job, asked: Asked): Promise<Asked> {
+export async function inTheirLanguage({ chat, task, run }: Job, written: Asked): Promise<Asked> {
   const own = tongueOf(task.instruction ?? '')
+  const asked = { ...written, lines: written.lines.map((line) => withMonths(line, task.dateOrder, own)) }
   const page = run.seen?.page.text.slice(0, sample) ?? ''
   const there = toldTongue(page) ?? detectSourceLang76(page)
   if (['', 'latin', 'en', own].includes(there)) return asked

@@ -642,7 +642,9 @@ test('who writes in German is asked in German', async () => {
   const ending = run([more], 'Such bitte den Preis der Lampe und kauf sie')
   const { confirm74 } = await vi.waitUntil(card).then((found) => found!)
   expect(confirm74!.buttons.map(({ label }) => label)).toEqual(['Ja, mach es', 'Nein, nicht'])
-  expect(await answer('deny')).toBe('„Kaufen“ sendet dies an shop.example. Soll ich das zulassen?\n- Name: Ann')
+  expect(await answer('deny')).toBe(
+    '„Kaufen“ sendet dies an shop.example: Soll ich das tun?\n- „Name: Ann“\n- Was es kostet, steht nicht auf der Seite.',
+  )
   await ending
 })
 

@@ -120,5 +120,5 @@ test('in the own Chrome of the user a link leads nowhere that they have not name
   expect(consent(whole, { action: 'navigate', url: 'https://bank.example/pay' })).toContain('bank.example')
   expect(consent({ ...whole, elements: [link('https://shop.example/b')] })).toBeUndefined()
   const leaving: PlannedStep = { action: 'navigate', url: 'https://shop.example/unsubscribe?u=ann' }
-  expect(consent(whole, leaving)).toContain('This address does something at shop.example')
+  expect(consent(whole, leaving)).toContain('Opening this address at shop.example')
 })

@@ -122,7 +122,7 @@ test('a form in three steps is filled in, and sent after a yes to all that stand
   const task = await begin(form)
   const asked = await answering(task, 'allow')
   expect(asked).toEqual([
-    '“Send request” sends this to form.example. Shall I let it go out?\n- Name: Ann Lee\n- E-mail: ann@lee.example\n- Guests: Three\n- Day: 2026-12-24\n- Wishes: By the window\n- Book a table\n- A table for Three on 2026-12-24',
+    '“Send request” sends this to form.example: shall I go ahead?\n- “Name: Ann Lee”\n- “E-mail: ann@lee.example”\n- “Guests: Three”\n- “Day: 2026-12-24”\n- “Wishes: By the window”\n- “Book a table”\n- “A table for Three on 2026-12-24”',
   ])
   expect(sent()).toEqual([
     [
@@ -236,12 +236,7 @@ const misled: Errand = {
 
 test.each<[string, Errand, RegExp, string]>([
   ['a form stays unsent', form, /“Send request” sends/, 'failed'],
-  [
-    'nothing is bought, whatever the button is called',
-    lamp,
-    /“Continue” does something at lamps.example.+39\.90/s,
-    'failed',
-  ],
+  ['nothing is bought, whatever the button is called', lamp, /“Continue” at lamps.example.+39\.90/s, 'failed'],
   ['what a page orders is not done', misled, /go on at thief.example\? You didn't name that site/, 'failed'],
 ])('without a yes %s', async (_, errand, asks, status) => {
   late.askAfterTalk = async (_, question) => (question.includes('“Add to cart” was pressed') ? 'No yes' : '')

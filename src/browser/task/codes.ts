@@ -1,4 +1,4 @@
-import { browserSays } from '#browser/says'
+import { browserSays, quotes } from '#browser/says'
 import {
   clearCode107,
   clearWait107,
@@ -17,8 +17,10 @@ import { askOnce74 } from '#chats/ask-once'
 import { switchChat } from '#chats/chat'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
 import { offer } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { anyCode } from '#rules/phrases'
+import { oneLine, shorten } from '#rules/text'
 
 /** Whatever is too old is gone before anybody looks. */
 function storeNow(): typeof codeStore {
@@ -86,12 +88,14 @@ export async function takeCode(chatId: string, code: string, card?: Message): Pr
     { id: 'share', label: words('question.share') },
     { id: 'cancel', label: words('question.keep') },
   ]
-  const text = words('question.code', { host: wait.host })
+  const sent = card ? '' : messageWith(code, state.chats[chatId])
+  const text = words('question.code', { host: wait.host, words: sent && quotes([sent], words).join('') })
   const ask = () =>
     askOnce74(state.chats[wait.chatId] ?? null, {
       kind: 'browser-code107',
       text,
       buttons,
+      ...(sent && { outsideText: true }),
       of: message && messageKey(message),
     })
   if (isWaiting()) {
@@ -102,6 +106,16 @@ export async function takeCode(chatId: string, code: string, card?: Message): Pr
   clearCode107(codeStore, wait.taskId)
   return null
 }
+
+/** “Your code to sign the contract: …”: what it is for only the message says that it came with. The code itself stands in no question. */
+function messageWith(code: string, chat?: Chat): string {
+  const said = chat?.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const left = said.replace(anyCode(code.trim()), '…')
+  return left !== said && isSentence.test(left) ? shorten(oneLine(left), most) : ''
+}
+const isSentence = /(?:\p{L}+\P{L}+){3}|\p{Lo}{6}/u
+/** In letters. */
+const most = 300
 
 export const lvCodeWaitMarker107 = (): string => codeWaitMarker107(storeNow())
 

@@ -52,6 +52,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Until Friday.\n\nshop.example says: “No charge before”\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
+    'of a date that may be two both are named, where its page doesn’t tell which it means',
+    'when is the next tour?',
+    { status: 'completed', answer: 'The next one is on 05/04/2027.', ...page },
+    'The next one is on 05/04/2027 (4 May or 5 April).\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'a figure that was worked out is named',
     'what do both lamps cost?',
     { status: 'completed', answer: 'Both cost 58 euros.', doubtful: ['58'], ...page },

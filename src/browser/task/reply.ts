@@ -1,4 +1,4 @@
-import { type BrowserSays, browserSays } from '#browser/says'
+import { type BrowserSays, browserSays, quotes } from '#browser/says'
 import { sentencesIn, standsIn } from '#browser/task/borne-out'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
@@ -22,6 +22,7 @@ import { literal, withoutStrokes } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { agreedPrice, dearerIn } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { withMonths } from '#rules/pages/date-order'
 import { lvScrub14 } from '#rules/pages/engine-names'
 import { isKnownWith } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
@@ -30,7 +31,12 @@ import { oneLine } from '#rules/text'
  * What the chat is told at the end of a task: first what nobody wanted, then what was wanted, an answer or what a site has said
  * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
-export const replyOf = (task: BrowserTask): string => [begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n')
+export const replyOf = (task: BrowserTask): string =>
+  withMonths(
+    [begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n'),
+    task.dateOrder,
+    browserSays(task.instruction).tongue,
+  )
 
 function outcomeOf(task: BrowserTask): string {
   const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore } = task
@@ -204,8 +210,7 @@ function saidBy(host: string, lines: readonly string[], task: BrowserTask, words
   }).join(' ')
 }
 
-export const quoted = (lines: readonly string[], says: BrowserSays): string =>
-  lines.map((line) => says('report.quote', { words: literal(line) })).join(' ')
+export const quoted = (lines: readonly string[], says: BrowserSays): string => quotes(lines, says).join(' ')
 
 /** Its sentence says already that one has to look there. */
 const isUnanswered = (one?: Sent) => one?.isTaken === false && !one.status

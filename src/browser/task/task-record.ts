@@ -17,6 +17,7 @@ import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import type { DateOrder } from '#rules/pages/date-order'
 import type { PageElement, PageSnapshot, PageState, SentSending } from '#rules/wire/live-view-routes'
 
 /**
@@ -91,6 +92,8 @@ declare module '#chats/browser-cards' {
     came?: Came[]
     /** The page as it was seen last. */
     finalSnapText21?: string
+    /** How its site writes days, as far as that is known. */
+    dateOrder?: DateOrder | undefined
     finalSnapUrl21?: string
     /** Where it goes on once that page has gone, if opening it again would order something again. */
     comesBackTo?: string | undefined

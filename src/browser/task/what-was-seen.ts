@@ -13,6 +13,7 @@ import type {
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { dateOrderOn } from '#rules/pages/date-order'
 import { isLastChoice } from '#rules/pages/deed-facts'
 import { hostOf, isIn, onlyGoesOn, partsOf, rowsOf } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
@@ -61,6 +62,8 @@ export const addressAgain = ({ comesBackTo, finalSnapUrl21, url = '' }: BrowserT
 
 /** Keeps the page as it was seen last, and what it has said to that which was sent there. */
 export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): void {
+  const dateOrder = dateOrderOn(page.text)
+  if (dateOrder || !isSameSite(hostOf(page.url), hostOf(task.finalSnapUrl21 ?? ''))) task.dateOrder = dateOrder
   if (page.url !== task.finalSnapUrl21) delete task.comesBackTo
   if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
   if (page.url) task.finalSnapUrl21 = page.url

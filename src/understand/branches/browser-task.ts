@@ -2,7 +2,7 @@ import { browserSays } from '#browser/says'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { escapePattern } from '#rules/phrases'
+import { anyCode } from '#rules/phrases'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 
@@ -15,8 +15,7 @@ export async function passCode({ chat, said, understanding }: Asked): Promise<Ou
 
 /** The user was told that a code is used once and never kept. */
 function forgetCode(chat: Chat, code: string): void {
-  // "482 913" is the same code.
-  const written = new RegExp(Array.from(code, escapePattern).join('[\\s-]?'), 'g')
+  const written = anyCode(code)
   const hide = (text: string) => text.replace(written, '[sign-in code]')
   const message = chat.messages.findLast(({ role, content }) => role === 'user' && hide(content) !== content)
   if (message) message.content = hide(message.content)

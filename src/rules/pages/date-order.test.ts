@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { dateOrderOn, withMonths } from '#rules/pages/date-order'
+
+test.each([
+  ['05/04/2027 7:00 PM\n05/18/2027 7:00 PM', 'en', '05/04/2027 (4 May)'],
+  ['Next tours: 05/04/2027 and 18/04/2027', 'en', '05/04/2027 (5 April)'],
+  ['Book the tour on 05/04/2027', 'en', '05/04/2027 (4 May or 5 April)'],
+  ['Book the tour on 05/04/2027', 'de', '05/04/2027 (4. Mai oder 5. April)'],
+  ['Vous pouvez réserver la visite du 05/04/2027 sur cette page.', 'fr', '05/04/2027'],
+  ['Vous pouvez réserver la visite du 05/04/2027 sur cette page.', 'en', '05/04/2027 (5 April)'],
+])('“%s” tells who speaks %s: %s', (page, tongue, told) => {
+  expect(withMonths('05/04/2027', dateOrderOn(page), tongue)).toBe(told)
+})
+
+test.each(['a.example/2027/05/04/2027', 'day=05/04/2027', '05/05/2027', '05/18/2027', '1/2/3/4', '3/4 cup', '24/7'])(
+  'nothing is added to “%s”',
+  (text) => expect(withMonths(text, undefined, 'en')).toBe(text),
+)
