@@ -374,6 +374,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'undo',
+    brief: '',
     told: { change: 'change of the app, project, file or photo, where it is to be as it was before' },
     isThere: canBuild,
     signs: ['undo'],

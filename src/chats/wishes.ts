@@ -104,6 +104,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'chat',
+    brief: '',
     told: {
       way: 'rename, pin, unpin, move, archive, delete, or share: a link to it',
       which: 'this chat, all chats, or the name of another',

@@ -158,6 +158,7 @@ const completes = (op = '', values = ''): boolean =>
 export const wishes: Wish[] = [
   {
     name: 'mail',
+    brief: '',
     told: {
       way: 'find, send or answer',
       who: 'who',
@@ -268,6 +269,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'connection',
+    brief: '',
     told: {
       way: 'list, status, connect, disconnect, reading on, reading off, or: ask before mails',
       service: 'service, or whom no mail is to reach unasked any more',

@@ -7,6 +7,7 @@ import type { Wish } from '#wishes/wish'
 export const wishes: Wish[] = [
   {
     name: 'document',
+    brief: '',
     told: {
       kind: 'word, slides, sheet or pdf',
       what: 'what about, or “this” for a file or text that is there already and stays as it is',

@@ -61,6 +61,7 @@ const mostNamed = 12
 export const wishes: Wish[] = [
   {
     name: 'library',
+    brief: 'what was made or sent',
     told: {
       what: 'name of an app, picture or file that was made or sent before',
       way: 'show, open, share, download, rename, pin, unpin, put online, take offline or delete',

@@ -490,6 +490,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'meeting',
+    brief: '',
     // All that is told of it was said there, its questions too.
     holds: ['meeting'],
     told: { title: 'title of a meeting', way: 'record what was said there, recap or follow-up' },
@@ -625,6 +626,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'recall',
+    brief: 'earlier chats',
     told: { what: 'what to find of what was said in earlier chats' },
     signs: ['before', 'chats', 'search talk'],
     isNear: (_, message) => says(message, 'search') && isOfOwnWords(message),
@@ -641,6 +643,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'goal',
+    brief: '',
     told: { what: 'goal to reach, or: show' },
     more: { until: 'its date, as 2027-12-31' },
     quotes: () => ['what', 'until'],
@@ -692,6 +695,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'idea',
+    brief: '',
     told: { what: 'idea to keep' },
     quotes: () => ['what'],
     offer: 'Keep the idea',
@@ -726,6 +730,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'records',
+    brief: 'goals, tasks, notes there',
     told: {
       what: 'name of a goal, task, note, idea or meeting that is there, or: all of a kind',
       way: 'show, delete, or review the tasks',
@@ -761,6 +766,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'feed',
+    brief: '',
     told: { way: 'show, renew, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
     settles({ way = '', about = '' }) {
       const [named] = /^\s*(?:show|renew|stop|start)\s*$/i.exec(way) ?? []

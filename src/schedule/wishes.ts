@@ -460,6 +460,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'planned',
+    brief: 'reminders there',
     told: {
       what: 'which reminder',
       way: 'show, move, move once, reword, skip once, done (this time alone), pause, resume, run or delete (for good)',
@@ -641,6 +642,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'routine',
+    brief: '',
     told: {
       time: 'when, as “every day 7:00” or “when I open the app”',
       what: 'what to find out, write or add each time',
@@ -663,6 +665,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'watch',
+    brief: '',
     told: {
       site: 'page, flight, mail or connected service to watch',
       what: 'what to tell of it, such as a price below 300',

@@ -51,6 +51,7 @@ function resizeText(by: number, said: string): string {
 export const wishes: Wish[] = [
   {
     name: 'setting',
+    brief: 'in English: anything about this app',
     told: {
       sought:
         'in English, what the user looks for in this app itself: its settings, report a bug, newer version, install, api key, waits for approval, private chat, archived chats, shortcuts, camera, thinking effort',
@@ -83,6 +84,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'look',
+    brief: '',
     told: { look: 'dark, light or system: how the app is to look. Or larger or smaller: its text' },
     isHarmless: () => true,
     offer: 'Change the look',
@@ -106,6 +108,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'backup',
+    brief: '',
     told: { what: 'what to hand over as a file: this chat, all chats, everything, or the setup alone, for others' },
     signs: ['backup'],
     // Nothing is lost by a file too many, but it holds all that is private.

@@ -17,6 +17,7 @@ const hintOf = (deed: 'pictures' | 'videos') =>
 export const wishes: Wish[] = [
   {
     name: 'picture',
+    brief: '',
     told: { what: 'all that it shows, also what stays of an earlier one' },
     quotes: () => ['what'],
     hint: () => hintOf('pictures'),
@@ -38,6 +39,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'video',
+    brief: '',
     told: { what: 'all that it shows' },
     hint: () => hintOf('videos'),
     untilKnown: untilMakersKnown,

@@ -355,6 +355,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'page',
+    brief: '',
     told: { site: 'address of a page to read' },
     signs: ['site asks', 'site read', 'site words'],
     sure: ['*'],

@@ -78,13 +78,13 @@ test('of what people say, nine in ten get what they want with a mediocre model a
   expect(unasked, unasked.join('\n')).toEqual([])
 })
 
-test('a greeting costs it 620 tokens at most, and the next turn only what is new', async () => {
+test('a greeting costs it 700 tokens at most, and the next turn only what is new', async () => {
   around.models.when(isAnswering, 'Hi!')
   await around.say('Hello')
   await around.say('I slept badly', openChat()!.id)
   const [first = '', second = ''] = around.models.asked
     .filter(isAnswering)
     .map(({ messages }) => messages.map(({ content }) => content).join('\n'))
-  expect(first.length / 4).toBeLessThan(620)
+  expect(first.length / 4).toBeLessThan(700)
   expect(second.startsWith(first)).toBe(true)
 })

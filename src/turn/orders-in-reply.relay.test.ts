@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import '#settings/offers'
 import { newChat } from '#chats/new-chat'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isWrittenAnew } from '../../tests/support/model-server'
@@ -46,3 +46,18 @@ test.each([
     expect(around.models.asked.some(({ messages }) => hears(messages))).toBe(isTold)
   },
 )
+
+test('what a model orders by its name alone is done once it has read how', async () => {
+  const text = 'Zmień nazwę tego czatu na Urlop'
+  around.models.when(
+    (request) => request.question.includes(text) || request.question.includes('[You order:'),
+    ({ question, messages }) => {
+      if (question.includes('[You order:')) return 'Yes.'
+      const told = JSON.stringify(messages)
+      if (!told.includes('```chat\\n')) return `\`\`\`chat\n${text}\n\`\`\``
+      return told.includes('```mailbox') ? 'That is too much to read.' : '```chat\nrename | this chat | Urlop\n```'
+    },
+  )
+  await around.say(text)
+  expect(openChat()!.title).toBe('Urlop')
+})

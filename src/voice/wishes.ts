@@ -68,6 +68,7 @@ const nothing = { series: null, title: null, topic: null, voice: null, episode: 
 export const wishes: Wish[] = [
   {
     name: 'aloud',
+    brief: '',
     told: { voice: 'name of the voice that is to read the last answer or a file aloud, if one is named' },
     takesFiles: true,
     signs: ['aloud'],
@@ -102,6 +103,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'transcript',
+    brief: '',
     told: { name: 'name of the recording that is to be written out word for word, and not only answered from' },
     takesFiles: true,
     isNear: ({ messages }) => holdsRecording(messages.slice(-4)),
@@ -112,6 +114,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'podcast',
+    brief: '',
     takesFiles: true,
     told: {
       way: 'make, render its sound, publish, unpublish, delete, play, list, or begin a series',

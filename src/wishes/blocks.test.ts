@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { ordersIn, untilOrder } from '#wishes/blocks'
+import { ordersIn, restOfMenu, untilOrder } from '#wishes/blocks'
 
 test.each([
   ['```podcast\nmake | bread', ''],
@@ -86,4 +86,19 @@ test.each([
   ['list\nShopping | Delete | all', { list: 'Shopping', way: 'remove', what: 'all' }],
 ])('what %j does is settled before anybody judges it', (order, found) => {
   expect(ordersIn(`\`\`\`${order}\n\`\`\``).orders).toMatchObject([{ found }])
+})
+
+test.each([
+  ['library\nthe old shop page', 'library'],
+  ['chat\n', 'chat'],
+  ['chat\nrename | this chat | Holiday', ''],
+  ['connection\nlist', ''],
+  ['picture\na fox', ''],
+  ['list\nmilk', ''],
+])('whoever orders %j is told the columns of “%s”', (order, name) => {
+  expect(
+    restOfMenu(`\`\`\`${order}\n\`\`\``)
+      .map((wish) => wish.name)
+      .join(),
+  ).toBe(name)
 })

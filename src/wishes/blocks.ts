@@ -59,18 +59,29 @@ function changesOf({ wish, found }: Written): Deed['changes'] {
   return wish.asks ? 'with a yes' : 'at once'
 }
 
-/** The rest of the menu is only told to a model that asks for it, or each first answer would wait for all of it. */
-const more = fence('more', ['all else: pictures, files, mail, settings, and where things are in this app'])
+/** The columns of the rest are only told to a model that wants them, or each first answer would wait for all of it. */
+const more = fence('more', ['all else'])
 const asksForMore = /```more\b[\s\S]*?(?:```|$)|(?<![^\n])more:[^\n]*/
 
 /** Stands at the head of every prompt and never changes, so that a model at home reads it once. */
 export function menu(): string {
-  const common = wishesThere().filter(({ isCommon }) => isCommon)
-  return `The app does these things for the user. When the user orders one, in whatever words or language, reply with its block alone, filled with the user's own words; for several orders, several blocks. Otherwise just answer.\n${common.map(block).join('\n')}\n${more}`
+  const there = wishesThere()
+  const common = there.filter(({ isCommon }) => isCommon)
+  const others = there.flatMap(({ name, brief }) => (brief === undefined ? [] : brief ? `${name} (${brief})` : name))
+  return `The app does these things for the user. When one is ordered, in whatever words or language, reply with its block alone, filled with the user's own words; for several orders, several blocks. Otherwise just answer.\n${common.map(block).join('\n')}\n${more}\nMore such blocks: ${others.join(', ')}.`
 }
 
-/** What a model is to be told that has asked for the rest of the menu. */
-export const restOfMenu = (reply: string): Wish[] => (asksForMore.test(reply) ? lessCommon() : [])
+/** What a model is to be told that has asked for the rest of the menu, or has ordered something by its name alone. */
+export function restOfMenu(reply: string): Wish[] {
+  if (asksForMore.test(reply)) return lessCommon()
+  return [...new Set(ordersIn(reply).orders.flatMap((order) => (lacksColumns(order) ? order.wish : [])))]
+}
+
+function lacksColumns({ wish: { told, isCommon }, found }: Written): boolean {
+  const [first = '', ...others] = Object.keys(told)
+  const isWhole = found[first] && told[first]!.includes(found[first])
+  return !isCommon && others.length > 0 && !isWhole && others.every((column) => !found[column])
+}
 
 /** What is told to no model before it asks, or a message speaks for it. */
 export const lessCommon = (): Wish[] => wishesThere().filter(({ isCommon }) => !isCommon)

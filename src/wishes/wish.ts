@@ -19,6 +19,11 @@ export interface Wish {
   /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
   isCommon?: boolean
   /**
+   * Of those that aren't so common, every model is told the name alone, and this where the name doesn't speak for itself. Its columns follow once
+   * a model orders it. Without it, a model learns of it where the message speaks of it, or asks for more.
+   */
+  brief?: string
+  /**
    * Some models leave out a column, or write one in the place of another. It is put right once, before anybody judges the order: what is
    * carried out is then exactly what was judged.
    */
