@@ -1,5 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { noteUndo, offerDeed, undosOf } from '#kit/undo'
+import { newChat } from '#chats/new-chat'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { latestUndo, noteUndo, offerDeed, offerUndo, undosOf } from '#kit/undo'
+import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
 beforeEach(() => {
@@ -70,4 +74,15 @@ test('what was done before the clock was set back is not taken back with what ca
   vi.setSystemTime(1_000_000)
   noteUndo('The lamp', vi.fn())
   expect(undosOf(1_000_000, Number.POSITIVE_INFINITY).map(({ words }) => words)).toEqual(['The lamp'])
+})
+
+test('what a message has ordered is taken back in its own chat, also when the user looks at another one by then', () => {
+  freshState()
+  state.chats = { a: newChat('Shopping', { id: 'a' }), b: newChat('Trip', { id: 'b' }) }
+  state.currentChatId = 'b'
+  const turn = genStart('a')
+  offerUndo('Milk is on your list', vi.fn(), { said: 'Add milk' })
+  genEnd81(turn)
+  expect(latestUndo('a')?.words).toBe('Milk is on your list')
+  expect(latestUndo('b')?.words).not.toBe('Milk is on your list')
 })

@@ -1,3 +1,4 @@
+import { isAnswering, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { isKeptSince } from '#core/storage'
 import { html, paint } from '#kit/markup'
@@ -13,7 +14,7 @@ const mostBeside = 60
 
 interface Undoable {
   at: number
-  /** Where the user was: “undo” in another chat means something else. */
+  /** Where it was ordered, or done by hand: “undo” in another chat means something else. */
   chatId: string | null
   words: string
   /** What is said once it has been taken back, where "Taken back" before the words would mean the opposite. */
@@ -73,11 +74,17 @@ export function noteUndo(words: string, goBack: () => unknown): void {
   const own = remember({ words, goBack: () => takeBack(own, goBack) })
 }
 
-function remember(about: Omit<Undoable, 'at' | 'chatId'>): Undoable {
-  const own = { ...about, at: Date.now(), chatId: state.currentChatId }
+function remember(about: Omit<Undoable, 'at' | 'chatId'>, chatId = state.currentChatId): Undoable {
+  const own = { ...about, at: Date.now(), chatId }
   // Once the clock was set back, what was done before would seem to belong to the messages that follow.
   open = [...open.filter(({ at }) => at <= own.at), own].slice(-mostOpen)
   return own
+}
+
+/** What a message has ordered is done there, also while the user looks at another chat. */
+function chatAtWork(): string | null {
+  const { currentChatId: shown } = state
+  return isAnswering(shown) ? shown : (runningGenerations().at(-1)?.chatId ?? shown)
 }
 
 function forget(undo: Undoable): void {
@@ -107,7 +114,7 @@ export function offerUndo(words: string, goBack: () => unknown, { over, back, is
     })
   const { press, tell } = offerDeed(words, kitSays(said)('undo'), () => takeBack(own, goBack), end)
   void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
-  const own = remember({ words, back, isNoted, goBack: press })
+  const own = remember({ words, back, isNoted, goBack: press }, said ? chatAtWork() : undefined)
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */
