@@ -20,7 +20,12 @@ const onPage = {
   'at.call': 'voice phone video call calls camera see talk hands free',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
   'at.agent': 'agent agents research explore plan',
-  'at.message': 'delete edit copy single message messages last answer reply',
+  'at.message': 'delete edit copy forward select single several message messages last answer reply',
+  'at.quote': 'quote cite part sentence words answer selection reply',
+  'at.attach': 'attach add send upload share photo picture file document another gallery',
+  'at.offline': 'message messages offline without connection internet signal waits lost sent later',
+  'at.chats': 'other all list sidebar chats conversations',
+  'at.annotate': 'annotate draw write mark circle picture photo',
 } as const
 
 interface Places {
@@ -54,7 +59,8 @@ export function placesFor(sought: string): Places {
   }
 }
 
-const idle = /^(?:app|this|how|your|vexora|settings?|preferences|open|where|create|change|ask|many|everything)$/
+const idle =
+  /^(?:app|this|how|your|vexora|settings?|preferences|open|where|create|change|ask|many|everything|use|using|connect)$/
 
 function wordsIn(text: string): string[] {
   return (text.toLowerCase().match(/\p{L}{3,}/gu) ?? []).filter((word) => !idle.test(word) && !isFiller(word))

@@ -75,7 +75,7 @@ addSettings(
       return waiting > 0 ? `${waiting} waiting` : 'All clear'
     },
     valueId: 'statusCount105',
-    words: 'running now background stop busy approve allow log console',
+    words: 'running now done finished away background stop busy approve allow log console',
     load: () => import('#settings/status/status-screen'),
   },
   {

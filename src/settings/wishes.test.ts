@@ -122,8 +122,22 @@ test.each([
   ['delete all my data', ['Reset Vexora']],
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],
+  ['use my Chrome', ['Devices']],
+  ['what was done while I was away', ['Status']],
 ])('of “%s” Settings have %o', (sought, titles) => {
   expect(placesFor(sought).rows.map(({ title }) => title)).toEqual(titles)
+})
+
+test.each([
+  ['delete several messages', 'at.message'],
+  ['quote a sentence of an answer', 'at.quote'],
+  ['send a photo', 'at.attach'],
+  ['share from another app', 'at.attach'],
+  ['messages without a connection', 'at.offline'],
+  ['other chats', 'at.chats'],
+  ['draw on a picture', 'at.annotate'],
+])('“%s” stands on the page itself', (sought, spot) => {
+  expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot] })
 })
 
 test.each([
