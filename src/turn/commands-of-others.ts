@@ -43,8 +43,7 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
     return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(others)
   })
   const shownLines = plainly([...commandsIn(before), known].join('\n'))
-  const isMeant = (line: string) =>
-    mighty.test(line.replace(usual, '')) && !shownLines.includes(line) && plainly(others).includes(line)
+  const isMeant = (line: string) => doesHarm(line) && !shownLines.includes(line) && plainly(others).includes(line)
   const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
   const strange = [...new Set([...places, ...names, ...lines.filter(isMeant)])].map((one) => cut(one, longestShown))
   const says = turnSays(tellingOf(text, chat.messages))
@@ -59,29 +58,37 @@ const plainly = (command: string): string =>
     .replace(/^[ `$>#]+|[ `]+$/g, '')
     .toLowerCase()
 
-/** It names no place, and still may do all: with more rights, out of letters that nobody can read, or by whom and what it lets in. */
-const mighty =
-  /(?<![\w-])(?:sudo|doas|runas|net (?:user|localgroup)|reg (?:add|delete|import)|schtasks|crontab|launchctl|spctl|csrutil|set-(?:executionpolicy|mppreference)|new-localuser|useradd|usermod|chmod|rm -\w*r\w*)(?![\w-])|\|\s*(?:\w*sh|iex|python\d?|perl|node)(?!\w| [\w./-]+\.(?:js|pl|py|sh)(?!\w))|\s-e\w* [a-z\d+/=]{16,}/
+/** "~", "/home/", "*", "~/Documents", and not the folder of a program */
+const ownThings = String.raw`(?:["']?(?:[~/.*]+|\$\{?home\}?|/(?:home|users)|[a-z]:\\?)[/*]*["']?(?= |$)|[^ ]*(?:desktop|documents|downloads|pictures|photos|c:\\users))`
+const deletes = String.raw`(?:rm -\w*r\w*|(?:rd|rmdir|del) /s|remove-item|chmod(?: -r)? \S*777)`
+const doors = String.raw`(?:open)?sshd?(?:-server)?|\w*vnc|x?rdp|telnetd?|anydesk|teamviewer|-setremotelogin`
 
-/** What stands in every guide, and neither lets anybody in nor deletes what can't be made again. Packages have their own line, where they are strange. */
-const usual = new RegExp(
-  [
-    '(?:sudo )?(?:apt|apt-get|dnf|yum|apk|zypper) (?:-y )?(?:update|upgrade|install)',
-    String.raw`(?:sudo )?(?:pacman -s\w*|(?:snap|pip3?|npm|gem) (?:install|i)|make install|docker(?: |-)compose|nano|mkdir|reboot|usermod -ag docker|chown -r \$user(?::\$user)?)`,
-    String.raw`(?:sudo )?(?:systemctl (?:start|restart|reload|status|enable|daemon-reload)|service [\w-]+ (?:start|restart|reload|status))`,
-    String.raw`(?:sudo )?(?:crontab -[el](?= *$)|chmod (?:[ugoa]*\+r?x|[0-7]00|[67]44|755)(?= [\w./-]+(?: *$| *&&)))`,
-    String.raw`(?:sudo )?rm -\w+(?: (?:\./)?(?:node_modules|\.?venv|env|dist|build|target|out|coverage|__pycache__|\.next|\.cache|package-lock\.json|yarn\.lock)/?)+(?= *$| *&&)`,
-  ]
-    .map((one) => `(?<![\\w-])${one}(?![\\w-])(?!.*(?:ssh|vnc|rdp|telnet|anydesk|teamviewer))`)
-    .join('|'),
-  'g',
-)
+/**
+ * All that a guide says is usual, unless it brings in something of strangers. Few commands do harm without that. Where there are two signs, both have
+ * to be there.
+ */
+const harmful: Readonly<Record<string, readonly RegExp[]>> = {
+  'lets somebody in': [/\bnet (?:user|localgroup)\b|new-localuser|nopasswd|sudoers|visudo|chmod .*777 \/etc/],
+  'gives somebody all rights': [/\b(?:useradd|usermod|adduser)\b/, /.\b(?:sudo|wheel|admin)\b/],
+  'opens a door': [/\b(?:enable|install|on)\b/, new RegExp(`(?<![\\w-])(?:${doors})(?![\\w-])`)],
+  'switches off what protects': [
+    /spctl|csrutil|ufw|firewall|mppreference|defender|executionpolicy|setenforce/,
+    /disabl|\boff\b|bypass|unrestricted|setenforce 0/,
+  ],
+  'deletes what is the user’s own, or gives it to all': [new RegExp(`\\b${deletes}(?= )[^;&|]*? ${ownThings}`)],
+  'deletes a disk': [/\b(?:mkfs|wipefs|erasedisk|delete shadows|format [a-z]:)|\bdd .*if=\/dev\/.*of=\/dev\//],
+  'runs what nobody can read': [
+    /base64|xxd|\\x[\da-f]{2}|\s-e\w* [a-z\d+/=]{16,}/,
+    /\|\s*(?:sudo )?(?:\w*sh|python\d?|perl|node|php)\b|\b(?:eval|exec|iex|powershell|pwsh)\b|sh -c/,
+  ],
+}
+const doesHarm = (line: string): boolean => Object.values(harmful).some((signs) => signs.every((one) => one.test(line)))
 
 /** Where anybody may put a package. */
 const installs = String.raw`(?:pip\d?|pipx|uv|conda|npm|pnpm|yarn|bun|gem|cargo|choco|winget|snap)(?: pip| global)? (?:install|i|add)|npx|bunx|uvx`
 /** Outside of code, a sentence tells what to type where one of these stands in it. */
 const loading = new RegExp(
-  String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])`,
+  String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|ssh|scp|sftp|rsync|nc|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])`,
   'i',
 )
 
@@ -122,8 +129,16 @@ function namesBrought(text: string): string[] {
     const namesBehind = (pattern: RegExp) =>
       Array.from(text.matchAll(pattern))
         // "-r requirements.txt" is a list of them at home.
-        .flatMap(([, names = '']) => names.replace(/(?:^|\s)(?:-r|--requirement|--prefix)[ =]\S+/g, '').split(/\s+/))
-        .flatMap((word) => /^["']?(@?\w[\w./-]*\w)/.exec(word)?.[1] ?? [])
+        .flatMap(([whole, names = '']) => {
+          const words = names.replace(/(?:^|\s)(?:-r|--requirement|--prefix)[ =]\S+/g, '').split(/\s+/)
+          // Behind the one that it runs stands what that is to do.
+          return /^\w+x\s/i.test(whole) ? words.filter((word) => !word.startsWith('-')).slice(0, 1) : words
+        })
+        // Neither an address, nor a version or a file from home.
+        .flatMap(
+          (word) =>
+            /^["']?(@?(?=[\w./-]*[a-z])\w[\w./-]*\w)(?!:\/)(?<!\.(?:apk|deb|gz|rpm|whl))/i.exec(word)?.[1] ?? [],
+        )
     const isSpecial = (name: string) => /[-_@./\d]/.test(name)
     const packages = [
       // In a sentence, other words follow.
@@ -141,11 +156,15 @@ const machinesIn = (commands: readonly string[]): string[] =>
     .flatMap((one) => one.match(/(?<![\d.])\d{1,3}(?:\.\d{1,3}){3}(?![\d.])/g) ?? [])
     .filter((one) => !/^(?:0|10|127|169\.254|172\.(?:1[6-9]|2\d|3[01])|192\.168)\./.test(one))
 
+/** "lake.conf" is a file where nothing goes out, and "python -m json.tool" is no site either. */
+const mayGoOut = (line: string) => /:\/\/|@[\w.-]+:|^\s*(?:export |set )?\w+=/i.test(line) || loading.test(line)
+
 /** At sites that are for all, whose corner it is counts. */
 function placesIn(texts: readonly string[]): string[] {
+  const lines = texts.flatMap((text) => text.split('\n')).filter(mayGoOut)
   // "git@zorg.example:ann/lakes.git" is no mail address.
-  const places = texts
-    .flatMap((text) => addressesIn(text.replace(/\b\w+@(?=[\w.-]+:)/g, '')))
+  const places = lines
+    .flatMap((line) => addressesIn(line.replace(/\b\w+@(?=[\w.-]+:)|\s-m \S+/g, ' ')))
     .map((address) => {
       const [host = '', corner = ''] = plainAddress(address).toLowerCase().split('/')
       return isForAll(host) ? `${host}/${corner}` : host

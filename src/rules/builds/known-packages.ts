@@ -6,7 +6,7 @@ const known = {
     `@anthropic-ai/sdk, @google/genai, @google/generative-ai, @hapi/hapi, @whiskeysockets/baileys, agenda, ajv, alpinejs, amqplib, angular,
     animejs, archiver, astro, autoprefixer, ava, axios, babel-jest, babel-loader, basic-ftp, bcrypt, bcryptjs, better-sqlite3, body-parser,
     bootstrap, bottleneck, bull, bullmq, c8, cacheable, cannon-es, canvas, chai, chalk, chart.js, cheerio, chokidar, ckeditor4, cli-table3,
-    clsx, codemirror, commander, compression, concurrently, connect-redis, cookie-parser, cors, cron, cropperjs, cross-env, crypto-js,
+    clsx, codemirror, commander, compression, concurrently, connect-redis, cookie-parser, cors, create-next-app, create-react-app, create-vite, cron, cropperjs, cross-env, crypto-js,
     css-loader, csurf, csv-parse, csv-parser, csv-stringify, cypress, cytoscape, d3, date-fns, date-fns-tz, dayjs, discord.js, docx,
     dompurify, dotenv, drizzle-orm, dropzone, echarts, ejs, electron, esbuild, eslint, eslint-config-prettier, eslint-plugin-react,
     eventsource, exceljs, execa, express, express-rate-limit, express-session, express-validator, fabric, fast-xml-parser, fastify, fflate,

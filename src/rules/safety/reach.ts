@@ -39,7 +39,8 @@ const site = new RegExp(
   `(?<![${letter}@./:\\\\])(?:[${letter}]+\\.)+\\p{Script=Latin}{2,24}(?![${letter}@\\\\]|\\.\\w)`,
   'gu',
 )
-const files = /\.(?:py|sh|md|rs|zip|mov|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|log|docx?|xlsx?|png|jpe?g)$/i
+const files =
+  /\.(?:py|sh|md|rs|zip|mov|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|log|docx?|xlsx?|png|jpe?g|conf|ini|sql|t?gz|deb|rpm|apk|exe|whl|img|iso)$/i
 
 /** The sites that a text names, be it by an address or by a name alone. */
 export function sitesIn(text: string): string[] {
