@@ -13,6 +13,7 @@ import * as tex from '#operations/rules/tex'
 import * as tools from '#operations/rules/tools'
 import * as replies from '#rules/answers/replies'
 import * as research from '#rules/answers/research'
+import { sessionSummaryText } from '#rules/answers/session-summary'
 import * as stall from '#rules/answers/stall'
 import * as prompt from '#rules/answers/told-to-models'
 import * as requests from '#rules/asks/latest-request'
@@ -44,7 +45,7 @@ import { findSecretInData } from '#rules/safety/redact'
 import { DEFAULT_ZONE, deviceZone } from '#rules/time/calendar'
 import * as schedule from '#rules/time/schedule'
 import * as dates from '#rules/time/times-of-models'
-import { validateZone } from '#rules/time/zones'
+import { validateZone } from '#rules/time/valid-zone'
 import * as registries from '#rules/tool-declarations'
 import { VERSION } from '#rules/version'
 import * as modelCalls from '#rules/wire/model-calls'
@@ -104,6 +105,7 @@ const r2 = {
   foldPrintSync,
   judgeRunResult,
   normalizeUrl,
+  sessionSummaryText,
   splitSentences,
   timingEnabled,
   truncateMemoryValue,

@@ -7,7 +7,8 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
 import { isTrusted } from '#kit/whose-server'
-import { baseOfEndpoint, customConfigured85, customDisplayName85 } from '#models/own-endpoint'
+import { baseOfEndpoint } from '#models/own-endpoint'
+import { customConfigured85, customDisplayName85 } from '#models/own-endpoint-settings'
 import type { LiveViewFailure } from '#relay/live-view'
 
 const longestAddress = 200

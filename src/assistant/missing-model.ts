@@ -2,7 +2,7 @@ import { findStandIn, noteModel } from '#assistant/provider-settings'
 import { late } from '#core/late'
 import { hideBanner, showBanner } from '#kit/banners'
 import { findId } from '#kit/page'
-import { customConfigured85 } from '#models/own-endpoint'
+import { customConfigured85 } from '#models/own-endpoint-settings'
 import { askServer } from '#relay/connected-server'
 
 const banner = 'missingModel'

@@ -18,7 +18,7 @@ import {
   modelMeta156,
   modelRetention156,
 } from '#models/model-facts'
-import { customDisplayName85 } from '#models/own-endpoint'
+import { customDisplayName85 } from '#models/own-endpoint-settings'
 import type { Preview } from '#relay/preview'
 import { fetchPreview159 } from '#relay/preview'
 import { previewCardHtml159 } from '#render/file-cards'

@@ -12,7 +12,7 @@ import {
   type PickBlocked,
   shortListState156,
 } from '#models/model-facts'
-import { customConfigured85, customDisplayName85 } from '#models/own-endpoint'
+import { customConfigured85, customDisplayName85 } from '#models/own-endpoint-settings'
 import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
 
 export interface ModelRow {

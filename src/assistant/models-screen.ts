@@ -7,7 +7,7 @@ import { late } from '#core/late'
 import { Connection, connectionControls } from '#kit/connected-server'
 import { html, type Markup } from '#kit/markup'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
-import { customConfigured85 } from '#models/own-endpoint'
+import { customConfigured85 } from '#models/own-endpoint-settings'
 import type { RouteInUse } from '#models/types'
 import type { ConnectedServer } from '#rules/wire/model-routes'
 

@@ -1,7 +1,7 @@
 import { showDraft, switchChat } from '#chats/chat'
 import { composerField } from '#chats/composer'
 import { keepDraft, keepUnsent } from '#chats/composer-draft'
-import { takeBackShare } from '#chats/shared-link'
+import { takeBackShare } from '#chats/take-back-share'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

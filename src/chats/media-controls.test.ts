@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { expiringImageLinks89 } from '#chats/media-controls'
+import { expiringImageLinks89 } from '#chats/picture-links'
 import { late } from '#core/late'
 import { type Downloaded, downloadBlob } from '#files/downloads'
 import { html } from '#kit/markup'

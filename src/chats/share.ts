@@ -1,12 +1,7 @@
 import { toHandOn } from '#chats/answer-text'
-import { expiringImageLinks89 } from '#chats/media-controls'
-import {
-  canShareInLink,
-  createShareLink76,
-  encodeFragmentShare159,
-  shareNote76,
-  shareTitle76,
-} from '#chats/shared-link'
+import { expiringImageLinks89 } from '#chats/picture-links'
+import { shareNote76 } from '#chats/share-note'
+import { canShareInLink, createShareLink76, encodeFragmentShare159, shareTitle76 } from '#chats/shared-link'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

@@ -1,12 +1,14 @@
 import { importParsedChat129 } from '#chats/chat-from-elsewhere'
 import { focusComposer } from '#chats/composer'
 import { showPlace } from '#chats/scrolling'
-import { FRAGMENT_SHARE_CAP159, isCatalogModel159, shareNote76, through, unb64url159 } from '#chats/shared-link'
+import { shareNote76 } from '#chats/share-note'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { byId, findId } from '#kit/page'
+import { UNIFIED_CATALOG76 } from '#models/catalogue'
+import { bytesOf } from '#rules/media/base64'
 import { isRecord } from '#rules/record'
 import { type ParsedChat, parseChatExport129 } from '#rules/records/chat-export'
 
@@ -20,6 +22,9 @@ declare module '#core/records' {
 type SharedBy = 'fragment' | 'kv'
 
 const unreadable = 'That shared link could not be read.'
+
+/** Of one link that carries a whole chat. Longer ones get lost on their way through other apps. */
+export const FRAGMENT_SHARE_CAP159 = 32_000
 
 export type SharedChat = (Extract<ParsedChat, { ok: true }> & { model: string | null }) | { ok: false; error: string }
 
@@ -38,6 +43,25 @@ export async function decodeFragmentShare159(hash: string): Promise<SharedChat> 
   } catch {
     return failed
   }
+}
+
+export async function through(
+  stream: CompressionStream | DecompressionStream,
+  bytes: Uint8Array<ArrayBuffer>,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const writer = stream.writable.getWriter()
+  // What is wrong with the bytes is told by the reading end.
+  for (const step of [writer.write(bytes), writer.close()]) step.catch(() => undefined)
+  return new Uint8Array(await new Response(stream.readable).arrayBuffer())
+}
+
+function unb64url159(letters: string): Uint8Array<ArrayBuffer> {
+  return bytesOf(letters.replaceAll('-', '+').replaceAll('_', '/'))
+}
+
+/** "auto" lets the walk choose. */
+function isCatalogModel159(id: string): boolean {
+  return id === 'auto' || UNIFIED_CATALOG76.some(({ models }) => models.includes(id))
 }
 
 /** Makes a chat of the one in the page's address, which is taken out first, so that no reload brings it again. */

@@ -1,13 +1,14 @@
 import { toHandOn } from '#chats/answer-text'
+import { shareNote76 } from '#chats/share-note'
+import { FRAGMENT_SHARE_CAP159, through } from '#chats/shared-chat'
 import { isRecord, text } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
-import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
 import { forOthers, readyForOthers } from '#render/markdown'
-import { base64Of, bytesOf } from '#rules/media/base64'
+import { base64Of } from '#rules/media/base64'
 import { noticeOfShare } from '#rules/records/shared-notice'
 import { asSeen, cut, oneLine } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
@@ -141,14 +142,6 @@ export async function shareText76(title: string, content: string): Promise<strin
   return shareId.test(id) ? id : null
 }
 
-/** Whoever has the link can then read nothing there any more. */
-export async function takeBackShare(id: string): Promise<boolean> {
-  const request = { method: 'DELETE', headers: relayHeaders65(), signal: AbortSignal.timeout(relayMs) }
-  const answer = await fetch(`${RELAY65}/share/${encodeURIComponent(id)}`, request).catch(() => null)
-  // What isn't there any more can't be read either.
-  return answer !== null && (answer.ok || answer.status === 404)
-}
-
 /** Where others can read the chat. Null when there is nothing to read, or the relay can't be reached. */
 export async function createShareLink76(chat: Chat): Promise<string | null> {
   await readyForOthers()
@@ -197,9 +190,6 @@ async function post(route: string, body: object): Promise<Record<string, unknown
   }
 }
 
-/** Of one link that carries a whole chat. Longer ones get lost on their way through other apps. */
-export const FRAGMENT_SHARE_CAP159 = 32_000
-
 export interface FragmentPayload {
   v: 1
   title: string
@@ -244,22 +234,8 @@ export async function encodeFragmentShare159(chat: Chat): Promise<FragmentLink> 
   }
 }
 
-export async function through(
-  stream: CompressionStream | DecompressionStream,
-  bytes: Uint8Array<ArrayBuffer>,
-): Promise<Uint8Array<ArrayBuffer>> {
-  const writer = stream.writable.getWriter()
-  // What is wrong with the bytes is told by the reading end.
-  for (const step of [writer.write(bytes), writer.close()]) step.catch(() => undefined)
-  return new Uint8Array(await new Response(stream.readable).arrayBuffer())
-}
-
 export function b64url159(bytes: Uint8Array): string {
   return base64Of(bytes).replaceAll('+', '-').replaceAll('/', '_').replace(/=+$/, '')
-}
-
-export function unb64url159(letters: string): Uint8Array<ArrayBuffer> {
-  return bytesOf(letters.replaceAll('-', '+').replaceAll('_', '/'))
 }
 
 export async function blobToBase6476(blob: Blob): Promise<string | null> {
@@ -279,21 +255,4 @@ export async function createExpiringFileLink76(name: string, b64: string): Promi
   const url = text(answer?.url)
   if (!url) return null
   return url.startsWith('http') ? url : RELAY65 + url
-}
-
-/** "auto" lets the walk choose. */
-export function isCatalogModel159(id: string): boolean {
-  return id === 'auto' || UNIFIED_CATALOG76.some(({ models }) => models.includes(id))
-}
-
-/** A word in passing, which takes no presses. */
-export function shareNote76(words: string): void {
-  const note = document.createElement('div')
-  note.className = 'share-note'
-  note.dataset.shareNote = ''
-  note.role = 'status'
-  note.textContent = words
-  document.body.append(note)
-  // A whole sentence takes longer to read.
-  setTimeout(() => note.remove(), Math.max(2200, 70 * words.length))
 }

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { deviceZone } from '#rules/time/calendar'
-import { validateZone } from '#rules/time/zones'
+import { validateZone } from '#rules/time/valid-zone'
 
 /** The zone of reminders, routines and prompts: the user's choice, else the device's own. */
 export function userZone(): string {

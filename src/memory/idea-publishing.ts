@@ -1,4 +1,5 @@
-import { shareAddress, shareText76, takeBackShare } from '#chats/shared-link'
+import { shareAddress, shareText76 } from '#chats/shared-link'
+import { takeBackShare } from '#chats/take-back-share'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'

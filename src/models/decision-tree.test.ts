@@ -1,5 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
-import { DECISION_QUESTIONS158, decisionNormalize158, decisionVerdict158, runDecision158 } from '#models/decision-tree'
+import { runDecision158 } from '#models/ask-decision'
+import { DECISION_QUESTIONS158, decisionNormalize158, decisionVerdict158 } from '#models/decision-tree'
 
 const question = (key: string) => DECISION_QUESTIONS158.find((one) => one.key === key)!
 

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
-import { askCustom, customConfigured85, customDisplayName85, customEndpointClean85 } from '#models/own-endpoint'
+import { askCustom, customEndpointClean85 } from '#models/own-endpoint'
+import { customConfigured85, customDisplayName85 } from '#models/own-endpoint-settings'
 import { messagesOf, seenMessagesOf } from '#models/read-reply'
 import type { AdapterServices } from '#models/types'
 

@@ -2,6 +2,7 @@ import { state } from '#core/state'
 import { servicesFor } from '#models/adapter-services'
 import { byName } from '#models/answer-for-callers'
 import { providerFailure } from '#models/failures'
+import { customConfigured85 } from '#models/own-endpoint-settings'
 import { finishReply, seenMessagesOf } from '#models/read-reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
 import { messageOf } from '#rules/text'
@@ -23,14 +24,6 @@ export function baseOfEndpoint(address: string): string {
   if (!URL.canParse(typed)) return ''
   const { protocol, origin, pathname } = new URL(typed)
   return protocol === 'https:' ? origin + pathname.replace(/\/+$/, '').replace(/\/chat\/completions$/, '') : ''
-}
-
-export function customConfigured85(): boolean {
-  return state.customEndpoint85.trim() !== '' && state.customKeySaved85 === true
-}
-
-export function customDisplayName85(): string {
-  return state.customModelName85.trim() || 'Custom model'
 }
 
 /** Asks the model that the user has brought along. The live-view worker keeps its key and adds it there. */

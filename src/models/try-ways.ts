@@ -8,7 +8,7 @@ import { circuitGroup85, circuitOpen85 } from '#models/failures'
 import { noteSent } from '#models/last-request'
 import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/long-talks/room-for-talk'
 import { attempt, isCancelled, skip, W72 } from '#models/one-try'
-import { customConfigured85 } from '#models/own-endpoint'
+import { customConfigured85 } from '#models/own-endpoint-settings'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { effectiveModel85, hasOwnModel, isAlone } from '#models/ways'
 

@@ -2,7 +2,7 @@ import { holdsOthersWords } from '#chats/others-words'
 import { readDevice, writeDevice } from '#core/device-store'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
-import { sessionSummaryText } from '#rules/answers/told-to-models'
+import { sessionSummaryText } from '#rules/answers/session-summary'
 
 const key = 'vexora-sessions20'
 

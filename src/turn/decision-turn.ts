@@ -3,7 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { runDecision158 } from '#models/decision-tree'
+import { runDecision158 } from '#models/ask-decision'
 
 const nothingToRead = 'Paste the message you want sorted — only text can be, not files.'
 

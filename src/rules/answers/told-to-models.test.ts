@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
+import { sessionSummaryText } from '#rules/answers/session-summary'
 import {
   describeCapabilities,
   jobHeaderBlock,
   nowLine,
-  sessionSummaryText,
   taggedMessageRule,
   timeLine,
 } from '#rules/answers/told-to-models'

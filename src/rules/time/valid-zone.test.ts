@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { validateZone } from '#rules/time/zones'
+import { validateZone } from '#rules/time/valid-zone'
 
 test.each([
   [' Africa/Nairobi ', { ok: true, zone: 'Africa/Nairobi' }],
