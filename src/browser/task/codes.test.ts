@@ -58,18 +58,17 @@ test('whoever signs in by hand can paste the code before they have said that the
 
 test.each([
   ['Your code to sign the contract DataMax: 481 516', '“Your code to sign the contract DataMax: …”'],
-  ['481516', 'It goes only there'],
-  ['it says 481516', 'It goes only there'],
+  ['481516', 'Say yes only if'],
+  ['it says 481516', 'Say yes only if'],
 ])('what a code is for is told in the words that it came with: %s', async (content, words) => {
   appendChatMessage20(chat, { role: 'user', content, ts: 2 }, 'typed')
   const taken = takeCode(chat.id, '481516')
   await answering('share')
   await taken
   const asked = chat.messages.at(-1)!.content
-  expect([asked.includes(`? ${words}`) || asked.includes(`says: ${words}`), asked.includes('481')]).toEqual([
-    true,
-    false,
-  ])
+  const saved = 'The code goes only to that sign-in, once, and is never saved.'
+  const isTold = [words, `Its message says: ${words}`].some((one) => asked.includes(`${saved} ${one}`))
+  expect([isTold, asked.includes('481')]).toEqual([true, false])
 })
 
 test('a code that is not to be shared is forgotten, and another one can follow', async () => {
