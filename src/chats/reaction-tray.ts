@@ -1,10 +1,10 @@
 import { toHandOn } from '#chats/answer-text'
-import { closePicker173, openPicker173 } from '#chats/emoji-picker'
 import { BAR_EMOJI173, react } from '#chats/reactions'
 import { replyTo } from '#chats/reply-to-message'
 import { addControls } from '#chats/row-parts'
 import { toggleSelect105 } from '#chats/select-messages'
 import { showVoteToast176 } from '#chats/votes'
+import { onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { walkByArrows } from '#kit/arrows'
 import { copyText } from '#kit/clipboard'
@@ -13,6 +13,8 @@ import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { onPress } from '#kit/page'
 import { handOn } from '#kit/share-sheet'
+
+const { openPicker173 } = onFirstCall(() => import('#chats/emoji-picker'), 'openPicker173')
 
 interface Entry {
   label: string
@@ -122,7 +124,7 @@ export function openTray105(row: HTMLElement, message: Message, chat: Chat, pres
     },
     'data-picker173': () => {
       closeTray105()
-      openPicker173(message, chat)
+      void openPicker173(message, chat)
     },
     'data-act173': (name) => {
       closeTray105()
@@ -145,7 +147,6 @@ function trayOf(row: HTMLElement): Markup {
 
 export function closeTray105(): void {
   close?.()
-  closePicker173()
 }
 
 const edge = 8

@@ -1,7 +1,8 @@
 import { sessionState20 } from '#kit/notices'
 import { questionPlace } from '#models/earlier-messages'
 import { classifyError72, isNetworkShaped72, noteCircuit85, providerFailure } from '#models/failures'
-import { isProviderErrorRefusal81, isProviderNotice66, isTaskRefusal } from '#models/reply-guards'
+import { isProviderNotice66 } from '#models/provider-notices'
+import { isProviderErrorRefusal81, isTaskRefusal } from '#models/reply-guards'
 import type {
   Answer,
   Attempt,

@@ -1,9 +1,9 @@
 import { describe, expect, test } from 'vitest'
+import { isProviderNotice66 } from '#models/provider-notices'
 import {
   isGreetingReply,
   isPlumbingReply,
   isProviderErrorRefusal81,
-  isProviderNotice66,
   isSubstantiveAsk,
   isTaskRefusal,
 } from '#models/reply-guards'

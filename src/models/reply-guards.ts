@@ -1,4 +1,3 @@
-import { POLLINATIONS_ACCOUNT } from '#core/config'
 import { stretches } from '#rules/answers/fences'
 import { anyOf } from '#rules/phrases'
 
@@ -6,25 +5,6 @@ import { anyOf } from '#rules/phrases'
  * Models and services also send texts that are no answer. These tests read only what came back; where one looks at the
  * user's own message, it is to tell an answer about an error from the error itself.
  */
-
-const notices = [
-  POLLINATIONS_ACCOUNT,
-  'key has reached its budget',
-  'raise the key budget',
-  'api key used for this request',
-  'anonymous users have reached the limit',
-  'sign in to continue with long text',
-].filter(Boolean)
-/** People ask what these mean, so they count only where nothing but an error came. */
-const bareError =
-  /^\W*(?:free_limit|insufficient_quota)(?: (?:reached|exceeded))?\W*$|^(?:\s*\{|\W*(?:\w+ )?error(?: \d{3})?\s*[:–—-])[\s\S]*(?:free_limit|insufficient_quota)/i
-
-/** A service tells of its accounts and limits. */
-export function isProviderNotice66(reply: string): boolean {
-  const start = reply.slice(0, 500)
-  const folded = start.toLowerCase()
-  return bareError.test(start) || notices.some((notice) => folded.includes(notice))
-}
 
 const errorWords = anyOf(
   `rate limit, rate-limit, rate limited, rate-limited, too many requests, quota exceeded, quota reached,

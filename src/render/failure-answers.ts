@@ -1,6 +1,6 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
-import { isProviderNotice66 } from '#models/reply-guards'
+import { isProviderNotice66 } from '#models/provider-notices'
 
 declare module '#core/records' {
   interface Chat {

@@ -9,7 +9,7 @@ import { findId } from '#kit/page'
 import { shortModel76 } from '#models/catalogue'
 import { unifiedModelLeg76 } from '#models/is-set-up'
 import { MODEL_CAP156_N, modelCapped156, modelPickBlocked156 } from '#models/model-facts'
-import { isProviderNotice66 } from '#models/reply-guards'
+import { isProviderNotice66 } from '#models/provider-notices'
 import { lastUserMessage20 } from '#talk/send-label'
 
 /** Counts the replies of the few expensive models. One that has given its share here leaves the chat to Auto. */

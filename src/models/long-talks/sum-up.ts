@@ -8,7 +8,7 @@ import { compactionNote131, noteCompactionSkip72 } from '#models/long-talks/note
 import { spaceOf } from '#models/long-talks/room-for-talk'
 import { SUMMARY_PROMPT } from '#models/long-talks/summary-prompt'
 import { earlierMessages, summaryOf, summedUp } from '#models/long-talks/summed-up'
-import { isProviderNotice66 } from '#models/reply-guards'
+import { isProviderNotice66 } from '#models/provider-notices'
 import { askAboutChat } from '#models/small-calls'
 import { lvObs29, recentMessages } from '#models/told-of-browser-tasks'
 import { cut, messageOf } from '#rules/text'
