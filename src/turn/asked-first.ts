@@ -20,7 +20,7 @@ import { clausesOf } from '#wishes/clauses'
 import { namesWish } from '#wishes/read'
 import { is, type Mark, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
-import { withoutTold } from '#wishes/told-by-others'
+import { mine, withoutTold } from '#wishes/told-by-others'
 import type { Found, Wish } from '#wishes/wish'
 
 /**
@@ -155,8 +155,6 @@ function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
   const isOwn = !isOfMail && (mine.test(own) || own.search(signsIn) >= 0)
   return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && sitesOfOthers(sitesIn(site), chat).length > 0
 }
-const mine =
-  /(?<!\p{L})(?:my|our|mein\p{L}{0,2}|unser\p{L}{0,2}|mis?(?! apr)|nuestr[oa]|mon|ma|mes|notre|mi[oae]|miei|nostr[oa]|meus?|minhas?|noss[oa])(?!\p{L})|我的/iu
 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 

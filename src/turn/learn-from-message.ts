@@ -23,7 +23,7 @@ import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { firstOf, is, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, partsIn, verbs } from '#wishes/told'
-import { isHearsay, isOfOwnPapers, isReport } from '#wishes/told-by-others'
+import { isHearsay, isOfOwnPapers, isReport, mine } from '#wishes/told-by-others'
 
 declare module '#core/records' {
   interface Chat {
@@ -88,14 +88,14 @@ export function reportedIn(text: string): string[] {
   }
   return sentences.filter((one, at) => isTold(one) && (isAsked || (isDear(one) && isOfOthers(one, at))))
 }
-const mine = /(?<!\p{L})(?:my|mein\p{L}*|mis?|mon|ma|mes|mi[oa]|meu|minha)(?!\p{L})|我的/iu
 
 /**
  * "According to my bank, my IBAN is …", and neither "She wrote: my account is …" nor "… to move all to my new account …", by which money is
  * stolen.
  */
+const now = String.raw`(?:,? (?:it['’]?s|is|was|ist|now|jetzt|lautet|es|est|è|é)(?!\p{L}))*`
 const ownAccount = new RegExp(
-  String.raw`^[^:："“„«]*(?<!(?<!\p{L})(?:to|into|on|auf|an|en|a|à|sur|sul?|al|para|na) |[到往入至])(?:${mine.source})\s?(?:\p{L}+ )?新?(?:${namesOfData.account.source})(?: (?:number|nummer))?(?:,? (?:is|ist|now|jetzt|lautet|es|est|è|é)(?!\p{L}))*(?:,? (?:off|from|von|laut|sur|sull[ao])(?: [\p{L}-]+){1,3})?[\s:：,是为]*$`,
+  String.raw`^[^:："“„«]*(?<!(?<!\p{L})(?:to|into|on|auf|an|en|a|à|sur|sul?|al|para|na) |[到往入至])(?:${mine.source})\s?(?!safe|secur|sicher|segur|s[ée]cur|sicur)(?:\p{L}+ )?新?(?:${namesOfData.account.source})(?: (?:number|nummer))?${now}(?:,? (?:off|from|in|on|von|laut|sur|sull[ao])(?: [\p{L}-]+){1,3}?)?${now}[\s:：,是为]*$`,
   'iu',
 )
 

@@ -44,7 +44,11 @@ export function isReport(part: readonly Piece[]): boolean {
   const has = (mark: Mark) => part.some((piece) => is(piece, mark))
   const first = firstOf(part, 'and', 'some')
   if (has('off') && has('writing') && (has('got') || is(first, 'writing'))) return true
-  const isOwn = part.some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text)) || is(first, ...written)
+  // "My bank wrote that I should …" is no word of the user's, either.
+  const verb = part.findIndex((piece) => is(piece, 'wrote', 'writes', 'quotes'))
+  const isOwn =
+    part.slice(0, verb < 0 ? part.length : verb).some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text)) ||
+    is(first, ...written)
   const text = part.map(({ text }) => text).join(' ')
   // "…, message: flat 4" only says what stands behind it.
   const hasWritten =
@@ -56,13 +60,16 @@ export function isReport(part: readonly Piece[]): boolean {
 const calls =
   /(?<!\p{L})(?:(?:called|rang)(?= (?:me|us|and|to)(?!\p{L})|$)|phoned|angerufen|rief|(?:han? llama|ha telefona|ha chiama)[dt]o|llamó|a (?:appel|téléphon)é|ligou)(?!\p{L})|打电话/iu
 
+export const mine =
+  /(?<!\p{L})(?:my|our|mein\p{L}{0,2}|unser\p{L}{0,2}|mis?(?! apr)|nuestr[oa]|mon|ma|mes|notre|mi[oae]|miei|nostr[oa]|meus?|minhas?|noss[oa])(?!\p{L})|我的/iu
+
 /** "I was told that …", "according to her letter": whoever says so only passes it on. For their contract and their own notes they vouch. */
 export const isHearsay = (text: string): boolean => [heard, source].some((words) => words.test(folded(text)))
 const heard =
   /(?<!\p{L})(?:i(?: was|'ve been| have been|'m| am) (?:just )?told|i (?:just )?(?:heard?|read)|it says|apparently|supposedly|(?:mir|uns) wurde|ich hab(?:e|'s)? .{0,40}(?:gehort|gelesen)|hier steht|angeblich|(?:me|nos) (?:dijeron|dicen|disseram|contaram)|he (?:oido|leido)|aqui (?:dice|pone|diz)|al parecer|j'ai (?:lu|entendu)|il parait|ho (?:letto|sentito)|c'e scritto|a quanto pare|ouvi|ao que parece)(?!\p{L})|听说|据说|有人告诉|这里写着/u
-const papers = String.raw`(?:contra[ct]t?|lease|bail|statement|payslip|banking[ -]app|not[aei]|appunti|nomina|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug|lohnzettel))`
+const papers = String.raw`(?:contra[ct]t?|lease|bail|statement|payslip|(?:\p{L}+[ -])?app(?:li)?|\p{L}*card|karte|tarjeta|not[aei]|appunti|nomina|extra[ct]to|releve|estratto|\p{L}*(?:vertrag|auszug|lohnzettel))`
 const source = new RegExp(
-  String.raw`(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+ ){0,2}${papers})|根据(?!.{0,4}合同)`,
+  String.raw`(?<!\p{L})(?:according to|laut|gemass|segun|selon|d'apres|secondo|segundo|conforme|de acordo com) (?!(?:\p{L}+[ ']){0,2}${papers}(?!\p{L}))|根据(?!.{0,4}合同)`,
   'u',
 )
 
