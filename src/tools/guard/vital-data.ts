@@ -40,12 +40,23 @@ export const payingAt =
 /** "**Account number:** 4711", in a list or a table */
 const between = String.raw`[\s:：#=*_|\x60–—]`
 const behindName = String.raw`${between}{0,7}(?:(?:number|no|nr|nummer|número|numéro|numero|is|ist|lautet|es|est|è|é|now|jetzt|ahora|maintenant|ora|agora|是|为)(?!\p{L})[.]?${between}{0,7}){0,3}`
+/** "AT 99.6666 …", "A T 9 9 …", "at99-6666-…": the signs of the countries, and what may stand between two figures. */
+const countries =
+  'A~[DELT]|B~[AEGHR]|C~[HRYZ]|D~[EK]|E~[ES]|F~[IR]|G~[BIR]|H~[RU]|I~[ELST]|L~[ITUV]|M~[CT]|N~L|P~[LT]|R~[OS]|S~[AEIK]|T~R|U~A'.replaceAll(
+    '~',
+    '[ .]?',
+  )
+const apart = '[ ./_-]{0,2}'
+
 /** DE89 3704 …, a wallet, what is called an account, and the keys, names and links by which people are paid in Brazil, in India and online. */
 const accounts: readonly RegExp[] = [
   /(?<![A-Za-z\d])[A-Z]{2}\d{2} ?[A-Z\d]{4}(?:[ -]?(?=[A-Z]{0,3}\d)[A-Z\d]{4}){1,7}(?:[ -]?(?=[A-Z]{0,2}\d)[A-Z\d]{1,3})?(?![A-Za-z\d])/g,
-  // "AT99-6666-…", "at99 6666 …", and with letters that only look like these
-  /(?<![\p{L}\d-])[A-Za-zАВЕКМНОРСТУХІЅΑΒΕΖΗΙΚΜΝΟΡΤΥΧ]{2}\d\d[ -][\p{L}\d]{4}(?:[ -]\d{4}){2,7}(?:[ -]\d{1,3})?(?![\p{L}\d-])/gu,
-  /(?<!\w)(?:0x[\da-fA-F]{40}|bc1[\da-z]{25,60}|(?=\w*[a-z])(?=\w*[A-Z])[13T][1-9A-HJ-NP-Za-km-z]{25,33})(?!\w)/g,
+  new RegExp(
+    `(?<![\\p{L}\\d])(?:(?:${countries})[ .]?|[A-Za-zАВЕКМНОРСТУХІЅΑΒΕΖΗΙΚΜΝΟΡΤΥΧ]{2})\\d${apart}\\d(?:${apart}[A-Z]{1,4}(?:${apart}\\d){10,24}|(?:${apart}\\d){12,28})(?![\\p{L}\\d])`,
+    'gu',
+  ),
+  // Wallets: letters and figures at random, as they stand in no word
+  /(?<![\w/=.-])(?:0x[\da-fA-F]{40}|[a-z]{2,5}1(?=[a-z]*\d)[\da-z]{25,60}|[EU]Q[\w-]{46}|(?=[13T]|(?:\w*\d){2})(?=\w*[a-z])(?=\w*[A-Z])[1-9A-HJ-NP-Za-km-z]{26,44})(?![\w/])/g,
   new RegExp(
     `(?=\\d)(?<=(?:${namesOfData.account.source})${behindName})\\d(?:[ -]?\\d){5,20}(?![\\d.,:/-]*\\d)`,
     'giu',
