@@ -11,7 +11,7 @@ import { allows, ratioLike } from '#studio/model-settings'
 import { captionOf, orderFor } from '#studio/order'
 import { shapeToKeep } from '#studio/ordered-by-command'
 import { studioSays } from '#studio/says'
-import { shapeIn } from '#studio/shape-words'
+import { severalIn, shapeIn } from '#studio/shape-words'
 import type { AppPlane, Surface } from '#studio/types'
 import { keepPassing, uploadMedia135 } from '#studio/uploads'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/what-is-chosen'
@@ -24,7 +24,8 @@ export async function orderInChat(
   files: readonly Attachment[],
   said: string = words,
 ): Promise<Message> {
-  const prompt = cut(words.trim(), 4000)
+  const { count } = severalIn(said)
+  const prompt = cut((count > 1 ? severalIn(words).each : '') || words.trim(), 4000)
   const says = studioSays(chat)
   if (!prompt) return postAssistant20(chat, says(`ask.${surface}`))
   await lookForMakers()
@@ -43,10 +44,18 @@ export async function orderInChat(
   const isWithoutFiles = files.length > 0 && media.length === 0
   const caption = captionOf({ kind: surface, prompt }, says)
   const note = isWithoutFiles ? `\n\n${says('wordsAlone')}` : ''
-  const message = await postAssistant20(chat, caption + note)
-  orderFor(plane, chat, message)
-  return message
+  const order = async (place: number) => {
+    const message = await postAssistant20(chat, caption + note)
+    // Two that are ordered at the same moment would be the same picture.
+    orderFor({ ...plane, createdAt: plane.createdAt + place }, chat, message)
+    return message
+  }
+  const first = await order(0)
+  for (let place = 1; place < Math.min(count, mostAtOnce); place += 1) await order(place)
+  return first
 }
+
+const mostAtOnce = 4
 
 /** Of the attached picture: a banner that is changed stays a banner. */
 async function shapeOf(files: readonly Attachment[], model: string): Promise<string> {

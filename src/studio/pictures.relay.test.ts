@@ -70,6 +70,13 @@ test('what goes on from a picture keeps its shape, and what goes on from a video
   expect(state.genRuns136.list[0]).toMatchObject({ kind: 'video', prompt: 'waves, at night' })
 })
 
+test('“4 pictures” are four, each of them a whole one', async () => {
+  await around.say('Hello')
+  await orderInChat(openChat()!, 'image', '4 pictures of a fox', [], 'Make 4 pictures of a fox')
+  await vi.waitFor(() => expect(openChat()!.messages.filter(({ imageUrl }) => imageUrl)).toHaveLength(4))
+  expect(prompts()).toEqual(Array(4).fill('a fox'))
+})
+
 test('what is changed of a banner stays one', async () => {
   await around.say('Hello')
   const banner = await pictureFor({ body: '1024x576' })
