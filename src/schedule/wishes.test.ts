@@ -480,3 +480,14 @@ test('the address alone is the page to watch, where the app has just asked for i
   expect(orderOf('shop.example/bike')).toMatchObject([{ url: 'https://shop.example/bike', wish: { kind: 'price' } }])
   expect(orderOf('What is shop.example about?')).toEqual([])
 })
+
+test.each([
+  ['when a build is done', 'schreib „Bitte prüfen“', 'Bitte prüfen', 'build.finished'],
+  ['immer wenn eine Webseite fertig ist', 'check it', 'Check it', 'build.finished'],
+])('“%s” is no time of the day, but a rule that posts its message then', async (time, what, message, event) => {
+  const chat = newChat('Site')
+  const routine = wishes.find(({ name }) => name === 'routine')!
+  const { wish, found } = routine.order!({ time, what }, time, chat).own!
+  await wishes.find(({ name }) => name === wish)!.act!(found, chat)
+  expect(state.hooks147.list).toMatchObject([{ message, event, action: 'post' }])
+})

@@ -36,6 +36,7 @@ import {
   tellsWhy,
 } from '#schedule/reminder-said'
 import { cameWithinDay, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { isOfBuild, rule } from '#schedule/rule-said'
 import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
 import { isStillTalk, leansOnTalk } from '#wishes/leans-on-talk'
@@ -644,7 +645,7 @@ export const wishes: Wish[] = [
     name: 'routine',
     brief: '',
     told: {
-      time: 'when, as “every day 7:00” or “when I open the app”',
+      time: 'when, as “every day 7:00”, “when I open the app” or “when a build is done”',
       what: 'what to find out, write or add each time',
     },
     more,
@@ -659,10 +660,14 @@ export const wishes: Wish[] = [
     order(found, clause, chat) {
       const event = ofEvent(clause)
       if (event) return create(event, event.kind, {}, clause, chat)
+      if (isOfBuild(found.time ?? '')) {
+        return { intent: 'chat', own: { wish: rule.name, found: { event: found.time, what: found.what } } }
+      }
       const text = bareThing(found.what)
       return create(routineOf(found) ?? { text, args: null }, 'task', found, clause, chat)
     },
   },
+  rule,
   {
     name: 'watch',
     brief: '',
