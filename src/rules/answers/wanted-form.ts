@@ -26,13 +26,17 @@ const aboutCode = /\b(?:api|code|endpoint|function|handler|method|program|route|
 
 type KindName = Exclude<keyof OutputRules, 'rule'>
 
+/** "17 x 23, just the number", and not "just the number of guests" */
+const justNumber =
+  /(?<!\p{L})(?:just|nur|bloß|s[oó]lo|solamente|juste|seulement|uniquement|solo|soltanto|só|apenas|somente) (?:the|die|das|el|le|il|o) (?:number|result|zahl|ergebnis|número|resultado|nombre|chiffre|résultat|numero|risultato)\s*(?=[.,;!?)]|$)|只要(?:数字|结果)/iu
+
 const kinds: Record<KindName, Kind> = {
   numberOnly: {
     // "I only have his number" and "the only even number" ask for no form.
     asked: (text) =>
       /(?<!\b(?:i|we|he|she|they|it|the|an|my|is|are|was|have|has)\s)\bonly\b[^.?!]{0,30}\bnumber\b|\bnumber only\b/i.test(
         text,
-      ),
+      ) || justNumber.test(text),
     rule: () => 'Answer with ONLY the number — no words, no units, no punctuation beyond the number itself.',
     fault: (reply) => !/^[+-]?\d+(?:\.\d+)?%?$/.test(reply) && 'the reply was not just a number',
   },
