@@ -93,7 +93,7 @@ const nameless = (message: string) =>
   )
 const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s{1,3})["“]?([\w-]+)\.(pdf|docx|xlsx|pptx|zip)["”]?/i
 const givenName =
-  /\s(?:named|called|titled|namens|mit (?:dem )?namen|llamad[oa]|con el nombre(?: de)?|appelée?|nommée?|chiamat[oa]|chamad[oa]|(?:and |und )?(?:call|name|nenn|nenne) (?:it|es|das|sie|them))\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?(?:\.(?:pdf|docx|xlsx|pptx|zip)(?!\w))?/iu
+  /\s(?:named|called|titled|namens|mit (?:dem )?namen|llamad[oa]|con el nombre(?: de)?|appelée?|nommée?|chiamat[oa]|chamad[oa]|(?:and |und )?(?:call|name|nenn|nenne) (?:it|es|das|sie|them))\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and|with th(?:is|ese)(?!\p{L}))[\p{L}\d_-]+)*)["”]?(?:\.(?:pdf|docx|xlsx|pptx|zip)(?!\w))?/iu
 
 const courtesy = /(?:[,\s]+(?:please|thanks|thank you|bitte|danke|por favor|gracias|merci|grazie|obrigad[oa]))+$/i
 

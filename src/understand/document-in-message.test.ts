@@ -29,6 +29,7 @@ test.each([
   ['behind a colon', 'Save this as a PDF: Rent is due on Monday.', 'Rent is due on Monday.'],
   ['in German', 'Speicher das als PDF: Die Miete ist fällig.', 'Die Miete ist fällig.'],
   ['with thanks', `${sentence} Please save this as a PDF and call it rent.pdf. Thanks!`, sentence],
+  ['a short list', 'Milch, Eier, Brot. Mach daraus ein PDF mit dem Namen Einkauf.', 'Milch, Eier, Brot.'],
   ['yet to be written', 'Make a PDF: an invoice for Ann, 200 euros for garden work', undefined],
   ['a text elsewhere', 'Use the text I pasted above.\nConvert it to pdf', undefined],
   ['refused', `${sentence}\nBut never make a pdf of it.`, undefined],

@@ -79,8 +79,11 @@ function withoutThanks(message: string): string {
   return at > 0 && saysOnly(message.slice(at + 1), 'please') ? message.slice(0, at + 1) : message
 }
 
+/** "Milk, eggs, bread" */
+const isList = (content: string) => content.split(/[,，、\n]+\s*(?=[\p{L}\p{N}])/u).length > 2
+
 function isDocument(content: string): boolean {
-  if (content.length < 20 || /[\w-]+\.pdf(?!\w)/i.test(content)) return false
+  if ((content.length < 20 && !isList(content)) || /[\w-]+\.pdf(?!\w)/i.test(content)) return false
   return content.length > shortContent || (!pointsElsewhere.test(content) && !paperIn(content))
 }
 
