@@ -61,6 +61,15 @@ test.each(['all apps', 'my apps', 'the apps', 'meine Apps'])(
   async (what) => expect(await tend('show', what, '', chat)).toMatch(/Capital quiz[\s\S]*Haushaltsbuch/),
 )
 
+test('of the files of a chat only those are named that were sent there', async () => {
+  const files = [{ name: 'lease.txt', type: 'text/plain' }]
+  const asked = (content: string) => Object.assign(chat, { messages: [{ role: 'user', content, ts: 1, files }] })
+  expect(await tend('show', 'all files', '', asked('What files have I sent you in this chat?'))).toContain(
+    '- lease.txt',
+  )
+  expect(await tend('show', 'all files', '', asked('Show me all files'))).not.toContain('lease.txt')
+})
+
 test('whoever wants to pass on a link that leads to this computer hears so, and gets the file', async () => {
   expect(await say('share the capital quiz')).not.toContain('this computer')
   state.jobShelf20[0]!.workerUrl = 'http://127.0.0.1:41812/relay/pages/quiz'

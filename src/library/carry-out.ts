@@ -37,7 +37,7 @@ import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { servicesWith } from '#rules/services'
 import { begunLarge, cut } from '#rules/text'
-import { folded, said } from '#wishes/said'
+import { folded, said, says as saysAny } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
@@ -61,7 +61,7 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
     return (await deleteFile(what, chat, words)) ?? `${await search(words, what)} ${words('notDeleted')}`
   const sought = soughtIn(what)
   const isEach = opens && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
-  return (opens && (await openFile(what, chat, words))) || (isEach ? listing(words) : search(words, what))
+  return (opens && (await openFile(what, chat, words))) || (isEach ? listing(words) : search(words, what, chat))
 }
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
@@ -313,12 +313,21 @@ async function openFile(what: string, chat: Chat, words: LibrarySays): Promise<s
 }
 
 /** A picture, a file or a note: the Library finds it by what it says. */
-async function search(says: LibrarySays, what: string): Promise<string> {
+async function search(says: LibrarySays, what: string, chat?: Chat): Promise<string> {
   const wanted = soughtIn(what)
     .map(({ text }) => text)
     .join(' ')
+  const here = wanted || !chat ? [] : filesHere(chat)
+  if (here.length > 0) return says('here', { names: here.map((name) => `- ${literal(name)}`).join('\n') })
   await openLibrary116('', wanted)
   return wanted ? says('found', { wanted: literal(wanted) }) : says('library')
+}
+
+/** "What files have I sent in this chat?" wants no others. */
+function filesHere({ messages }: Chat): string[] {
+  const asked = messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const names = messages.flatMap(({ files = [] }) => files.map(({ name }) => name))
+  return saysAny(asked, 'talk') ? [...new Set(names)] : []
 }
 
 const soughtIn = (what: string) => said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))

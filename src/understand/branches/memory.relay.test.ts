@@ -24,6 +24,13 @@ test.each([
   expect(JSON.stringify(around.models.asked[0]!.messages)).toContain('the landlord is called Mr Oduya')
 })
 
+test('whoever asks where their chats are hears what they are called', async () => {
+  told('The boiler is dripping')
+  around.models.reply('```recall\nchats\n```', 'There is “Flat”.')
+  expect((await around.say('¿Dónde están mis otros chats?')).content).toBe('There is “Flat”.')
+  expect(JSON.stringify(around.models.asked.at(-1)!.messages)).toContain('. Flat (id: ')
+})
+
 test('what nobody has said is not made up, and all that is known is told without a model', async () => {
   around.models.reply('You never told me.')
   await around.say('What did I say about my sister?')

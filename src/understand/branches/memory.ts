@@ -1,4 +1,4 @@
-import { searchOtherChats } from '#chats/chat-tools'
+import { chatTools, searchOtherChats } from '#chats/chat-tools'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -24,6 +24,7 @@ import { isSure, refuseInTemporary } from '#understand/branches/which-record'
 import { isOfPaste, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 import { type Told, toldBefore } from '#understand/told-before'
+import { saysOnly } from '#wishes/answers'
 
 /** Remembers or forgets what the user has named. */
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
@@ -131,6 +132,11 @@ async function forget(asked: Asked, what: string): Promise<Dispatch> {
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */
 async function saidBefore({ chat, text, generation }: Asked, what: string): Promise<Dispatch> {
+  // "Where are my other chats?" seeks none of what was said there.
+  if (saysOnly(what, 'chats', 'talk', 'asks', 'show', 'little', 'own') || /^\W*chats?\W*$/i.test(what)) {
+    const { output, step } = await chatTools.list_chats!.run({}, chat.id)
+    return { handled: false, findings: { text: output, sources: [], steps: [step] } }
+  }
   const inOwn = await searchOtherChats(what, chat.id)
   const others = inOwn.isFound ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
   const { output, isFound, told } = others ? await searchOtherChats(others, chat.id) : inOwn

@@ -95,7 +95,7 @@ export const it = {
   no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla, non farlo, assolutamente no, no grazie, meglio no, non inviarlo, non cancellarlo, non eseguirlo, anzi no`,
   send: `invialo, inviala, invia, mandalo, mandala, manda, spedisci, inviare, mandare`,
   build: `costruisci, costruiscimi, programma, programmami, sviluppa, costruiscilo, programmare`,
-  app: `app, applicazione, sito web, sito internet, sito, pagina web, calcolatrice, gioco per il browser, chatbot`,
+  app: `app, applicazione, applicazioni, siti, sito web, sito internet, sito, pagina web, calcolatrice, gioco per il browser, chatbot`,
   plan: `piano, il piano`,
   browser: `il mio chrome, il mio browser, il browser`,
   visited: `cronologia del browser, cronologia di navigazione, cronologia del mio browser, pagine visitate`,

@@ -95,7 +95,7 @@ export const pt = {
   no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar, não faça isso, não faz isso, de jeito nenhum, nem pensar, de maneira nenhuma, não envie, não apague`,
   send: `envia, envie, enviar, envia-o, envia-a, manda, mande, mandar`,
   build: `constrói, construa, programa, programe, desenvolve, desenvolva, construir, programar`,
-  app: `app, aplicativo, aplicação, site, página web, página da internet, calculadora, jogo de navegador, chatbot`,
+  app: `app, aplicativo, aplicação, aplicações, site, página web, página da internet, calculadora, jogo de navegador, chatbot`,
   plan: `plano, o plano`,
   browser: `meu chrome, meu navegador, o navegador`,
   visited: `histórico do navegador, histórico de navegação, histórico do meu navegador, páginas visitadas`,
