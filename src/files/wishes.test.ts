@@ -32,6 +32,12 @@ test('“it” is the picture that comes along, and no other file', () => {
   expect(changesPhoto('Make it smaller', sent({ name: 'a.txt', type: 'text/plain' }))).toBe(false)
 })
 
+test('a photo that isn’t here is spoken of all the same, and nothing is made up instead', () => {
+  const names = (text: string) => read(text, newChat()).likely.map(({ name }) => name)
+  expect(names('Nimm das Foto von gestern und mach ein neues Bild daraus, mit Schnee')).toContain('photo')
+  expect(names('Mal mir einen Fuchs im Schnee')).not.toContain('photo')
+})
+
 const sheet = { name: 'costs.xlsx' }
 const asked = [says('user', 'What is the total?', { files: [sheet] }), says('assistant', '5')]
 const made = { fileName: 'Monday.pptx', bareText: '# Monday' }

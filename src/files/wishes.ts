@@ -143,7 +143,8 @@ export const wishes: Wish[] = [
         'how a photo that is there is to change: black and white, square, smaller, turned, without its location data, by hand, the original, or anything else, and which one',
     },
     takesFiles: true,
-    isNear: (chat) => photosMeant(chat, []).isAtHand,
+    // Where it isn't here, the user is asked for it, instead of getting one that is made up.
+    isNear: (chat, message) => photosMeant(chat, []).isAtHand || /(?<!\p{L})(?:photo|foto|照片)/iu.test(message),
     sure: ['*'],
     isSure: (_, clause, chat) => isOfPhoto(clause, chat),
     // Each of its words is known by then.
