@@ -85,7 +85,7 @@ async function findOutThere({ text, chat, generation }: Asked, site: string): Pr
 
 /** Whoever has read the page and the question can tell, in any language, and no further call is made for it. */
 const howToLookFurther = (url: string) =>
-  `[Only if the page above doesn't answer the user, but one of its links, buttons or tabs may lead to the answer: reply with this block alone, and the app looks there.\n\`\`\`open\n${url}\n\`\`\`]`
+  `[Only if the page above doesn't answer the user, or is not all of the site that they want, but one of its links, buttons or tabs may lead to the answer: reply with this block alone, and the app looks there.\n\`\`\`open\n${url}\n\`\`\`]`
 
 /** There the user can sign in, or show that they are human. False where nobody could, and the answer says how it is. */
 async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
