@@ -17,7 +17,8 @@ addSettings({
     const open = schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered).length
     return open > 0 ? `${open} waiting` : ''
   },
-  words: 'scheduler remind alarm timer notification push routine schedule time zone',
+  words:
+    'scheduler remind alarm timer notification push routine schedule time zone quiet hours rules when something happens',
   load: () => import('#schedule/reminders-screen'),
 })
 

@@ -202,7 +202,7 @@ addSettings(
     icon: 'user',
     group: 'reset',
     place: 2,
-    words: 'log out profile',
+    words: 'log sign out profile',
     press: async () => (await chatData()).signOut76(),
   },
 )

@@ -1,3 +1,4 @@
+import { rowControls } from '#chats/row-parts'
 import { allSettings, isScreen, linkNameOf, type Setting, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { isInflected } from '#rules/language/titles'
 import { isFiller } from '#wishes/said'
@@ -31,32 +32,51 @@ const onPage = {
 interface Places {
   rows: Setting[]
   onPage: (keyof typeof onPage)[]
+  /** Titles of what can be done with a message. */
+  controls: string[]
+}
+
+interface Place extends Partial<Record<keyof Places, unknown>> {
+  text: string
+}
+
+/** All that can be found, each with the words that speak of it. */
+function everyPlace(
+  settings: readonly Setting[],
+): (Place & Partial<{ [kind in keyof Places]: Places[kind][number] }>)[] {
+  return [
+    ...settings.map((row) => ({ rows: row, text: [row.title, row.about, row.words].join(' ') })),
+    ...Object.entries(onPage).map(([spot, text]) => ({ onPage: spot as keyof typeof onPage, text })),
+    ...Object.values(rowControls).flatMap(({ title }) =>
+      typeof title === 'string' && title !== 'More' ? { controls: title, text: `${title} answer message` } : [],
+    ),
+  ]
 }
 
 /** What the app has for that, the likeliest alone. A model says in English what is sought. */
 export function placesFor(sought: string): Places {
   const words = wordsIn(sought)
   const settings = [...allSettings(), ...screensElsewhere()].filter(({ id }) => id !== 'settings-general')
-  if (isInstalling(sought)) return { rows: settings.filter(({ id }) => id === 'installRow93'), onPage: [] }
+  const none = { rows: [], onPage: [], controls: [] }
+  if (isInstalling(sought)) return { ...none, rows: settings.filter(({ id }) => id === 'installRow93') }
   const called = settings.filter(({ title }) => title.toLowerCase() === sought.trim().toLowerCase())
-  if (called.length > 0) return { rows: called, onPage: [] }
-  const weightOf = (text: string) => {
-    const there = wordsIn(text)
-    return words.filter((word) => there.some((one) => isSame(one, word))).length
-  }
-  // Of "suggested questions" the Feed has one word, and isn't meant.
-  const isLikely = (weight: number) => weight * 2 > words.length
-  const rows = settings
-    .map((row) => ({ row, weight: weightOf([row.title, row.about, row.words].join(' ')) }))
-    .filter(({ row, weight }) => isLikely(weight) || weightOf(row.title) > 0)
-  const spots = Object.entries(onPage)
-    .map(([spot, text]) => ({ spot: spot as keyof typeof onPage, weight: weightOf(text) }))
-    .filter(({ weight }) => isLikely(weight))
-  const best = Math.max(...[...rows, ...spots].map(({ weight }) => weight))
-  return {
-    rows: rows.flatMap(({ row, weight }) => (weight === best ? row : [])).slice(0, most),
-    onPage: spots.flatMap(({ spot, weight }) => (weight === best ? spot : [])),
-  }
+  if (called.length > 0) return { ...none, rows: called }
+  const places = everyPlace(settings).map((place) => {
+    const there = wordsIn(place.text)
+    return { ...place, has: words.filter((word) => there.some((one) => isSame(one, word))) }
+  })
+  // Of "suggested questions" nothing knows the questions, and the Feed isn't meant.
+  const known = new Set(places.flatMap(({ has }) => has))
+  if (known.size * 2 <= words.length) return none
+  // What few places have tells more: "notifications on my phone".
+  const countOf = (word: string) => places.filter(({ has }) => has.includes(word)).length
+  const weightOf = (has: readonly string[]) =>
+    (has.length * 2 > words.length ? has.length : 0) + has.reduce((sum, word) => sum + 1 / countOf(word), 0) / 100
+  const best = Math.max(...places.map(({ has }) => weightOf(has)))
+  const found = places.filter(({ has }) => weightOf(has) === best)
+  const those = <Kind extends keyof Places>(kind: Kind) =>
+    found.flatMap((place) => place[kind] ?? []).slice(0, most) as Places[Kind]
+  return { rows: those('rows'), onPage: those('onPage'), controls: those('controls') }
 }
 
 const idle =

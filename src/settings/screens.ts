@@ -104,7 +104,7 @@ addSettings(
     icon: 'lock',
     group: 'connections',
     place: 90,
-    words: 'history sync data server',
+    words: 'history sync data server sees shared',
     load: () => import('#settings/privacy-screen'),
   },
   {
@@ -120,7 +120,7 @@ addSettings(
     },
     icon: 'limits',
     under: 'settings-advanced',
-    words: 'usage used tokens calls budget quota',
+    words: 'usage used tokens calls budget quota cost money spent month',
     load: () => import('#settings/limits-screen'),
   },
   {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import '#chats/offers'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
 import { placesFor } from '#settings/places'
@@ -90,6 +91,13 @@ test.each([
   expect(wishes.find(({ name }) => name === 'setting')!.isPossible!({ sought }, text)).toBe(false)
 })
 
+test.each(['Open settings on my iPad', 'Öffne die Einstellungen auf meinem Tablet'])(
+  '“%s” may mean the app',
+  (text) => {
+    expect(wishes.find(({ name }) => name === 'setting')!.isPossible!({ sought: 'settings' }, text)).toBe(true)
+  },
+)
+
 test.each([
   ['Something is broken here, I want to report a bug', 'report a bug', 'Report a problem'],
   ['Is there a newer version of you?', 'newer version', 'App updates'],
@@ -123,6 +131,9 @@ test.each([
   ['token usage', ['Help & support', 'Limits']],
   ['how to turn off notifications', ['Reminders & routines']],
   ['use my Chrome', ['Devices']],
+  ['notifications on my phone', ['Reminders & routines']],
+  ['websites that may be opened without asking', ['Permissions']],
+  ['what the assistant has cost this month', ['Limits']],
   ['what was done while I was away', ['Status']],
 ])('of “%s” Settings have %o', (sought, titles) => {
   expect(placesFor(sought).rows.map(({ title }) => title)).toEqual(titles)
@@ -137,7 +148,11 @@ test.each([
   ['other chats', 'at.chats'],
   ['draw on a picture', 'at.annotate'],
 ])('“%s” stands on the page itself', (sought, spot) => {
-  expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot] })
+  expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
+})
+
+test('whatever can be done with a message is found by its name', () => {
+  expect(placesFor('sources of an answer').controls).toEqual(['View sources'])
 })
 
 test.each([

@@ -35,7 +35,13 @@ const saidIn = ({ messages }: Chat) => tellingOf('', messages)
 
 /** "Open my phone's settings", while "How do I get you on my phone's home screen?" asks about the app. */
 const isOfOthers = (message: string) =>
-  says(message, 'settings') && !says(message, 'ownPlace') && says(message, 'site', 'program', 'gadget')
+  says(message, 'settings') &&
+  !says(message, 'ownPlace') &&
+  (says(message, 'site', 'program') || (says(message, 'gadget') && !onDevice.test(message)))
+
+/** "Open settings on my iPad" is said where the app is open. */
+const onDevice =
+  /(?<!\p{L})(?:on|auf|en|sur|sul|no) (?:my|this|mein\p{L}*|diese\p{L}*|mi|este|mon|ce|mio|meu)(?!\p{L})/iu
 
 const isOfSetup = (message: string) => says(message, 'setup') && !says(message, 'talk', 'chats', 'all')
 
@@ -77,9 +83,10 @@ export const wishes: Wish[] = [
         if (isToldAsOrder(saidLast(chat))) late.openSettings76?.()
         return words('places', { ways: wayTo() })
       }
-      const { rows, onPage } = placesFor(sought)
+      const { rows, onPage, controls } = placesFor(sought)
       const inSettings = rows.length > 0 && words('place', { ways: rows.map(wayTo).join(', ') })
-      return [...onPage.map((spot) => words(spot)), inSettings].filter(Boolean).join(' ') || words('install')
+      const atMessage = controls.length > 0 && words('at.control', { names: controls.join('”, “') })
+      return [...onPage.map((spot) => words(spot)), atMessage, inSettings].filter(Boolean).join(' ') || words('install')
     },
   },
   {
