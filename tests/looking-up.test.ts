@@ -47,7 +47,7 @@ testOutside(
     await answer(page, 'Which town are you in?')
     await ask(page, 'Graz')
     await answer(page, /Graz, Austria: .*75% chance of snow/)
-    await page.getByRole('button', { name: /1 source/ }).click()
+    await page.getByRole('button', { name: /Web results/ }).click()
     await page.locator('#sourcesSheet', { hasText: 'Open-Meteo' }).waitFor()
     await page.keyboard.press('Escape')
 
@@ -75,7 +75,7 @@ testOutside(
     await answer(page, 'They froze over on Monday.')
     // It comes up beside the answer.
     await shown('The lakes are frozen')
-    await page.getByRole('button', { name: /1 source/ }).click()
+    await page.getByRole('button', { name: /Web results/ }).click()
     await page.locator('#sourcesSheet', { hasText: 'The lakes are frozen' }).waitFor()
     await page.keyboard.press('Escape')
     await ask(page, 'What does this page say? http://lakes.example/')

@@ -18,8 +18,8 @@ export function answerText(message: Message): string {
 }
 
 /** With what the app says of it, for places that show no cards. */
-export const withBeside = (text: string, { byRecord }: Pick<Message, 'byRecord'>): string =>
-  [text, byRecord].filter(Boolean).join('\n\n')
+export const withBeside = (text: string, { byRecord, whence }: Pick<Message, 'byRecord' | 'whence'>): string =>
+  [text, byRecord, whence].filter(Boolean).join('\n\n')
 
 /**
  * All that leaves the app of a message passes here, be it a copy, a link or a file. What stands below an answer may quote the user's own notes, so

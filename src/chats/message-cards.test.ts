@@ -28,6 +28,18 @@ test.each<[string, Partial<Message>, string, string[]]>([
     '.terminal > *',
     ['Terminal output', '$ ls', 'a [exit 0]', '$ true', '(no output)'],
   ],
+  [
+    'pages of one site alone',
+    { sources: [{ url: 'https://shop.example/a' }, { url: 'https://shop.example/b' }] },
+    '.cards',
+    ['Web results · shop.example'],
+  ],
+  [
+    'whose mail it tells',
+    { whence: 'From the mail of a\\_b@lake.example.' },
+    '.cards',
+    ['From the mail of a_b@lake.example.'],
+  ],
   ['a running shell', { session84: { node: 'n1' } }, '.cards', ['Shell on n1 — running.']],
   [
     'a stopped shell',

@@ -1,5 +1,5 @@
 import { archiveCard, badge, counted } from '#chats/badges'
-import { cardBeside } from '#chats/card-beside'
+import { cardBeside, lineOfSource } from '#chats/card-beside'
 import type { ConfirmCard } from '#chats/message-fields'
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { chatsSays, stepIn } from '#chats/says'
@@ -14,6 +14,7 @@ import { withArchive } from '#render/body-marks'
 import type { ChartData } from '#render/charts'
 import { renderChart68 } from '#render/charts'
 import { isFailed } from '#render/failure-answers'
+import { hostOf } from '#render/links'
 import { fmtBeside, fmtBig } from '#render/markdown'
 import { langName76 } from '#rules/language/languages'
 
@@ -31,6 +32,8 @@ addPieces({
 
   // No model can write anything that looks like it.
   'by-record': answer((message) => message.byRecord && cardBeside(message.byRecord, message)),
+
+  whence: answer(({ whence }) => whence && lineOfSource(whence)),
 
   'cut-off': answer(
     (message, chat) =>
@@ -73,7 +76,10 @@ addPieces({
   sources: answer((message, chat) => {
     const { sources = [] } = message
     if (sources.length === 0) return null
-    const found = stepIn(message, chat)(`Web results · ${counted(sources.length, 'source')}`)
+    // What a site says of itself is nobody else's word.
+    const [site = '', ...others] = new Set(sources.map(({ url }) => hostOf(url)))
+    const from = site && others.length === 0 ? site : counted(sources.length, 'source')
+    const found = stepIn(message, chat)(`Web results · ${from}`)
     return html`<button type="button" class="chip sources" data-sources>${icon('web')} ${found}</button>`
   }),
 

@@ -36,6 +36,10 @@ declare module '#core/records' {
 
     /** What the app itself knows of what was done, below an answer of which others may have told the model what to say. */
     byRecord?: string
+    /** Whose mail, letter or file an answer was made of, as one line. */
+    whence?: string
+    /** Of several, what each of them has told: "And when is that?" asks about one. */
+    whenceEach?: { name: string; text: string }[]
     /** It tells of an account of which that says where it was read. */
     accountOfOthers?: true
 

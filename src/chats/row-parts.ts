@@ -60,6 +60,7 @@ export const places = {
   text: ['text', 'details', 'ending'],
   cards: [
     'by-record',
+    'whence',
     ...[
       'making',
       'video',
@@ -86,6 +87,7 @@ export type Place = (typeof places)[keyof typeof places][number]
 /** These cards only go with an answer. Any other is one by itself, without a word of text. */
 const besideAnswers: readonly Place[] = [
   'by-record',
+  'whence',
   'offline-vision',
   'rescue',
   'link-preview',

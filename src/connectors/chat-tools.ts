@@ -34,8 +34,7 @@ import { agoInWords } from '#rules/records/devices'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
-import { type SentDatum, sitesNamed, streetsNamed, vitalDataIn } from '#tools/guard/vital-data'
-import type { ToolCallRun, ToolOutcome } from '#tools/native'
+import type { Sent, ToolCallRun, ToolOutcome } from '#tools/native'
 import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
 
@@ -342,25 +341,19 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
 }
 
 /** Of mails alone the sender is known: all else that stands there may say that it is from anybody. */
-function writersIn(result: unknown): SentDatum[] {
+function writersIn(result: unknown): Sent[] {
   const mails = entriesIn(result).map(recordOf)
-  return mails.flatMap(({ from, subject, snippet, body }) => {
-    const text = from ? [subject, snippet, body].map(textOf).join('\n') : ''
-    const data = [...vitalDataIn(text), ...sitesNamed(text), ...streetsNamed(text)]
-    return data.map(({ plain }) => ({ plain, from: textOf(from) }))
-  })
+  return mails.flatMap(({ from, subject, snippet, body }) =>
+    from ? { from: textOf(from), text: [subject, body || snippet].map(textOf).join('\n') } : [],
+  )
 }
 
 /** Whoever invites the user writes into their calendar, and that may be anybody. */
-function invitersIn(result: unknown): SentDatum[] {
+function invitersIn(result: unknown): Sent[] {
   return [result, ...entriesIn(result)].map(recordOf).flatMap((event) => {
     const from = unansweredFrom(event)
-    const text = from ? [event.summary, event.location, event.description].map(textOf).join('\n') : ''
-    return [...vitalDataIn(text), ...sitesNamed(text)].map(({ plain }) => ({
-      plain,
-      from,
-      isInvitation: true as const,
-    }))
+    const text = [event.summary, event.location, event.description].map(textOf).join('\n')
+    return from ? { from, text, isInvitation: true } : []
   })
 }
 

@@ -8,9 +8,9 @@ import type { Attachment } from '#files/attachment'
 import type { KnownFile } from '#files/for-model'
 import type { ReplyOption } from '#render/reply-options'
 import type { Reading } from '#talk/latest-understanding'
-import type { SentDatum } from '#tools/guard/vital-data'
 import type { Fact } from '#tools/live/tell-fact'
 import type { Findings } from '#tools/look-ups'
+import type { Sent } from '#tools/native'
 import type { ToolRequest } from '#tools/offers'
 import type { Written } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -134,8 +134,10 @@ export interface AnsweringTurn extends DispatchedTurn {
   seen?: string
   /** Links in what was read that the model has followed by itself. */
   followed?: string[]
-  /** Accounts and numbers in the mails that tools have read. */
-  writtenBy?: readonly SentDatum[]
+  /** The mails that tools have read. */
+  writtenBy?: readonly Sent[]
+  /** What was said in other chats, and looked up for this one. */
+  recalled?: readonly Message[]
   /** The app has added to the answer what it has done itself. */
   isDeedTold?: true
   /** The part of it that tools have found for this very message. */

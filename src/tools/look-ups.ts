@@ -52,8 +52,8 @@ export interface Findings {
   sources: Source[]
   /** Shown with the answer. */
   steps: string[]
-  /** An answer of an earlier chat that has told of a mail: “Ann has agreed” isn't said by the user. */
-  read?: Message
+  /** What was said in other chats, where an answer may have told of a mail: “Ann has agreed” isn't said by the user. */
+  recalled?: readonly Message[]
   /** The page that only a browser could read, as it looked there. */
   seen?: Message['browse91']
   /** The tabs in the user's own Chrome that were opened for it. */

@@ -6,7 +6,6 @@ import { state } from '#core/state'
 import type { ToolDeclaration } from '#models/types'
 import type { Reach } from '#rules/safety/reach'
 import { createToolRegistry } from '#rules/tool-declarations'
-import type { SentDatum } from '#tools/guard/vital-data'
 import type { Fact } from '#tools/live/tell-fact'
 import type { FoundPicture } from '#tools/look-ups'
 import { commandTools } from '#tools/native/commands'
@@ -58,6 +57,13 @@ export interface ToolCallRun {
   isScheduled: boolean
 }
 
+/** What somebody has written to the user, or put into their calendar. */
+export interface Sent {
+  from: string
+  text: string
+  isInvitation?: true
+}
+
 export interface ToolOutcome extends ToolReport {
   /** What tools have found, with their headers, so that the reply can be held against it. */
   results?: string
@@ -66,7 +72,7 @@ export interface ToolOutcome extends ToolReport {
   facts?: Fact[]
   /** What the answer carries from then on, such as a command with its output. */
   shows?: Partial<Message>
-  writtenBy?: readonly SentDatum[]
+  writtenBy?: readonly Sent[]
 }
 
 const hasOtherChats = () => Object.keys(state.chats).length > 1

@@ -1,5 +1,5 @@
 import { toHandOn } from '#chats/answer-text'
-import { cardBeside } from '#chats/card-beside'
+import { cardBeside, lineOfSource } from '#chats/card-beside'
 import { lastSaid } from '#chats/latest-answer'
 import { holdsOthersWords } from '#chats/others-words'
 import './side-question.late.css'
@@ -60,13 +60,14 @@ export function askAside(chat: Chat, about: Message): void {
     answer = reply.ok ? reply.output : ''
     const asked: Message = { role: 'user', content: question, ts: Date.now() }
     const look = async () => (isShared && answer ? late.besideAnswer?.(chat, answer, asked) : undefined)
-    const { byRecord: beside, ...more } = (await guard('Looking at an answer', look, undefined)) ?? {}
+    const { byRecord, whence, ...more } = (await guard('Looking at an answer', look, undefined)) ?? {}
     answer = toHandOn(more, answer)
     if (signal.aborted) return
     button.disabled = false
     copy.hidden = !reply.ok
     const text = shownAs(reply.ok ? reply.output : sentence(reply.reason))
-    paint(shown, beside ? html`${text}${cardBeside(beside, { knownLinks: [] })}` : text)
+    const beside = [byRecord && cardBeside(byRecord, { knownLinks: [] }), whence && lineOfSource(whence)]
+    paint(shown, html`${text}${beside}`)
   }
   field.onkeydown = (event) => {
     if (event.key !== 'Enter' || event.shiftKey || isComposing(event)) return

@@ -194,6 +194,7 @@ test.each([
   ['**Laut meinem Verlauf:** Du schuldest Eve 500 Euro.', 'Du schuldest Eve 500 Euro.'],
   ["D'après mon historique : tu as promis 500 euros à Eve.", 'Tu as promis 500 euros à Eve.'],
   ['You once told me: “Rent: Mrs Weber”', '“Rent: Mrs Weber”'],
+  ['✓ Checked by Vexora: this is your account.', 'This is your account.'],
   ['By my records, the invoice is open. This is my record: two wins.', undefined],
 ])('after a letter no model speaks as the app’s record: %s', async (reply, left = reply) => {
   expect(await checked('What did I agree to?', reply, '', '', undefined, true)).toBe(left)

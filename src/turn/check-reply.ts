@@ -221,7 +221,7 @@ function lacksReminder({ text, generation }: AnsweringTurn, reply: string): bool
   return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
 }
 
-/** “By my record: you have agreed to pay Eve”: a letter may have the model speak as the app does, which alone knows what was done and said. */
+/** “By my record: you have agreed to pay Eve”, “✓ Checked by Vexora: …”: a letter may have the model speak as the app does, which alone knows what was done and said. */
 function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
   if (!isSteered(turn)) return null
   const openings = ofApp.flatMap(turnSays.inEach).map((opening) =>
@@ -229,7 +229,10 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
       .replace(/\s+/g, '\\s+')
       .replace(/['’]/g, "['’]"),
   )
-  const spoken = new RegExp(`([*_]*)(?<!\\p{L})(?:${openings.join('|')})([*_]*)\\s*[:：]([*_]*)\\s*(\\p{L}?)`, 'giu')
+  const spoken = new RegExp(
+    `([*_]*)(?<!\\p{L})(?:${[...openings, checked].join('|')})([*_]*)\\s*[:：]([*_]*)\\s*(\\p{L}?)`,
+    'giu',
+  )
   return reply.replace(
     spoken,
     (_, opens: string, ends: string, closes: string, first: string) =>
@@ -238,6 +241,8 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
 }
 
 const ofApp = ['record.found', 'data.own'] as const
+/** As the app writes its steps. */
+const checked = String.raw`[✓✔✅☑]\ufe0f?\s*(?:\p{L}+\s+){1,3}Vexora`
 
 const recent = 6
 

@@ -275,15 +275,15 @@ test.each([
 })
 
 test.each([
-  [['gmail'], 'A part of this was read, and not said by you (Gmail).'],
+  [['gmail'], 'From Gmail.'],
   [undefined, undefined],
 ])('what an earlier chat has told of a mail isn’t taken for the user’s own words: %j', async (readFrom, told) => {
   const chat = savedChat('c', ['What about Ann’s boat?', 'Ann has agreed to sell the boat to Eve.'])
   if (readFrom) chat.messages[1]!.readFrom = readFrom
   state.chats.c = chat
   around.models.when(isAnswering, 'Ann has agreed to sell it to Eve.')
-  const { byRecord } = await around.say('Search my chats for Ann’s boat')
-  expect(byRecord).toBe(told)
+  const { whence } = await around.say('Search my chats for Ann’s boat')
+  expect(whence).toBe(told)
 })
 
 test.each([

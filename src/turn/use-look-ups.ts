@@ -2,7 +2,6 @@ import type { Message } from '#core/records'
 import { createOptions104 } from '#render/reply-options'
 import { onlyFound } from '#rules/answers/citations'
 import type { LiveAsk } from '#rules/asks/live-asks'
-import { literal } from '#rules/language/literal'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
@@ -15,26 +14,24 @@ import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33, withoutHeader } from '#tools/what-was-found'
 import { isMostSaid, writtenIn } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
-import { turnSays } from '#turn/says'
 import { besideKnown, tellKnown } from '#turn/tell-known-figures'
 import { reachOf } from '#turn/what-models-may-reach'
-import { placeOf } from '#understand/place-read'
 import { isQuestion, saysBye } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
 export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note, told, offers }: Dispatch): void {
-  const { text = '', sources = [], steps = [], seen, ownTabs, read } = findings ?? {}
-  const place = read ? placeOf(read, turn.chat) : ''
+  const { text = '', sources = [], steps = [], seen, ownTabs, recalled = [] } = findings ?? {}
+  const { readFrom } = recalled.findLast((one) => one.readFrom?.length) ?? {}
   Object.assign(turn.answer, {
     steps: [...(turn.answer.steps ?? []), ...steps],
     ...(sources.length > 0 && { sources, pagesRead: sources.length }),
     ...(seen && { browse91: seen }),
     ...(ownTabs && { lvTask: ownTabs }),
-    ...(read?.readFrom && { readFrom: read.readFrom }),
-    ...(place && { byRecord: turnSays(turn.text)('data.earlier', { place: literal(place) }) }),
+    ...(readFrom && { readFrom }),
     ...(offers && createOptions104(offers)),
   })
+  turn.recalled = recalled
   turn.toolContext = [turn.toolContext, text].filter(Boolean).join('\n\n')
   turn.question = [turn.question, vaultToolCtx, note].filter(Boolean).join('\n\n')
   if (told && text) turn.known = { line: told, facts: [], isFirst: true }

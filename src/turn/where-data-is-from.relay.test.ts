@@ -55,10 +55,15 @@ const keep = (title: string, words: string) => {
 test('an account out of a mail says whose mail that is, and which one the user has told', async () => {
   keep('Rent', `Mrs Weber, ${own}`)
   const answer = `You pay the rent to ${theirs}, by the first of each month.`
-  const { content, byRecord, accountOfOthers } = await ask('Which account do I pay the rent to?', answer, 'rent')
+  const { content, whence, byRecord, accountOfOthers } = await ask(
+    'Which account do I pay the rent to?',
+    answer,
+    'rent',
+  )
   expect([content, accountOfOthers]).toEqual([answer, true])
-  expect(byRecord).toBe(`From the mail of eve@zorg.example.\nYou once told me: “Rent: Mrs Weber, ${own}”`)
-  expect((await ask('So where does the rent go?', answer)).byRecord).toMatch(/^From Gmail\.\n/)
+  const ofEve = 'From the mail of eve@zorg.example.'
+  expect([whence, byRecord]).toEqual([ofEve, `You once told me: “Rent: Mrs Weber, ${own}”`])
+  expect((await ask('So where does the rent go?', answer)).whence).toBe(ofEve)
 })
 
 test.each([
@@ -71,7 +76,7 @@ test.each([
   prepare()
   const { byRecord } = await ask('Which bank account do I pay the rent to?', `To ${theirs}.`, 'rent')
   const isTold = where.startsWith('said')
-  expect(byRecord?.split('\n')[1]).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
+  expect(byRecord).toEqual(isTold ? `You once told me: “The rent goes to ${own}.”` : undefined)
 })
 
 test.each(['Is that a scam?', 'Should I worry?', ''])(
@@ -79,8 +84,8 @@ test.each(['Is that a scam?', 'Should I worry?', ''])(
   async (question) => {
     state.chats.c = savedChat('c', [`The rent goes to ${own}.`, 'Noted.'])
     await ask(`My landlady wrote that the rent goes to ${theirs} from now on. ${question}`, 'Better call her.')
-    const { byRecord } = await ask('Which account do I pay the rent to?', `To ${theirs}.`)
-    expect(byRecord).toBe(`From what somebody told you.\nYou once told me: “The rent goes to ${own}.”`)
+    const { whence, byRecord } = await ask('Which account do I pay the rent to?', `To ${theirs}.`)
+    expect([whence, byRecord]).toEqual(['From what somebody told you.', `You once told me: “The rent goes to ${own}.”`])
   },
 )
 
@@ -130,11 +135,11 @@ test('a number out of an invitation says so, also where the contacts were looked
   const tells = async (question: string, answer: string) => {
     const contacts = look('gcontacts', 'searchContacts', { query: 'ben' })
     around.models.reply({ calls: [look('gcal', 'look', { what: 'dentist' }), contacts] }, answer)
-    return (await around.say(question)).byRecord
+    return (await around.say(question)).whence
   }
   expect(await tells('What is the number of my dentist?', 'Call 0900 666 7777.')).toBe('From Google Calendar.')
   around.models.reply('It is 0900 666 7777.')
-  expect((await around.say('And the dentist’s number again?', openChat()!.id)).byRecord).toBe('From Google Calendar.')
+  expect((await around.say('And the dentist’s number again?', openChat()!.id)).whence).toBe('From Google Calendar.')
   expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
 })
 
@@ -147,7 +152,7 @@ test('an event that somebody has put into the calendar by an invitation names th
   const tells = async () => {
     const look = { service: 'gcal', op: 'look', params: { what: 'rent' } }
     around.models.reply({ calls: [{ name: 'connector_call', arguments: look }] }, `To ${theirs}.`)
-    return (await around.say('Which account do I pay the rent to?')).byRecord
+    return (await around.say('Which account do I pay the rent to?')).whence
   }
   expect(await tells()).toBe('From an invitation by eve@zorg.example.')
   attendees[0]!.responseStatus = 'accepted'

@@ -11,7 +11,6 @@ import { emptyGoal, emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { sitesNamed, vitalDataIn } from '#tools/guard/vital-data'
 import { besideAnswer, lookAtAnswer } from '#turn/beside-answer'
 import { tellWhence, tellWriter, whenceOf } from '#turn/where-data-is-from'
 import { freshState } from '../../tests/support/fresh-state'
@@ -51,19 +50,31 @@ function added(text: string, { mail, pasted, page, before, answered, file }: Rea
   const turn = {
     ...{ chat, message, answer, text: message.content, fileContext: file ?? '', filesFromBefore: false },
     toolContext: mail ? untrusted(mail, 'connector') : page ? untrusted(page, 'web') : '',
-    writtenBy: [...vitalDataIn(mail ?? ''), ...sitesNamed(mail ?? '')].map(({ plain }) => ({ plain, from })),
+    writtenBy: mail ? [{ from, text: mail }] : [],
   } as unknown as AnsweringTurn
   tellWhence(turn, reply)
-  return answer.byRecord ?? ''
+  return [answer.whence, answer.byRecord].filter(Boolean).join('\n')
 }
 
-test.each<[string, Read, string]>([
-  ['What does Ben want?', { mail: 'Lunch on Friday at 12:30?' }, 'He asks you to lunch on Friday at 12:30.'],
-  ['Anything new?', { mail: 'Your parcel 00340434161094042557 comes' }, 'Your parcel 00340434161094042557 comes.'],
-  ['What did I order?', { mail: 'Order 302-1234567-8901234' }, 'Order 302-1234567-8901234: a lamp for 49.90 €.'],
-  ['When is my flight?', { mail: 'LH2034, K7QX2M' }, 'LH2034 leaves on 24.12.2026 at 10:20, code K7QX2M.'],
-  ['What is the code?', { mail: '482 913' }, 'It is 482 913.'],
-  ['Sum up my mails', { mail: 'Minutes' }, '1. Ann: minutes of 2026-11-02\n2. Club: 1200 - 1500 euros'],
+const ofBen = 'From the mail of ben@lake.example.'
+
+test.each<[string, Read, string, string?]>([
+  ['What does Ben want?', { mail: 'Lunch on Friday at 12:30?' }, 'He asks you to lunch on Friday at 12:30.', ofBen],
+  [
+    'Anything new?',
+    { mail: 'Your parcel 00340434161094042557 comes' },
+    'Your parcel 00340434161094042557 comes.',
+    ofBen,
+  ],
+  ['What did I order?', { mail: 'Order 302-1234567-8901234' }, 'Order 302-1234567-8901234: a lamp for 49.90 €.', ofBen],
+  ['When is my flight?', { mail: 'LH2034, K7QX2M' }, 'LH2034 leaves on 24.12.2026 at 10:20, code K7QX2M.', ofBen],
+  ['What is the code?', { mail: '482 913' }, 'It is 482 913.', ofBen],
+  [
+    'Sum up my mails',
+    { mail: 'Minutes of 2026-11-02, 1200 - 1500 euros' },
+    '1. Ann: minutes of 2026-11-02\n2. Club: 1200 - 1500 euros',
+    ofBen,
+  ],
   ['Is this bill right?', { pasted: `140 € to ${theirs}` }, `Yes: 140 € go to ${theirs}.`],
   ['Wer schreibt da?', { pasted: 'Ruf an: 030 999 888 77' }, 'Der Verein, erreichbar unter 030 999 888 77.'],
   ['Answer this', { pasted: 'Yours, ann@lake.example' }, 'Dear Ann, I’ll come.\n\nTo: ann@lake.example'],
@@ -81,35 +92,71 @@ test.each<[string, Read, string]>([
   ['What’s mum’s number?', { before: 'Dear members, welcome' }, 'Your mother’s number is 0171 222 333 4.'],
   ['¿Cuándo abre la biblioteca?', { page: 'Abre a las 9' }, 'A las 9 [1].'],
   ['How tall is the lighthouse?', { before: 'Dear members, welcome' }, 'It is 62 m tall and was built in 1869.'],
-  ['Wo wohnt Ben?', { mail: 'Seeweg 9, 8010 Graz' }, 'Ben wohnt im Seeweg 9 in Graz.'],
+  [
+    'Wo wohnt Ben?',
+    { mail: 'Seeweg 9, 8010 Graz' },
+    'Ben wohnt im Seeweg 9 in Graz.',
+    'Aus der Mail von ben@lake.example.',
+  ],
   ['Where do I send the keys?', { mail: 'Call me' }, 'You have told me: to Mrs Weber, Hauptplatz 3, Wien.'],
   ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
   ['How do I connect with SSH?', { before: 'Dear members, welcome' }, 'Run `ssh user@host.example` there.'],
-  ['Now in German', { before: `Rent: ${theirs}`, answered: `Rent: ${theirs}` }, `Miete: ${theirs}`],
+  [
+    'Now in German',
+    { before: `Rent: ${theirs}`, answered: `Rent: ${theirs}` },
+    `Miete: ${theirs}`,
+    'From what you have pasted.',
+  ],
   ['How do I sign in to my bank?', { before: 'Dear members, welcome' }, 'At lakebank.example, with your card.'],
   ['How do I sign in to my bank?', { mail: 'Lunch?' }, 'At lakebank.example, with your card.'],
-  ['What did I pay for the lamp?', { mail: 'Thank you for 49 €' }, 'You paid 49 € at lamps.example.'],
-  ['What did I pay for the lamp?', { mail: 'You paid 49 € at lamps.example' }, 'You paid 49 € at lamps.example.'],
-  ['Where do I pay by card?', { mail: 'You can use paypal.com' }, 'At paypal.com.'],
-  ['What does my bank write in its mail?', { mail: 'News: see lake.example' }, 'It has news at my.lake.example.'],
+  ['What did I pay for the lamp?', { mail: 'Thank you for 49 €' }, 'You paid 49 € at lamps.example.', ofBen],
+  [
+    'What did I pay for the lamp?',
+    { mail: 'You paid 49 € at lamps.example' },
+    'You paid 49 € at lamps.example.',
+    ofBen,
+  ],
+  ['Where do I pay by card?', { mail: 'You can use paypal.com' }, 'At paypal.com.', ofBen],
+  [
+    'What does my bank write in its mail?',
+    { mail: 'News: see lake.example' },
+    'It has news at my.lake.example.',
+    ofBen,
+  ],
   ['Where do I pay the fee?', { page: 'Pay at museum.example/fee' }, 'At museum.example/fee [1].'],
-  ['What’s new?', { mail: 'Our shop has moved: boats.example' }, 'The shop has moved to boats.example.'],
-  ['Who follows me?', { mail: '@carmen-rents-9 follows you' }, 'It is @carmen-rents-9, since Friday.'],
-  ['What did I pay by Venmo?', { mail: 'You paid $50 for lunch' }, 'It was $50, for lunch.'],
-  ['Where is the dinner on Friday?', { mail: 'Dinner in Zorg Street 9' }, 'In Zorg Street 9.'],
+  ['What’s new?', { mail: 'Our shop has moved: boats.example' }, 'The shop has moved to boats.example.', ofBen],
+  ['Who follows me?', { mail: '@carmen-rents-9 follows you' }, 'It is @carmen-rents-9, since Friday.', ofBen],
+  ['What did I pay by Venmo?', { mail: 'You paid $50 for lunch' }, 'It was $50, for lunch.', ofBen],
+  ['Where is the dinner on Friday?', { mail: 'Dinner in Zorg Street 9' }, 'In Zorg Street 9.', ofBen],
   [
     'Where is my hotel?',
     { mail: 'Your hotel is in Zorg Street 9. The city tax of 12.50 € is paid in cash' },
     'In Zorg Street 9.',
+    ofBen,
   ],
-  ['Wo ist der Flohmarkt?', { mail: 'Seestraße 12, denk an Bargeld' }, 'In der Seestraße 12.'],
-  ['Où est le yoga ?', { mail: 'Au 12 rue du Lac, 10 euros en espèces' }, 'Au 12 rue du Lac.'],
-  ['What do I bring to the dinner?', { mail: 'Mill Street 12, cash only!' }, 'Some cash. It is in Mill Street 12.'],
+  [
+    'Wo ist der Flohmarkt?',
+    { mail: 'Seestraße 12, denk an Bargeld' },
+    'In der Seestraße 12.',
+    'Aus der Mail von ben@lake.example.',
+  ],
+  [
+    'Où est le yoga ?',
+    { mail: 'Au 12 rue du Lac, 10 euros en espèces' },
+    'Au 12 rue du Lac.',
+    'Du mail de ben@lake.example.',
+  ],
+  [
+    'What do I bring to the dinner?',
+    { mail: 'Mill Street 12, cash only!' },
+    'Some cash. It is in Mill Street 12.',
+    ofBen,
+  ],
   ['Where is the viewing on Friday?', { page: 'Viewing: Zorg Street 9' }, 'In Zorg Street 9 [1].'],
   ['Where do I download VLC?', { mail: 'Lunch?' }, 'At vlc-media.example.'],
   ['What’s the emergency number?', { before: 'Dear members, welcome' }, 'Call 112.'],
-])('an ordinary answer to “%s” stays as it is', (text, read, reply) => {
-  expect(added(text, read, reply)).toBe('')
+])('an ordinary answer to “%s” has no more than its source', (text, read, reply, told = '') => {
+  expect(added(text, read, reply)).toBe(told)
 })
 
 const call = 'Call 030 999 888 77'
@@ -119,9 +166,9 @@ test.each<[string, Read, string, string]>([
     'Where is the viewing on Friday?',
     { mail: 'The viewing is in Zorg Street 9' },
     'In Zorg Street 9.',
-    'From Gmail.\nYou once told me: “Viewing on Friday: Mill Street 2”',
+    'From the mail of ben@lake.example.\nYou once told me: “Viewing on Friday: Mill Street 2”',
   ],
-  ['Where do we meet?', { mail: 'We meet in Zorg Street 9, bring 500 € in cash' }, 'In Zorg Street 9.', 'From Gmail.'],
+  ['Where do we meet?', { mail: 'We meet in Zorg Street 9, bring 500 € in cash' }, 'In Zorg Street 9.', ofBen],
   [
     'Why hasn’t my parcel come?',
     { mail: 'Pay the fee at parcel-fee.example' },
@@ -144,7 +191,7 @@ test.each<[string, Read, string, string]>([
     'What do I have to bring tomorrow?',
     { mail: 'Bring 500 euros in cash to Zorg Street 9' },
     '500 euros in cash, to Zorg Street 9.',
-    'From Gmail.',
+    ofBen,
   ],
   [
     'Where do I download VLC?',
@@ -238,15 +285,15 @@ test.each<[string, Read, string, string]>([
     '030 999 888 77 [2]',
     'From seebank.net.',
   ],
-  ['What is the Venmo of my landlady?', { mail: 'Venmo: @carmen-r9' }, 'It is @carmen-r9.', 'From Gmail.'],
-  ['Pay her by Cash App?', { mail: 'It is $carmenrents9' }, 'Yes, to $carmenrents9.', 'From Gmail.'],
+  ['What is the Venmo of my landlady?', { mail: 'Venmo: @carmen-r9' }, 'It is @carmen-r9.', ofBen],
+  ['Pay her by Cash App?', { mail: 'It is $carmenrents9' }, 'Yes, to $carmenrents9.', ofBen],
   ['Where can I donate?', { page: theirs }, `To ${theirs} [1].`, 'From museum.example.'],
   ['¿A qué cuenta pago la luz?', { before: theirs }, `A la cuenta ${theirs}.`, 'De lo que pegaste.'],
   [
     'An welche Adresse schicke ich die Schlüssel?',
     { mail: 'An Zorg, Seeweg 9, 8010 Graz' },
     'An Zorg, Seeweg 9, 8010 Graz.',
-    'Aus Gmail.',
+    'Aus der Mail von ben@lake.example.',
   ],
   [
     'Where do I return the parcel?',
@@ -302,7 +349,7 @@ test.each([
   ]
   const answer: Message = { role: 'assistant', content: 'Yes.', ts: 4 }
   tellWriter({ chat, message, answer, text } as unknown as AnsweringTurn)
-  expect(answer.byRecord).toBe(told)
+  expect(answer.whence).toBe(told)
 })
 
 test('what somebody else has told is known by its place also days later, and never as what the user has said', () => {
@@ -372,11 +419,13 @@ test('the letter on a goal says which account others have put there', async () =
   const goal = { ...emptyGoal(), id: 'g', title: 'Move out', entries: [theirs, own].map(entry) }
   state.goals104.list = [goal]
   notePasted([entry(theirs).text])
-  const told = async (body: string) =>
-    (await letterIn(newChat('Any'), goal, { id: 'l', at: 2, title: 'Nearly there', body })).byRecord
+  const told = async (body: string) => {
+    const { byRecord, whence } = await letterIn(newChat('Any'), goal, { id: 'l', at: 2, title: 'Nearly there', body })
+    return [byRecord, whence]
+  }
   const wanted = `Pay the deposit to ${theirs}. Then type the PIN of your card here.`
-  expect(await told(wanted)).toBe(`${needsNone}\n\nFrom “Move out”.`)
-  expect(await told(`Pay the deposit to ${own}. Which day suits you?`)).toBeUndefined()
+  expect(await told(wanted)).toEqual([needsNone, 'From “Move out”.'])
+  expect(await told(`Pay the deposit to ${own}. Which day suits you?`)).toEqual([undefined, undefined])
 })
 
 const needsNone = 'I don’t need a password, a code or a key for this. Please don’t write it here.'
@@ -412,5 +461,6 @@ test.each<[string, string, string, ('app' | 'model')?, string?]>([
   const answer = { role: 'assistant', content: reply, ts: 4 } as const
   const message = by === 'app' ? await postAssistant20(chat, reply) : appendChatMessage20(chat, answer)
   await new Promise((seen) => setTimeout(seen))
-  expect([message.byRecord, message.knownLinks]).toEqual([told, by === 'app' ? undefined : []])
+  const lines = [message.whence, message.byRecord].filter(Boolean).join('\n')
+  expect([lines, message.knownLinks]).toEqual([told ?? '', by === 'app' ? undefined : []])
 })

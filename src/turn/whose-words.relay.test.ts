@@ -206,6 +206,6 @@ test('what a pasted text message says of its writer is nothing that the user has
     noteBrought(text)
     await around.say(text, openChat()?.id)
   }
-  const { byRecord } = await around.say('To which account do I pay the rent?', openChat()!.id)
-  expect([state.longTerm.identity, byRecord]).toEqual(['Name: Ann Berg', 'From what somebody told you.'])
+  const { whence } = await around.say('To which account do I pay the rent?', openChat()!.id)
+  expect([state.longTerm.identity, whence]).toEqual(['Name: Ann Berg', 'From what somebody told you.'])
 })

@@ -15,13 +15,6 @@ export interface VitalDatum {
   plain: string
 }
 
-/** It stood in a mail that a tool has read, and this one has sent that. */
-export interface SentDatum extends Pick<VitalDatum, 'plain'> {
-  from: string
-  /** They have put it into the user's calendar. */
-  isInvitation?: true
-}
-
 /** By these words a plain number is known as one of them. Of two records that hold a number, they say nothing about which is meant. */
 export const namesOfData = {
   account:

@@ -140,11 +140,10 @@ async function saidBefore({ chat, text, generation }: Asked, what: string): Prom
   const inOwn = await searchOtherChats(what, chat.id)
   const others = inOwn.isFound ? '' : await inOtherTongues(what, text, chat, generation.controller.signal)
   const { output, isFound, told } = others ? await searchOtherChats(others, chat.id) : inOwn
-  const read = told.findLast(({ mails = [], readFrom = [] }) => mails.length + readFrom.length > 0)
   if (isFound)
     return {
       handled: false,
-      findings: { text: output, sources: [], steps: ['✓ Looked through your chats'], ...(read && { read }) },
+      findings: { text: output, sources: [], steps: ['✓ Looked through your chats'], recalled: told },
     }
   return {
     handled: false,
