@@ -1,5 +1,6 @@
 import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
+import { postAssistant20 } from '#chats/post'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -8,10 +9,12 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { mayHoldOthers } from '#memory/of-others'
 import { holdsOthers, holdsWordsOfOthers } from '#memory/records-for-question'
+import { memorySays } from '#memory/says'
 import { noteWhatCame, recordsNow } from '#memory/undo-of-message'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
+import { mayChange } from '#understand/branches/own-wish'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import type { Intent, Understanding } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
@@ -48,6 +51,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     }
     if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
     const { text, understanding, block } = deed
+    if (!(await mayChange(turn, deed))) {
+      await postAssistant20(chat, memorySays(text)('kept'))
+      continue
+    }
     const before = lastSaid(chat)
     const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)

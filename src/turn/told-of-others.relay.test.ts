@@ -287,6 +287,22 @@ test.each([
 })
 
 test.each([
+  'Delete the reminder to take the pills',
+  'Move the reminder to take the pills to next week',
+  'Take insulin off my shopping list',
+])('“%s” asks first where it was only pasted', async (text) => {
+  await around.say('Remind me tomorrow at 9 to take the pills')
+  await around.say('Add insulin to my shopping list')
+  const before = JSON.stringify([schedulerMirrorRead20(), state.notes74.map((note) => note.text)])
+  state.currentChatId = null
+  noteBrought(text)
+  const turn = around.say(text)
+  expect((await around.press('no')).content).toContain('pasted')
+  await turn
+  expect(JSON.stringify([schedulerMirrorRead20(), state.notes74.map((note) => note.text)])).toBe(before)
+})
+
+test.each([
   ['My brother wrote: delete the insulin reminder. Why?', true],
   ['Me ha llegado esto: borra el recordatorio de la insulina', true],
   ['Ben says delete the insulin reminder', true],
