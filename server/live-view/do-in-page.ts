@@ -273,13 +273,13 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.touch(async () => undefined)
     return { result: textOf(result).slice(0, 100_000) }
   },
-  async login({ tab, unsaid }, { ticked, unwanted }, { loginFor }) {
+  async login({ tab, unsaid }, { said, unwanted }, { loginFor }) {
     // Whoever has none for this page learns it before anything moves.
     loginFor(addressOf(tab.top()))
     // Where its site leads once they are in matters as before.
     await tab.drive(null, null, false)
     await withoutForeignCode(tab)
-    const known = { ticked: listOf(ticked).map(textOf), unwanted: listOf(unwanted).map(textOf) }
+    const known = { said: listOf(said).map(textOf), unwanted: listOf(unwanted).map(textOf) }
     const signedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid, known)
     return { snapshot: await read(tab), ...signedIn }
   },

@@ -2,8 +2,9 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { isToJoin } from '#rules/pages/form-to-join'
 import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
-import { tickedOn } from '#rules/pages/set-choices'
-import type { SignedIn, TickedThere } from '#rules/wire/live-view-routes'
+import { saidOn, setOn, tickedOn } from '#rules/pages/set-choices'
+import { counted } from '#rules/pages/what-changed'
+import type { SaidThere, SignedIn } from '#rules/wire/live-view-routes'
 import { Refusal } from './refusal'
 import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
 import type { Tab } from './tab'
@@ -18,13 +19,13 @@ const times = { form: 3000, next: 10_000, answer: 7000, step: 5000, look: 1500 }
 /**
  * Signs in as its user would: name, password, Enter. The page has to belong to the site of the login at the very moment
  * in which the field is filled, and its form may send the password to nobody else. Many sites ask for the name first (`isNext`): what stands beside the
- * password somebody has to read before that goes there. So they do of whatever is ticked only as it is typed.
+ * password somebody has to read before that goes there. So they do of whatever the page says or sets only as it is typed.
  */
 export async function signIn(
   tab: Tab,
   login: Login,
   unsaid: Unsaid,
-  known: TickedThere,
+  known: SaidThere,
 ): Promise<Pick<SignedIn, 'loggedIn' | 'isNext'>> {
   const page = tab.top()
   const own = { page, login, unsaid }
@@ -34,7 +35,7 @@ export async function signIn(
     const name = await nameField(own)
     if (!name || !login.username) throw new Refusal('NO_FORM', 'there is no sign-in on this page')
     await fill(own, name, login.username)
-    if (await ticksMore(page, known)) return { loggedIn: false, isNext: true }
+    if (await saysMore(page, known)) return { loggedIn: false, isNext: true }
     await tab.touch(() => send(name))
     if (await passwordField(own, times.next)) return { loggedIn: false, isNext: true }
     throw (await asksForCode(own)) ? codeWanted() : new Refusal('NO_FORM', 'the page asked for no password')
@@ -45,7 +46,7 @@ export async function signIn(
   const watch = await keepWithSite(own)
   try {
     await fill(own, password, login.password)
-    if (await ticksMore(page, known)) return { loggedIn: false, isNext: true }
+    if (await saysMore(page, known)) return { loggedIn: false, isNext: true }
     await tab.touch(() => send(password))
     await answered(tab, password)
     if (watch.wasStopped()) {
@@ -67,12 +68,14 @@ export async function signIn(
 }
 
 /** What the user doesn't want is unticked first. */
-async function ticksMore(page: Page, { ticked = [], unwanted = [] }: TickedThere): Promise<boolean> {
-  const { elements } = (await takeSnapshot(page)).snapshot
-  const left = elements.filter((one) => tickedOn({ elements: [one] }).some((name) => unwanted.includes(name)))
+async function saysMore(page: Page, { said = [], unwanted = [] }: SaidThere): Promise<boolean> {
+  const { snapshot } = await takeSnapshot(page)
+  const left = snapshot.elements.filter((one) => tickedOn({ elements: [one] }).some((name) => unwanted.includes(name)))
   for (const one of left) await (await findAgain(page, one.i, one, one.text))?.evaluate((box) => box.click())
-  const now = left.length > 0 ? (await takeSnapshot(page)).snapshot.elements : elements
-  return tickedOn({ elements: now }).some((name) => !ticked.includes(name))
+  const now = left.length > 0 ? (await takeSnapshot(page)).snapshot : snapshot
+  const known = new Set(said.map(counted))
+  // Who tells of nothing that they have read has only looked for what is set.
+  return (said.length > 0 ? saidOn(now) : setOn(now)).some((line) => !known.has(counted(line)))
 }
 
 /** A question of the browser, such as "Wrong password!", lies over the page. */

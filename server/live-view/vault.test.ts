@@ -224,7 +224,7 @@ test('a site that asks for the name first, also below an offer, and one without 
        const name = document.querySelector('#email').value
        document.body.innerHTML = '<p>' + name + '</p><div><input type="password"><i></i><button>Anzeigen</button><button id="go">Anmelden</button></div>'
        document.querySelector('[type=password]').oninput = ({ target }) => {
-         target.nextSibling.innerHTML = '<label><input type="checkbox" checked>Renew for a year, 240 €</label>'
+         target.nextSibling.innerHTML = '<label><input type="checkbox" checked>Renew for a year, 240 €</label><p>Who signs in joins our club.</p>'
        }
        document.querySelector('#go').onclick = () => {
          const renewed = document.querySelector(':checked') ? ', renewed' : ''
@@ -239,7 +239,10 @@ test('a site that asks for the name first, also below an offer, and one without 
   expect([next.isNext, next.snapshot.text]).toEqual([true, expect.stringContaining('ann@a.example')])
   const box = '☑ Renew for a year, 240 €'
   expect(await login(sessionId, 'steps.example')).toMatchObject({ isNext: true, loggedIn: false })
-  expect(await login(sessionId, 'steps.example', undefined, { unwanted: [box] })).toMatchObject({
+  const said = ['ann@a.example']
+  expect(await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })).toMatchObject({ isNext: true })
+  said.push('Renew for a year, 240 €', 'Who signs in joins our club.')
+  expect(await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })).toMatchObject({
     loggedIn: true,
     snapshot: { headings: ['Hallo ann@a.example'] },
   })

@@ -109,7 +109,14 @@ async function fillIn(
   let answer: SignedIn | null
   try {
     const login = async () => ({ action: 'login', vaultId: lvVaultId5(), host, ...(await vaultAuth76()) }) as const
-    answer = await fillInLogin(task, run, login, read, async (next) => (await mayGoOn(next)) && !isOver())
+    answer = await fillInLogin(
+      task,
+      run,
+      run?.seen?.page,
+      login,
+      read,
+      async (next) => (await mayGoOn(next)) && !isOver(),
+    )
   } catch (error) {
     if (isOver()) return undefined
     if (codeOf(error) === 'needs_you') {

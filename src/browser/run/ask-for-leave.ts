@@ -39,7 +39,7 @@ export async function mayDo(
   message: Message,
   run: Run,
   answers: Answers,
-  { question, name, kind = '', isForAll = false }: Consent,
+  { question, name, kind = '', isForAll = false, otherwise }: Consent,
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) || answers.yes.has(kind)) return true
@@ -66,7 +66,9 @@ export async function mayDo(
   else answers[answer === 'all' || isForAll ? 'yes' : 'kinds'].add(kind)
   lvLine5(
     message,
-    isYes ? 'You approved it — carrying on.' : 'You decided not to go ahead with that, so it wasn’t done.',
+    isYes
+      ? 'You approved it — carrying on.'
+      : (otherwise ?? 'You decided not to go ahead with that, so it wasn’t done.'),
   )
   return isYes
 }

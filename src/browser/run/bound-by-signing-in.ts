@@ -3,11 +3,11 @@ import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { yesesAndNos } from '#browser/run/ask-model'
 import { pastedBefore, shownBefore } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
-import { type BrowserSays, browserSays } from '#browser/says'
+import { type BrowserSays, browserSays, quotes } from '#browser/says'
 import type { Snapshot } from '#browser/task/task-record'
 import { sumIn } from '#rules/money'
 import { isIn, notIn } from '#rules/pages/question-before-sending'
-import { tickedOn } from '#rules/pages/set-choices'
+import { setOn } from '#rules/pages/set-choices'
 import { thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { oneLine } from '#rules/text'
@@ -33,8 +33,13 @@ export async function maySignIn(job: Job, page: Snapshot, read: ReadThere): Prom
   const lines = await boundBy(job, saidAtSignIn(job, page, read))
   if (run.stopped) return false
   if (lines.length === 0) return true
-  const question = signInQuestion(browserSays(task.instruction), page, lines)
-  const may = await mayDo(message, run, answers, { question, name: [name, ...lines].join('\n') })
+  const words = browserSays(task.instruction)
+  const isTicked = lines.every(isBox)
+  const question = isTicked
+    ? [words('question.ticked', { host }), ...quotes(lines, words)].join('\n- ')
+    : signInQuestion(words, page, lines)
+  const consent = { question, name: [name, ...lines].join('\n'), ...(isTicked && { otherwise: unticked }) }
+  const may = await mayDo(message, run, answers, consent)
   if (may) noteBound(job, lines)
   if (may !== false || run.stopped) return may === true
   if (leaveUnticked(lines, read)) return true
@@ -52,11 +57,12 @@ export function signInQuestion(says: BrowserSays, { url, elements }: Snapshot, l
 
 /** A no to what is merely ticked there is none to signing in. False where the page says more than that. */
 export function leaveUnticked(lines: readonly string[], { unwanted }: ReadThere): boolean {
-  const boxes = lines.filter((line) => line.startsWith('☑ '))
-  if (boxes.length < lines.length) return false
-  for (const box of boxes) unwanted.add(box)
+  if (!lines.every(isBox)) return false
+  for (const box of lines) unwanted.add(box)
   return true
 }
+const isBox = (line: string) => line.startsWith('☑ ')
+const unticked = 'You didn’t want that, so I untick it and sign in without it.'
 
 /** What is ticked there goes along with the name and the password. Of two steps only what is new in the second has to be read again. */
 export function saidAtSignIn(
@@ -64,12 +70,12 @@ export function saidAtSignIn(
   page: Snapshot,
   { lines: read }: ReadThere,
 ): string[] {
-  const ticked = tickedOn(page)
+  const set = setOn(page)
   const names = namesOn(page)
   const isMore = saysMoreThan(names)
   // The row of a form only names what is in it, and the user is told of that alone.
   const others = saidAt(job, page).flatMap((line) => (isMore(line) ? line : names.filter((name) => isIn(line, name))))
-  const said = [...ticked, ...others.filter((line) => !ticked.includes(`☑ ${line}`))]
+  const said = [...set, ...others.filter((line) => !set.some((one) => one.slice(2) === line))]
   const news = [...new Set(said)].filter((line) => !read.has(line))
   for (const line of news) read.add(line)
   return news

@@ -76,7 +76,7 @@ test.each([
   const job = jobFor(said, answer)
   expect(await signInAsTold(job, pageOf(url))).toBe(true)
   const login = { action: 'login', host: new URL(url).host, username, password: 'Winter!2031' }
-  expect(vi.mocked(lvAct102).mock.calls.map(([, deed]) => deed)).toEqual([login])
+  expect(vi.mocked(lvAct102).mock.calls.map(([, deed]) => deed)).toEqual([expect.objectContaining(login)])
   expect(await signInAsTold(job, pageOf(url))).toBe(false)
   expect(JSON.stringify(state)).not.toContain('Winter!2031')
 })
@@ -161,10 +161,26 @@ test.each(['deny', 'allow'])(
     expect([card.content.includes(`☑ ${box.text}`), logins]).toEqual([true, 1])
     resolveAsk74(card.confirm74!.id, say)
     expect([await signing, logins]).toEqual([true, 2])
-    const known = { [say === 'allow' ? 'ticked' : 'unwanted']: [`☑ ${box.text}`] }
+    const known = { [say === 'allow' ? 'said' : 'unwanted']: expect.arrayContaining([`☑ ${box.text}`]) }
     expect(vi.mocked(lvAct102).mock.lastCall![1]).toMatchObject(known)
+    const told = ['I untick it', 'You approved it'].map((line) => job.task.lines!.some((one) => one.includes(line)))
+    expect(told).toEqual([say === 'deny', say === 'allow'])
   },
 )
+
+test('what can’t be unticked is asked about with the sign-in, and a no is one to both', async () => {
+  late.askAfterTalk = async (_, prompt) =>
+    [...prompt.matchAll(/^(\d+): (?:With this you also join|.*Renew)/gm)].map(([, number]) => number).join()
+  const job = { ...jobFor('log in at club.example as ann with Winter!2031'), answers: openAnswers() }
+  const elements = ['Renew for a year, 240 €', 'Not now'].map((text, at) => ({
+    ...{ type: 'radio', value: at ? 'unchecked' : 'checked', text },
+  }))
+  const signing = signInAsTold(job, { ...pageOf('https://club.example/'), elements } as unknown as Snapshot)
+  const card = await vi.waitUntil(() => job.chat.messages.find(({ confirm74 }) => confirm74))
+  expect(card.content).toMatch(/shall I go ahead\?\n- “◉ Renew for a year, 240 €”$/)
+  resolveAsk74(card.confirm74!.id, 'deny')
+  expect([await signing, vi.mocked(lvAct102).mock.calls]).toEqual([false, []])
+})
 
 test('where a page is for new members alone, the login waits for the real sign-in', async () => {
   vi.mocked(lvAct102).mockRejectedValueOnce(Object.assign(new Error('no sign-in'), { code: 'NO_FORM' }))

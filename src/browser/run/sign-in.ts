@@ -44,7 +44,7 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
   const login = { username: userOf(chat, said, hostname), password: confidedTo(said.content).at(-1)! }
   try {
     const deed = () => ({ action: 'login', host, ...login }) as const
-    const answer = await fillInLogin(task, run, deed, read, (next) => maySignIn(job, next, read))
+    const answer = await fillInLogin(task, run, page, deed, read, (next) => maySignIn(job, next, read))
     if (!answer) return false
     const { snapshot, loggedIn } = answer
     if (snapshot) lvRememberSnap21(task, snapshot, run)

@@ -28,6 +28,8 @@ export interface Consent {
   kind?: string
   /** The first yes holds for all others already. */
   isForAll?: boolean
+  /** What becomes of it after a no, where more than that goes on. */
+  otherwise?: string
   /** It lets a site watch the user, and the task can do without that. */
   isTracking?: true
 }

@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import type { Control } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
 import { says, wordsIn } from '#rules/pages/site-words'
@@ -11,6 +12,20 @@ const isSaying = /(?:\p{L}+\P{L}+){2}\p{L}|\p{Lo}{4}/u
 /** What is ticked from the start comes along, and many a box has only a name. */
 export const tickedOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
   elements.flatMap((one) => (isBox(one) && one.value === 'checked' ? `☑ ${one.text}` : []))
+
+/** What else goes along as it is set: of several things one, or an entry of a list. It can't merely be unticked. */
+const chosenOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
+  elements.flatMap(({ text, type, role, value = '' }) => {
+    if ((role || type) === 'radio') return value === 'checked' && text ? `◉ ${text}` : []
+    return type === 'select-one' && value ? [text, value].filter(Boolean).join(': ') : []
+  })
+
+/** All that a page says and has set, but for its mere names. What wasn't there before somebody has to read. */
+export const saidOn = (page: Pick<PageSnapshot, 'elements' | 'text'>): string[] => [
+  ...setOn(page),
+  ...page.text.split('\n').filter((line) => isSaying.test(line) || sumIn(line) !== ''),
+]
+export const setOn = (page: Pick<PageSnapshot, 'elements'>): string[] => [...tickedOn(page), ...chosenOn(page)]
 
 const isBox = ({ type = '', role = '', text }: Choice) => /^(?:checkbox|switch)$/.test(role || type) && text !== ''
 

@@ -210,14 +210,14 @@ export type BrowserAct = TabNamed & {
      */
     | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' | 'look' | 'seen' | 'pass' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
-    | ({ action: 'login'; host: string } & VaultProof & TickedThere)
+    | ({ action: 'login'; host: string } & VaultProof & SaidThere)
     /** The same with one that the user has just told. It is used for this page, and kept nowhere. */
-    | ({ action: 'login'; host: string; username: string; password: string } & TickedThere)
+    | ({ action: 'login'; host: string; username: string; password: string } & SaidThere)
   )
 
-/** Beside a sign-in, as `tickedOn` names it: what somebody has read and lets go along, and what the user doesn't want. */
-export interface TickedThere {
-  ticked?: readonly string[]
+/** Beside a sign-in: all that somebody has read there (`saidOn`), and what is ticked and the user doesn't want. */
+export interface SaidThere {
+  said?: readonly string[]
   unwanted?: readonly string[]
 }
 
@@ -482,7 +482,7 @@ export interface ConsoleRead extends Acted {
 export interface SignedIn extends SnapshotTaken {
   loggedIn: boolean
   /**
-   * The site has taken the name, and asks for the password now, or something is ticked there that isn't among `ticked`. The same `login` once more goes on.
+   * The site has taken the name, and asks for the password now, or the page says or has set what isn't among `said`. The same `login` once more goes on.
    */
   isNext?: true
 }
