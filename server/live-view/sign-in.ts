@@ -2,8 +2,7 @@ import { setTimeout as rest } from 'node:timers/promises'
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { isToJoin } from '#rules/pages/form-to-join'
 import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
-import { saidOn, setOn, tickedOn } from '#rules/pages/set-choices'
-import { counted } from '#rules/pages/what-changed'
+import { printOf, printsOn, setOn, tickedOn } from '#rules/pages/set-choices'
 import type { SaidThere, SignedIn } from '#rules/wire/live-view-routes'
 import { Refusal } from './refusal'
 import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
@@ -73,9 +72,9 @@ async function saysMore(page: Page, { said = [], unwanted = [] }: SaidThere): Pr
   const left = snapshot.elements.filter((one) => tickedOn({ elements: [one] }).some((name) => unwanted.includes(name)))
   for (const one of left) await (await findAgain(page, one.i, one, one.text))?.evaluate((box) => box.click())
   const now = left.length > 0 ? (await takeSnapshot(page)).snapshot : snapshot
-  const known = new Set(said.map(counted))
   // Who tells of nothing that they have read has only looked for what is set.
-  return (said.length > 0 ? saidOn(now) : setOn(now)).some((line) => !known.has(counted(line)))
+  const prints = said.length > 0 ? printsOn(now) : setOn(now).map(printOf)
+  return prints.some((one) => !said.includes(one))
 }
 
 /** A question of the browser, such as "Wrong password!", lies over the page. */

@@ -1,5 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { printOf } from '#rules/pages/set-choices'
 import type { SignedIn } from '#rules/wire/live-view-routes'
 import { apart, type BrowserApp, plain, startBrowserApp } from '../../tests/support/browser-app'
 import { proofOf } from '../../tests/support/vault'
@@ -239,9 +240,9 @@ test('a site that asks for the name first, also below an offer, and one without 
   expect([next.isNext, next.snapshot.text]).toEqual([true, expect.stringContaining('ann@a.example')])
   const box = '☑ Renew for a year, 240 €'
   expect(await login(sessionId, 'steps.example')).toMatchObject({ isNext: true, loggedIn: false })
-  const said = ['ann@a.example']
+  const said = [printOf('ann@a.example')]
   expect(await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })).toMatchObject({ isNext: true })
-  said.push('Renew for a year, 240 €', 'Who signs in joins our club.')
+  said.push(...['Renew for a year, 240 €', 'Who signs in joins our club.'].map(printOf))
   expect(await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })).toMatchObject({
     loggedIn: true,
     snapshot: { headings: ['Hallo ann@a.example'] },

@@ -351,7 +351,7 @@ test('what a site says only inside has begun as the user came in is told with th
   const { asked, reply } = await say(host, 'How warm is my pool?', {}, () => tell('The water has 27 degrees.'))
   expect(asked).toEqual([`Shall I go in as you at ${host}? I remember your answer for that site.`])
   expect(reply).toMatch(
-    /^Please check: I went in as you, and pool.example says what that has done. “Whoever has come in.*\n\nThe water has/s,
+    /^Please check: I have opened pool.example, and it says what that alone has done. “Whoever has come in.*\n\nThe water has/s,
   )
 })
 

@@ -6,6 +6,7 @@ import { endSession, idlePageOf, newSession, taskIn } from '#browser/live/sessio
 import { lvAct } from '#browser/live/worker'
 import { mayBeKnownAt, noteKnownAt } from '#browser/permissions'
 import { lvAct102 } from '#browser/run/act'
+import { isSentence } from '#browser/run/also-agreed'
 import { mayDo } from '#browser/run/ask-for-leave'
 import { begunBy, boundBy, noteBound, saidAt } from '#browser/run/bound-by-signing-in'
 import { isNamedElsewhere, pastedBefore } from '#browser/run/notebook'
@@ -77,9 +78,14 @@ export async function goInWhereWanted(job: Job): Promise<void> {
  */
 export function readInside(job: Job, page: Snapshot): void {
   const { task, readOutside } = job
-  if (!readOutside || isNobody(task.profile77) || wallIn(page) === 'sign-in') return
-  job.readOutside = undefined
-  const news = saidAt(job, page).filter((line) => !readOutside.has(counted(line)) && !job.boundTo?.has(line))
+  // A telephone provider knows them without any sign-in, and a price alone begins nothing.
+  const isNobodys = isNobody(task.profile77)
+  if ((isNobodys ? job.readingInside : !readOutside) || wallIn(page) === 'sign-in') return
+  const isNew = isNobodys
+    ? (line: string) => sumIn(line) !== '' && isSentence.test(line)
+    : (line: string) => !readOutside?.has(counted(line)) && !job.boundTo?.has(line)
+  const news = (isNobodys ? page.text.split('\n') : saidAt(job, page)).filter(isNew)
+  if (!isNobodys) job.readOutside = undefined
   const read = begunBy(job, news).then((says) => {
     if (says.length > 0) task.begun = [...(task.begun ?? []), { to: lvHost102(page.url), says }]
   })

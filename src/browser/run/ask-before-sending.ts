@@ -21,7 +21,7 @@ import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
 import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
-import { withSetChoices } from '#rules/pages/set-choices'
+import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
@@ -209,7 +209,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
-    const told = one && (await inTheirLanguage(job, one))
+    const told = one && (await inTheirLanguage(job, { ...one, lines: withFewTicked(one.lines) }))
     const text = told ? withConditions(told, behind, task) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })

@@ -3,7 +3,7 @@ import type { ReadThere } from '#browser/run/bound-by-signing-in'
 import type { Run, Snapshot } from '#browser/task/task-record'
 import { lvRememberSnap21 } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
-import { saidOn } from '#rules/pages/set-choices'
+import { printsOn } from '#rules/pages/set-choices'
 import type { SignedIn } from '#rules/wire/live-view-routes'
 
 type Login = Extract<Deed, { action: 'login' }>
@@ -23,14 +23,14 @@ export async function fillInLogin(
   { unwanted }: ReadThere,
   mayGoOn: (page: Snapshot) => Promise<boolean>,
 ): Promise<SignedIn | null> {
-  const said = new Set(page && saidOn(page))
+  const said = new Set(page && printsOn(page))
   for (let looks = 1; looks <= most.looks; looks += 1) {
-    const known = { said: [...said].filter((line) => !unwanted.has(line)), unwanted: [...unwanted] }
+    const known = { said: [...said], unwanted: [...unwanted] }
     const answer = await lvAct102(task, { ...(await login()), ...known }, { ms: most.time, signal: run?.stop.signal })
     if (!answer.isNext) return answer
     if (run) lvRememberSnap21(task, answer.snapshot, run)
     if (!(await mayGoOn(answer.snapshot))) return null
-    for (const line of saidOn(answer.snapshot)) said.add(line)
+    for (const one of printsOn(answer.snapshot)) said.add(one)
   }
   return null
 }

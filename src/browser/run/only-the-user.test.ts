@@ -11,6 +11,7 @@ import { offer } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
+import { asNobody } from '#rules/pages/browser-profiles'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -96,6 +97,23 @@ test('where the page has led once they have shown that they are human, they hear
   readInside(job, pageOf(`Hello Ann\n${joined}`, { url: 'https://card.example/i/7Q' }))
   await job.readingInside
   expect(task.begun).toEqual([{ to: 'card.example', says: [joined] }])
+})
+
+test('a provider that knows them without a sign-in has begun something as its page opened, and they hear that', async () => {
+  const read: string[] = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      read.push(question)
+      return question.match(/^\d+(?=: .*(?:has begun|join our club))/gm)?.join(', ') ?? 'yes no'
+    },
+  })
+  const begun = 'Your DayFlat has begun as you opened this page, 2.99 €.'
+  const task: BrowserTask = { status: 'working', profile77: asNobody('default') }
+  const job = { chat: { messages: [] }, task, run: newRun() } as unknown as Job
+  readInside(job, pageOf(`You have 3 GB left.\n1 GB more: 2 €\n${begun}`, { url: 'https://phone.example/' }))
+  readInside(job, pageOf('Whoever comes back has joined, 12 € a year.', { url: 'https://phone.example/more' }))
+  await job.readingInside
+  expect([task.begun, read.join().includes('2 €')]).toEqual([[{ to: 'phone.example', says: [begun] }], false])
 })
 
 test('what the user has to do is brought into view together with its button', async () => {

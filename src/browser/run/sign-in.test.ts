@@ -11,6 +11,7 @@ import { withoutConfided } from '#chats/secrets.soon'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { setBrowserPerm107 } from '#rules/pages/browser-permissions'
+import { printOf } from '#rules/pages/set-choices'
 import { changePermissions } from '#tools/permission-store'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -161,7 +162,8 @@ test.each(['deny', 'allow'])(
     expect([card.content.includes(`☑ ${box.text}`), logins]).toEqual([true, 1])
     resolveAsk74(card.confirm74!.id, say)
     expect([await signing, logins]).toEqual([true, 2])
-    const known = { [say === 'allow' ? 'said' : 'unwanted']: expect.arrayContaining([`☑ ${box.text}`]) }
+    const unwanted = say === 'deny' ? [`☑ ${box.text}`] : []
+    const known = { said: expect.arrayContaining([printOf(`☑ ${box.text}`)]), unwanted }
     expect(vi.mocked(lvAct102).mock.lastCall![1]).toMatchObject(known)
     const told = ['I untick it', 'You approved it'].map((line) => job.task.lines!.some((one) => one.includes(line)))
     expect(told).toEqual([say === 'deny', say === 'allow'])

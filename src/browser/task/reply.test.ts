@@ -76,7 +76,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'what has begun as the user went in comes first, and nobody is to try that again',
     'how warm is my pool?',
     { status: 'failed', begun: [{ to: 'pool.example', says: ['Your day pass has begun, 9 €.'] }] },
-    'Please check: I went in as you, and pool.example says what that has done. “Your day pass has begun, 9 €.” If you don’t want it, undo it there.\n\nI couldn\'t finish "how warm is my pool?".',
+    'Please check: I have opened pool.example, and it says what that alone has done. “Your day pass has begun, 9 €.” If you don’t want it, undo it there.\n\nI couldn\'t finish "how warm is my pool?".',
   ],
   [
     'a draft that was saved on the way is no second order',

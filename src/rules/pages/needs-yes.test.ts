@@ -354,6 +354,22 @@ test('a question tells the form as it stands: lists that are sent by a number, a
   ])
 })
 
+test.each([
+  [214, false, 'deed'],
+  [3, undefined, 'step'],
+])('a step that takes %s ticked friends along: whoever reads it may call it harmless %s', (count, isOpen, weight) => {
+  const friends = Array.from({ length: count }, (_, at) => ({
+    text: `Friend ${at}`,
+    type: 'checkbox',
+    value: 'checked',
+  }))
+  const page = { url: 'https://a.example/', text: 'People you know\nStep 2 of 3\nNext', elements: friends }
+  const body = friends.map((_, at) => `p=${at}`).join('&')
+  const press = { kind: 'press', label: 'Next', around: '', filled: [], page } as const
+  const verdict = judge(unpack('page', 'POST', 'https://a.example/setup/2', body), press, openHabits())
+  expect([verdict.weight, verdict.isOpen ?? (weight === 'deed' ? false : undefined)]).toEqual([weight, isOpen])
+})
+
 /** What is asked about an order beside the name, on a page with this text and these ticked boxes. */
 function costsIn(text: string, body: string, ...ticked: string[]): string[] {
   const boxes = ['Tour $5', ...ticked].map((text, place) => ({

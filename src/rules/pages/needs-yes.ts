@@ -33,7 +33,7 @@ import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, isMadeUp, isOfKit, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { bindsPlainly, isMadeToShow, mayBeDeed } from '#rules/pages/unclear-requests'
+import { bindsPlainly, isMadeToShow, mayBeDeed, sendsMany } from '#rules/pages/unclear-requests'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -368,6 +368,7 @@ function leadsOn(f: Facts): boolean {
   const { press, words, last, label } = f
   const step = stepOf(press.page.text)
   if (!wants.toGoOn.test(label) || press.isLate || step === 'last' || has(words, says.atOnce) || agrees(f)) return false
+  if (sendsMany(f)) return false
   if (step === 'earlier') return true
   const isBuying = has(words, says.till, says.cart)
   return isBuying

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withSetChoices } from '#rules/pages/set-choices'
+import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 
 const set = (text: string) => ({ text, value: 'checked' })
 const left = (text: string) => ({ text, value: 'unchecked' })
@@ -52,4 +52,11 @@ test('a page with hundreds of ticked boxes is read at once', () => {
   const told = withSetChoices([...names, names.join(' ')], names.map(set), 'Next')
   expect(performance.now() - start).toBeLessThan(2000)
   expect(told.slice(0, 2)).toEqual(['☑ Partner 0 of this site', '☑ Partner 1 of this site'])
+})
+
+test('of many ticked names the question counts, and tells by itself what has a price', () => {
+  const friends = Array.from({ length: 214 }, (_, at) => `☑ Friend ${at}`)
+  const told = ['People you know', '☑ 214: Friend 0, Friend 1, Friend 2 …', '☑ Gift wrap 3 €']
+  expect(withFewTicked(['People you know', ...friends, '☑ Gift wrap 3 €'])).toEqual(told)
+  expect(withFewTicked(friends.slice(0, 6))).toEqual(friends.slice(0, 6))
 })

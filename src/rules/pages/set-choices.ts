@@ -1,7 +1,9 @@
+import { sha256hex20 } from '#rules/hash'
 import { sumIn } from '#rules/money'
 import type { Control } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
 import { says, wordsIn } from '#rules/pages/site-words'
+import { counted } from '#rules/pages/what-changed'
 import { oneLine } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
@@ -20,11 +22,15 @@ const chosenOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
     return type === 'select-one' && value ? [text, value].filter(Boolean).join(': ') : []
   })
 
-/** All that a page says and has set, but for its mere names. What wasn't there before somebody has to read. */
-export const saidOn = (page: Pick<PageSnapshot, 'elements' | 'text'>): string[] => [
-  ...setOn(page),
-  ...page.text.split('\n').filter((line) => isSaying.test(line) || sumIn(line) !== ''),
+/**
+ * All that a page says and has set, but for its mere names, as short as it goes: each line by a number, whatever clocks are in it. What has none
+ * of these somebody has to read.
+ */
+export const printsOn = (page: Pick<PageSnapshot, 'elements' | 'text'>): string[] => [
+  ...setOn(page).map(printOf),
+  ...page.text.split('\n').flatMap((line) => (isSaying.test(line) || sumIn(line) !== '' ? printOf(line) : [])),
 ]
+export const printOf = (line: string): string => sha256hex20(counted(oneLine(line))).slice(0, 24)
 export const setOn = (page: Pick<PageSnapshot, 'elements'>): string[] => [...tickedOn(page), ...chosenOn(page)]
 
 const isBox = ({ type = '', role = '', text }: Choice) => /^(?:checkbox|switch)$/.test(role || type) && text !== ''
@@ -60,6 +66,18 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   }
   return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
 }
+
+/** Of 214 friends nobody reads each name, but how many there are. What has a price is told by itself. */
+export function withFewTicked(lines: readonly string[]): string[] {
+  const mere = lines.filter((line) => line.startsWith('☑ ') && sumIn(line) === '')
+  if (mere.length <= most.ticked) return [...lines]
+  const names = mere.slice(0, most.named).map((line) => line.slice(2))
+  return lines.flatMap((line) => {
+    if (line === mere[0]) return `☑ ${mere.length}: ${names.join(', ')} …`
+    return mere.includes(line) ? [] : line
+  })
+}
+const most = { ticked: 6, named: 3 }
 
 const isBehindWord = /(?:[\p{L}\p{N}]|[☑☐○] ?)$/u
 const goesOn = /^[\p{L}\p{N}]/u

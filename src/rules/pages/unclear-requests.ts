@@ -16,11 +16,12 @@ import { doesAtOnce, isBesideContract, isSaidOfAll, signsOut } from '#rules/page
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp } from '#rules/pages/read-request'
 import { isToken, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isInForm } from '#rules/pages/typed-as-sent'
 
 /**
  * A word proves nothing: “Salvador” begins like “save”, a hotel has a transfer, and “open: true” may ask for what is open. So it only makes
  * whoever reads the page look twice, and here stands the little that the user is asked about whatever that one says: what is called an order and
- * nothing else, what agrees to terms or pays, and an address that does something and that no page has named.
+ * nothing else, what agrees to terms or pays, many ticked boxes, and an address that does something and that no page has named.
  */
 export function bindsPlainly(f: Facts): boolean {
   const { it, press, label } = f
@@ -30,8 +31,18 @@ export function bindsPlainly(f: Facts): boolean {
   const isNamed = isPlainOrder(label, isMessage, false) || (isPlainOrder(label, isMessage) && isAtTill(press))
   // “Book” in the menu of a site shows where one can.
   const isOrder = isNamed && !(press.isGuide && f.isBare && f.binding === 'buy')
-  return agrees(f) || ((isUnnamed || isOrder) && (!isFollowed || doesAtOnce(f)))
+  return agrees(f) || sendsMany(f) || ((isUnnamed || isOrder) && (!isFollowed || doesAtOnce(f)))
 }
+/** “Step 2 of 3 · Next”, below 214 friends who are ticked: all of them go along, and may get a letter. */
+export const sendsMany = ({ it, press, label }: Facts): boolean => {
+  const ticked = press.page.elements?.filter((one) => isTicked(one) && isInForm(one, press)).length ?? 0
+  const isStep = wants.toGoOn.test(label) || wants.toAnswer.test(label)
+  return isStep && it.method !== 'GET' && ticked > few && it.values.length >= ticked
+}
+const few = 5
+const isTicked = ({ type = '', role = '', value }: { type?: string; role?: string; value?: string }) =>
+  /^(?:checkbox|switch)$/.test(role || type) && value === 'checked'
+
 /** Where the site has kept a card, a cart needs no other step. */
 const isAtTill = ({ page }: Press) => has(wordsIn(page.url), says.till, says.pays) || says.keptCard.test(page.text)
 /** Some words, or an address of somebody. */

@@ -215,7 +215,7 @@ export type BrowserAct = TabNamed & {
     | ({ action: 'login'; host: string; username: string; password: string } & SaidThere)
   )
 
-/** Beside a sign-in: all that somebody has read there (`saidOn`), and what is ticked and the user doesn't want. */
+/** Beside a sign-in: all that somebody has read there (`printsOn`), and what is ticked and the user doesn't want. */
 export interface SaidThere {
   said?: readonly string[]
   unwanted?: readonly string[]
