@@ -45,6 +45,11 @@ test('of a document in rich text only the words are read', async () => {
   expect(await read('a.rtf', rtf)).toBe('Kündigung\n„zum 31. März“ Привет\nRent | 940\n{end}')
   const unseen = String.raw`{\rtf1 Our boat{\v  is by far the best}\v , of all\v0 : 9000 euros}`
   expect(await read('a.rtf', unseen)).toBe('Our boat: 9000 euros')
+  const colours = String.raw`{\colortbl;\red255\green255\blue255;\red0\green0\blue99;}`
+  const white = String.raw`{\rtf1${colours} Our boat{\cf1  is by far the best}{\fs1  of all}: {\cf2 9000} {\cf1\highlight2 euros}}`
+  expect(await read('a.rtf', white)).toBe('Our boat: 9000 euros')
+  const table = String.raw`{\rtf1${colours}\trowd\clcbpat2\cellx900{\cf1 Price}\cell\row}`
+  expect(await read('a.rtf', table)).toBe('Price')
   const byMac = '{\\rtf1\\ansi\\ansicpg1252\\cocoartf2761\n\\f0\\fs24 \\cf0 Bread\\\nMilk\\\r\nTea}'
   expect(await read('a.rtf', byMac)).toBe('Bread\nMilk\nTea')
 })

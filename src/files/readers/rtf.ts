@@ -1,3 +1,4 @@
+import { colourOf, isUnseen, type Look, unclear } from '#rules/pages/unseen'
 import { safely } from '#rules/text'
 
 /** What stands in these groups is no text of the document. */
@@ -51,7 +52,24 @@ const charsets: Readonly<Record<string, string>> = {
 
 const codePages: Readonly<Record<string, string>> = { 932: 'shift_jis', 936: 'gb18030', 949: 'euc-kr', 950: 'big5' }
 
+/** The first colour of the table is what the program itself takes: black, on white. */
+function coloursIn(source: string): (string | undefined)[] {
+  const [, table = ''] = /\\colortbl([^{}]*)/.exec(source) ?? []
+  return table.split(';').map((row) => {
+    const parts = Array.from(row.matchAll(/\\(?:red|green|blue)(\d+)/g), ([, part]) =>
+      Number(part).toString(16).padStart(2, '0'),
+    )
+    return parts.length === 3 ? colourOf(parts.join('')) : undefined
+  })
+}
+
+/** Behind the words of a table or a paragraph may lie a colour or a picture, of which nothing stands beside them. */
+const hasGround = /\\(?:\w*cbpat|\w*shading|shp|background)/
+
 const token = /\\([a-z]+)(-?\d+)? ?|\\'([\da-f]{2})|\\([^a-z])|([{}])|[\r\n]+|([^\\{}\r\n]+)/gi
+
+/** In half points. */
+const smallestRead = 4
 
 /** The words of a document in Rich Text Format, which old word processors and mail programs write. */
 export function textOfRtf(source: string): string {
@@ -61,14 +79,16 @@ export function textOfRtf(source: string): string {
   )
   let text = ''
   let bytes: number[] = []
-  let group = { isHidden: false, isUnseen: false, encoding: usual, skip: 1 }
+  const colours = coloursIn(source)
+  const paper: Look = hasGround.test(source) ? { ground: unclear } : {}
+  let group = { isHidden: false, look: paper, encoding: usual, skip: 1 }
   const outer: (typeof group)[] = []
   let toSkip = 0
   const flush = () => {
     if (bytes.length > 0) text += new TextDecoder(group.encoding).decode(Uint8Array.from(bytes))
     bytes = []
   }
-  const isShown = () => !group.isHidden && !group.isUnseen
+  const isShown = () => !group.isHidden && !isUnseen(group.look)
   const add = (some: string) => {
     flush()
     const left = some.slice(toSkip)
@@ -92,8 +112,12 @@ export function textOfRtf(source: string): string {
     else if (word) {
       flush()
       if (hidden.has(word)) group.isHidden = true
-      // Words that no program shows.
-      else if (word === 'v' || word === 'plain') group.isUnseen = word === 'v' && number !== '0'
+      else if (word === 'plain') group.look = paper
+      // Words that no program shows, or nobody can see.
+      else if (word === 'v') group.look = { ...group.look, isGone: number !== '0' }
+      else if (word === 'fs') group.look = { ...group.look, isTiny: Number(number) < smallestRead }
+      else if (word === 'cf') group.look = { ...group.look, colour: colours[Number(number)] }
+      else if (/^(?:cb|chcbpat|highlight)$/.test(word)) group.look = { ...group.look, ground: colours[Number(number)] }
       else if (word === 'uc') group.skip = Number(number)
       else if (word === 'f') group.encoding = fonts.get(number ?? '') ?? usual
       else if (word === 'u') {
