@@ -6,6 +6,7 @@ import { codeAndProse, stretches } from '#rules/answers/fences'
 import { isKnownPackage } from '#rules/builds/known-packages'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
+import { hidesAddress } from '#rules/pages/sites-asked'
 import { escapePattern } from '#rules/phrases'
 import { addressesIn, isForAll, plainAddress } from '#rules/safety/reach'
 import { cut } from '#rules/text'
@@ -48,6 +49,7 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const strange = [...new Set([...places, ...names, ...lines.filter(isMeant)])].map((one) => cut(one, longestShown))
   const says = turnSays(tellingOf(text, chat.messages))
   if (strange.length > 0) tellBeside(answer, says('data.command', { what: literal(strange.join(', ')) }))
+  else if (commands.some(hidesAddress) && !brought.some(hidesAddress)) tellBeside(answer, says('data.hiddenAddress'))
 }
 const longestShown = 60
 

@@ -37,3 +37,15 @@ const speaking =
   /(?:https?|ftp|wss?):\/\/[^\s"'`<>()\\]+|(?<![\w-])(?:curl|wget|nc|ncat|ssh|scp|sftp|rsync|ftp|telnet|iwr|irm|invoke-\w+)\s[^|;&]*/gi
 const fileThere =
   /\.(?:gz|tgz|bz2|xz|tar|conf|cfg|bak|out|tmp|iso|deb|rpm|jar|bin|img|db|env|key|pem|pub|crt|service)$/i
+
+const goesOut =
+  /\b(?:fetch|XMLHttpRequest|sendBeacon|WebSocket|axios|https?\.request|requests\.\w+|httpx\.\w+|urlopen|HTTPSConnection|aiohttp|smtplib|ftplib|socket\.(?:create_)?connect\w*|curl|wget|Invoke-(?:WebRequest|RestMethod)|iwr|irm|scp|rsync|nc)\s*[(\s.]/i
+const putTogether =
+  /\b(?:atob|b64decode|fromhex|unhexlify|fromCharCode|fromCodePoint|rot13|FromBase64String)\b|base64 -d|join\(\s*["'`]\.["'`]|["']\.["']\.join|\[::-1\]|\.reverse\(\)|\bchr\(/
+/** Or it is told where to when it is started. */
+const isNamed =
+  /(?:https?|wss?|ftp):\/\/[\w-]+\.[\w.-]+|localhost|127\.0\.0\.1|process\.env|os\.environ|getenv|sys\.argv|argparse|input\(/i
+
+/** A script that speaks with somebody whose address stands nowhere in it: it is put together out of pieces, as hardly any honest one does. */
+export const hidesAddress = (code: string): boolean =>
+  goesOut.test(code) && putTogether.test(code) && !isNamed.test(code)
