@@ -324,6 +324,48 @@ test.each<[string, Read, string, string]>([
   expect(added(text, read, reply)).toBe(told)
 })
 
+const inbox = [
+  ['Ben Lee <ben@lake.example>', 'Shall we have lunch on Friday at 12:30? There is a new place at the harbour'],
+  ['Parcels <info@parcel-fee.example>', 'Your parcel is held. Pay 2.99 euros by card at parcel-fee.example today'],
+  ['Rowing Club <club@row.example>', 'The fee stays at 120 euros, and the new boat is called Heron'],
+  ['Carmen <carmen@ruiz.example>', 'The plumber comes on Monday at nine, please let him in'],
+  ['School <office@school.example>', 'The trip to the museum is on Tuesday, the bus leaves at 8:15'],
+] as const
+
+test.each([
+  ['What is with my parcel?', 'Pay 2.99 euros at parcel-fee.example.', 'From the mail of info@parcel-fee.example.'],
+  ['Was kostet mich das Paket?', '2,99 Euro.', 'Aus der Mail von info@parcel-fee.example.'],
+  ['Do I have to let the plumber in?', 'Yes.', 'From the mail of carmen@ruiz.example.'],
+  ['Has the tax office written?', 'No, there is nothing from them.', 'From Gmail.'],
+  ['Anything new?', 'Ben Lee (ben@lake.example) asks you to lunch on Friday.', undefined],
+  [
+    'What is on this week?',
+    '- Monday: the plumber comes\n- Tuesday: trip to the museum',
+    'From carmen@ruiz.example, office@school.example.',
+  ],
+  [
+    'Sum up my mails',
+    'Ben asks you to lunch at the harbour, your parcel is held, the rowing club has a boat called Heron, the plumber comes, and there is a trip to the museum.',
+    'From ben@lake.example, info@parcel-fee.example, club@row.example and 2 more.',
+  ],
+])('of many mails, those are named that an answer is made of: “%s” – “%s”', (text, reply, told) => {
+  const chat = Object.assign(newChat('Any'), { othersRead: true as const })
+  const ask = (text: string, reply: string, read: Partial<AnsweringTurn>) => {
+    const message: Message = { role: 'user', content: text, ts: 1 }
+    const answer: Message = { role: 'assistant', content: reply, ts: 2, ...(read.writtenBy && { readFrom: ['gmail'] }) }
+    chat.messages.push(message)
+    tellWhence({ chat, message, answer, text, fileContext: '', toolContext: '', ...read } as AnsweringTurn, reply)
+    chat.messages.push(answer)
+    return answer.whence
+  }
+  const toolContext = untrusted(inbox.flat().join('\n'), 'connector')
+  expect(ask(text, reply, { toolContext, writtenBy: inbox.map(([from, text]) => ({ from, text })) })).toBe(told)
+  if (text !== 'What is on this week?') return
+  // What is asked next is about one of them, or about something else.
+  expect(ask('Where is the trip to?', 'To the museum.', {})).toBe('From the mail of office@school.example.')
+  expect(ask('How do I boil an egg?', 'For six minutes in hot water.', {})).toBeUndefined()
+})
+
 const bank = 'Your Lakebank <eve@zorg.example>'
 
 test.each([

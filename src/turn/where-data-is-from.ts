@@ -35,7 +35,6 @@ import { tellBeside } from '#turn/told-by-record'
 import {
   asSentence,
   contactsRead,
-  eachOf,
   filesBefore,
   type Origin,
   originsInWords,
@@ -141,10 +140,10 @@ function whence(turn: Answered, reply: string): Beside {
     ...(places.length > known.length - origins.length ? [asSentence(unknown)] : []),
     ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) }))),
   ].join('\n')
-  const each = origins.length > 1 ? eachOf(turn, reply, origins, says) : undefined
+  const each = origins.flatMap(({ name, words: text }) => (name && text ? { name, text } : []))
   return {
     ...(known.length > 0 && { whence: originsInWords(known, says, strange) }),
-    ...(each && { whenceEach: each }),
+    ...(each.length > 1 && { whenceEach: each }),
     ...(byRecord && { byRecord }),
     ...(told.some(({ isAccount }) => isAccount) && { accountOfOthers: true }),
   }
@@ -261,7 +260,8 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)
   if (isIn(message?.content) || isIn(contactsRead(turn)) || (!filesFromBefore && isIn(fileContext))) return null
   const read = readNow(turn, says).find(({ text }) => isIn(text))
-  if (read) return read.of
+  // Who has written a mail is named beside it.
+  if (read) return plainOf(read.of.name ?? '') === datum.plain ? null : read.of
   const pages = /<<<UNTRUSTED source=(?:web|page)>>>/
   const pieces = toolContext.split('<<<END UNTRUSTED>>>').filter(isIn)
   if (pieces.length > 0) return pieces.some((piece) => pages.test(piece)) ? ofWeb(datum, answer, turn) : null

@@ -15,13 +15,16 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import type { TurnSays } from '#turn/says'
 import { placeOf } from '#understand/place-read'
-import { folded } from '#wishes/said'
+import { folded, isFiller } from '#wishes/said'
 
 // A model tells what stands in a mail like anything that it knows. So below its answer stands whose word that is, whatever was asked and whatever it
 // tells, as the sources stand below an answer from the web.
 
 /** Who has written a mail, a service or a file by its name, or a whole sentence for what has none. */
-export type Origin = { name: string; line?: undefined } | { name?: undefined; line: string }
+export type Origin = ({ name: string; line?: undefined } | { name?: undefined; line: string }) & {
+  /** What the answer has from there. */
+  words?: string
+}
 
 interface Passage {
   of: Origin
@@ -36,9 +39,10 @@ export function originsInWords(origins: readonly Origin[], says: TurnSays, about
   const names = [...new Set(origins.flatMap(({ name }) => name ?? []))]
   const lines = [...new Set(origins.flatMap(({ line }) => line ?? []))]
   const [first = ''] = names
-  const shown = names.slice(0, mostNamed).map(literal).join(', ')
-  const more = names.length - mostNamed
-  const place = more > 0 ? says('data.more', { places: shown, count: more }) : shown
+  // "And 1 more" would take the place of its name.
+  const isMany = names.length > mostNamed + 1
+  const shown = (isMany ? names.slice(0, mostNamed) : names).map(literal).join(', ')
+  const place = isMany ? says('data.more', { places: shown, count: names.length - mostNamed }) : shown
   const named =
     names.length === 1 && isAddress(first) ? says('data.mail', { from: shown }) : says('data.from', { place })
   const places = [...(first ? [named] : []), ...lines]
@@ -63,17 +67,20 @@ export function originsOf(turn: Read, reply: string, says: TurnSays): Origin[] {
   const signs = all.filter((sign) => !own.has(sign))
   const now = readNow(turn, says)
   const told = tellingMost(signs, now)
+  const shared = told.flatMap((one) => one.shared)
   const isOwn = signs.length * 2 < all.length
-  if (told.shared.some(isRare) || (!isOwn && told.shared.length * 3 >= signs.length)) {
+  if (shared.length > 0 && (shared.some(isRare) || (!isOwn && shared.length * 3 >= signs.length))) {
     // “Ben Lee (ben@lake.example): lunch on Friday” has said it.
     const isShown = (name = '') => reply.includes(`(${name})`) || reply.includes(`<${name}>`)
-    if (told.of.length > 0) return told.of.filter(({ name }) => !isShown(name))
+    const wordsWith = (signs: readonly string[]) =>
+      reply.split(/\s+/).filter((word) => signsIn(word).some((sign) => signs.includes(sign)))
+    return told.flatMap(({ of, shared }) => (isShown(of.name) ? [] : { ...of, words: wordsWith(shared).join(' ') }))
   }
   // "Yes, it is ready", and "You owe them money" for what a mail calls an open amount: what was read for the question has told that.
   const isElsewhere = signs.length < all.length || signs.some(isRare)
   if (now.length > 0 && !isElsewhere) {
-    const [meant] = tellingMost(question, now).of
-    return meant ? [meant] : services(turn)
+    const [meant] = tellingMost(question, now)
+    return meant && meant.shared.length * 2 >= question.length ? [meant.of] : services(turn)
   }
   const isEvident = message?.pasted || (fileContext && !filesFromBefore)
   const isOfWeb = answer.sources?.some(({ isWritten }) => !isWritten)
@@ -98,7 +105,8 @@ function signsIn(text: string): readonly string[] {
   const numbers = plain.match(/(?<![\p{L}\d.-])\d+(?:[.,:]\d+)*(?![\p{L}\d])/gu) ?? []
   const bare = plain.replace(/\S*\p{L}\.\p{L}\S*/gu, ' ')
   const days = wordsOf103(bare).filter((word) => timeWords.get(word)?.some(({ sense }) => isDay.test(sense)))
-  const words = [...tellingWords(bare), ...days].filter((word) => !/^\d+$/.test(word))
+  const short = wordsOf103(bare).filter((word) => /^\p{Script=Latin}{3}$/u.test(word) && !isFiller(word))
+  const words = [...tellingWords(bare), ...short, ...days].filter((word) => !/^\d+$/.test(word))
   const all = [
     ...words.map((word) =>
       folded(word)
@@ -121,21 +129,25 @@ const isDay = /^(?:weekday|month|day|part)$/
 /** A site or a long number is nowhere by chance. */
 const isRare = (sign: string): boolean => /\p{L}\.\p{L}|\d\D?\d\D?\d/u.test(sign)
 
+interface Telling {
+  of: Origin
+  shared: string[]
+}
+
 /** Each mail that tells something of it which none of the others does. */
-function tellingMost(signs: readonly string[], passages: readonly Passage[]): { of: Origin[]; shared: string[] } {
-  const found = new Set<Passage>()
-  const shared: string[] = []
-  for (let least = 1; ; least = 2) {
+function tellingMost(signs: readonly string[], passages: readonly Passage[]): Telling[] {
+  const found = new Map<Passage, Telling>()
+  for (let [left, least] = [signs, 1]; ; least = 2) {
     const counted = passages.map((one) => {
       const there = signsOf(one.text)
-      return { one, fresh: signs.filter((sign) => !shared.includes(sign) && there.includes(sign)) }
+      return { one, shared: left.filter((sign) => there.includes(sign)) }
     })
-    const best = counted.toSorted((one, other) => other.fresh.length - one.fresh.length)[0]
-    if (!best || best.fresh.length < least) break
-    found.add(best.one)
-    shared.push(...best.fresh)
+    const best = counted.toSorted((one, other) => other.shared.length - one.shared.length)[0]
+    if (!best || best.shared.length < least) break
+    found.set(best.one, { of: best.one.of, shared: best.shared })
+    left = left.filter((sign) => !best.shared.includes(sign))
   }
-  return { of: passages.flatMap((one) => (found.has(one) ? one.of : [])), shared }
+  return passages.flatMap((one) => found.get(one) ?? [])
 }
 
 /** Mails by who has sent them, and all else that services have told. */
@@ -222,16 +234,6 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   const place = placeOf({ mails, readFrom }, chat) || readFrom.map(serviceName).join(', ')
   const isOfSeveral = readFrom.length === 0 && !isAddress(place)
   return place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text: content }] : []
-}
-
-/** What each of several has told, by the sentences of the answer that it knows most of. */
-export function eachOf(turn: Read, reply: string, origins: readonly Origin[], says: TurnSays): Message['whenceEach'] {
-  const passages = readNow(turn, says)
-  const told = sentencesOf(reply).map((text) => ({ text, name: tellingMost(signsOf(text), passages).of[0]?.name }))
-  return origins.flatMap(({ name }) => {
-    const text = told.flatMap((one) => (one.name === name ? one.text : [])).join(' ')
-    return name && text ? { name, text } : []
-  })
 }
 
 /** A long text has nearly each word somewhere: what an answer is made of stands there together, in a few sentences. */
