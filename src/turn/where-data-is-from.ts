@@ -36,6 +36,7 @@ import {
   asSentence,
   contactsRead,
   filesBefore,
+  isOfStranger,
   type Origin,
   originsInWords,
   originsOf,
@@ -135,7 +136,10 @@ function whence(turn: Answered, reply: string): Beside {
   // Among the user's own numbers, a stranger's is named.
   const isOne = new Set(known.map(({ name, line }) => name ?? line)).size === 1
   const strange = isOne && foreign.length < data.length ? foreign.map(({ shown }) => shown) : []
-  const others = [...told.flatMap((one) => one.others), ...(origins.length > 0 ? toldOtherwise(turn, reply) : [])]
+  const others = [
+    ...told.flatMap((one) => one.others),
+    ...(origins.some(isOfStranger) ? toldOtherwise(turn, reply) : []),
+  ]
   const byRecord = [
     ...(places.length > known.length - origins.length ? [asSentence(unknown)] : []),
     ...new Set(others.map((words) => says('data.own', { words: literal(cut(words, 160)) }))),

@@ -52,6 +52,9 @@ export function originsInWords(origins: readonly Origin[], says: TurnSays, about
 const mostNamed = 3
 const isAddress = (name: string): boolean => /^\S+@\S+$/.test(name)
 
+/** What stands in the user's own calendar, they may have changed themselves. */
+export const isOfStranger = ({ name, line }: Origin): boolean => line !== undefined || isAddress(name)
+
 export const asSentence = (place: string): string =>
   place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
