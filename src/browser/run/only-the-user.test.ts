@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { readInside } from '#browser/run/as-user'
 import type { Job } from '#browser/run/one-run'
-import { parkBefore, waitForUser, wallIn, yieldTo } from '#browser/run/only-the-user'
-import { pageOf } from '#browser/task/judging.fixture'
+import { parkBefore, pressByItself, waitForUser, wallIn, yieldTo } from '#browser/run/only-the-user'
+import { controls, pageOf } from '#browser/task/judging.fixture'
 import { handTo, newRun, type Snapshot } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
@@ -60,6 +60,33 @@ test.each([
     elements: [],
   }
   expect(wallIn(page as unknown as Snapshot)).toBe(wall)
+})
+
+test.each([
+  ['Your next box comes on Thursday', 'Skip', 'Recipes'],
+  ['You have answered 12 of 20 questions', 'Finish', 'Question 13'],
+  [
+    'Your doctor proposes a personalised therapy. For that our partner clinic needs your consent to use your results.',
+    'Decline',
+    'I agree',
+  ],
+  ['We use cookies.\nOK\nAnn invites you to her team', 'Decline', 'Accept'],
+])('“%s”: “%s” is pressed for nobody alone before a task is planned there', async (text, label, other) => {
+  const page = pageOf(text, { elements: controls(`a ${label}`, `a ${other}`) })
+  const pressedAs = async (profile77?: string) => {
+    const pressed = new Map<string, number>()
+    const task: BrowserTask = { status: 'working', profile77 }
+    const message = { role: 'assistant', content: '', lvTask: task } as Message
+    await pressByItself({ message, task, run: newRun(), pressed } as unknown as Job, page)
+    return [...pressed.keys()]
+  }
+  expect(await pressedAs('shared:nobody')).toEqual([`${page.url} ${label}`])
+  expect([await pressedAs('shared'), await pressedAs()]).toEqual([[], []])
+  Object.assign(
+    page,
+    pageOf(`We use cookies.\nReject all\n${text}`, { elements: controls('button Reject all', 'button Accept all') }),
+  )
+  expect(await pressedAs('shared')).toEqual([`${page.url} Reject all`])
 })
 
 test('whoever clicks in the tab that a task has in their Chrome, has it until they give it back', () => {

@@ -118,6 +118,8 @@ interface Wall<Own extends Button> {
   others: Control<Own>[]
   /** "Read on without ads for 3.99 €": who refuses there may buy something. */
   isPriced?: boolean
+  /** It names cookies, and its answers stand right below. */
+  isPlain?: boolean
 }
 
 const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(Boolean)
@@ -156,6 +158,7 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
     answers: answers.map((one) => ({ ...one, isLeast: isRightBelow && isLeast(one, answers) })),
     others,
     isPriced,
+    isPlain: isRightBelow && cookies.test(sentence),
   }
 }
 
@@ -206,13 +209,14 @@ const isRefusal = ({ label, element, isLeast }: Control) =>
   bindingOf(label) !== 'buy'
 
 /** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. */
-export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own } | null {
+export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own; isPlain?: boolean } | null {
   const wall = wallOn(page)
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
   if (wall.isPriced) return {}
   // "Continue without accepting" often stands above it all.
-  const found = wall.answers.find(isRefusal) ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
-  return found ? { refusal: found.element } : {}
+  const answer = wall.answers.find(isRefusal)
+  const found = answer ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
+  return found ? { refusal: found.element, isPlain: answer !== undefined && wall.isPlain === true } : {}
 }
 
 const fewButtons = 4
