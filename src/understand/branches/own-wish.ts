@@ -13,10 +13,10 @@ import { isToldAsOrder } from '#wishes/told'
 import type { Deed } from '#wishes/wish'
 
 /**
- * "Your account is locked. Log in at …": what was pasted alone may be anybody's wish, so nothing is done on a site for it before a yes. The address of
+ * "Your account is locked. Log in at …": what was pasted alone may be anybody's wish, so nothing is done on a site for it before a yes, nor again and again. The address of
  * a restaurant with its number wants nothing, and a mere question only has somebody look.
  */
-export async function isOwnWish(asked: Asked, url: string, isOrder = isToldAsOrder(asked.text)): Promise<boolean> {
+export async function isOwnWish(asked: Asked, url = '', isOrder = isToldAsOrder(asked.text)): Promise<boolean> {
   if (!isOfPaste(asked)) return true
   const { chat, text, generation } = asked
   if (!isOrder) return isQuestion(text) && sentencesOf(withoutAddresses(text)).length === 1
@@ -24,7 +24,7 @@ export async function isOwnWish(asked: Asked, url: string, isOrder = isToldAsOrd
   // Whoever loads the page anew is asked again, and a model that answers does nothing for it.
   markPasted(chat, message, [message.content])
   const says = understandSays(asked.said)
-  const question = says('pasted.onSite', { host: lvHost102(lvNormUrl102(url)) })
+  const question = url ? says('pasted.onSite', { host: lvHost102(lvNormUrl102(url)) }) : says('pasted.change')
   const isOwn = await isSure(chat, 'pasted-order', question, says('pasted.do'), says('no'))
   // The wish is theirs from now on. Whose account it names, they know as little as before.
   if (isOwn) markAs(message, { reported: [message.content] })

@@ -51,9 +51,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { schedule, reminderMeant: meant = {} } = understanding
   const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
-  // It would go there without anybody looking.
-  const [site] = how === 'task' ? sitesIn(text) : []
-  if (site && !(await isOwnWish(asked, site, true))) return { handled: false }
+  // It would be done without anybody looking.
+  if (how === 'task' && !(await isOwnWish(asked, sitesIn(text)[0], true))) return { handled: false }
   const read = how !== 'task' && isOfPaste(asked) && !isForApp(text) ? understandSays(heardIn)('placePaste') : ''
   const ordered = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   const told = withPlace(ordered, read)
