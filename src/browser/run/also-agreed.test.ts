@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn, otherKindIn } from '#browser/run/also-agreed'
 import { begunBy, boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
@@ -76,6 +76,30 @@ test('after a yes to all of a kind only what the page has never said is read, so
     Object.assign(job.run.seen!, jobAt(line).run.seen)
     expect(await alsoAgreedTo(job, asked, '', true)).toEqual([line])
   }
+})
+
+test('who reads a post, and as whom it is written, is told where only a picture says so', async () => {
+  listen()
+  const [globe, own] = ['Seen by the whole club', 'You write for the club']
+  const buttons = [globe, own, 'Post'].map((text) => ({ tag: 'button', text }))
+  const job = jobAt('What is new?\nPost', [...buttons, { tag: 'a', text: 'All clubs' }])
+  expect(await alsoAgreedTo(job, { ...asked, label: 'Post', lines: ['What is new?: I am ill'] })).toEqual([globe, own])
+})
+
+test('a yes to “all like these” is none to another kind of thing, and a model only reads what isn’t the same of somebody else', async () => {
+  const heard = listen()
+  const job = jobAt('')
+  const other = async (line: string) => otherKindIn(job, { ...asked, lines: [line] })
+  expect(await other('Emma Novak wants to be your friend')).toEqual([])
+  job.agreedRows = ['Emma Novak', 'Joe Miller'].map((name) => ({
+    ...asked,
+    lines: [`${name} wants to be your friend`],
+  }))
+  expect([await other('Lea Huber wants to be your friend'), heard]).toEqual([[], []])
+  const family = 'Ben Lang adds you to his club: you pay what its members buy'
+  expect([await other(family), await other('Ben wants your friend to be older')]).toEqual([[family], []])
+  offer({ askAfterTalk: async () => '' })
+  expect(await other('Ben Lang wants to be your boss')).toEqual(['Ben Lang wants to be your boss'])
 })
 
 test.each<[shown: Partial<PageElement>, label: string, path: string, told: string[]]>([

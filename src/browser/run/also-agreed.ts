@@ -39,7 +39,7 @@ export async function alsoAgreedTo(
   conditions: readonly string[] = [],
 ): Promise<string[]> {
   const page = job.run.seen?.page
-  const there = page ? [...toldOn(page, label), ...tickedOn(page)] : []
+  const there = page ? [...toldOn(page, label), ...tickedOn(page), ...drawnOn(page)] : []
   const all = new Set([...notIn(there.join('\n'), toldIn(clue)), ...there])
   const here = withSetChoices([...all], page?.elements, label)
   const told = shown.join('\n')
@@ -84,6 +84,45 @@ function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
   return [...shownBefore({ task, run }, [run.seen?.page.url ?? ''], here).keys()]
     .flatMap(thingsIn)
     .filter((line) => mayBind(line) && isLeft(line))
+}
+
+/** A globe says who reads a post, and a picture as whom it is written. Only their names say so to who doesn't see them. */
+const drawnOn = ({ text, elements }: Snapshot): string[] =>
+  elements.flatMap(({ tag, type, text: name }) =>
+    name && tag !== 'a' && (tag !== 'input' || type === 'image') && !isIn(text, name) ? name : [],
+  )
+
+/**
+ * “Yes, and the others like it” was said to these rows. The next one may name somebody else; where it says anything else, a model tells whether that is
+ * another kind of thing, and in doubt the user. Gives what it says of that.
+ */
+export async function otherKindIn(job: Job, { label, lines }: Asked): Promise<string[]> {
+  const agreed = (job.agreedRows ?? []).flatMap((one) => (one.label === label ? one.lines : []))
+  const others = lines.filter((line) => !isAnotherOf(line, agreed))
+  const question = (
+    numbered: string,
+  ) => `A user is asked once whether “${label}” may be done in a web page for these, and for all others like them:
+${untrusted(agreed.join('\n'), 'page')}
+They have said yes. Now it is to be done for something else, of which the page says:
+${untrusted(numbered, 'page')}
+Which of these lines say that it is another kind of thing than those, costs or binds them in another way, or is for other people to see? Another name, number, day or subject alone is none.
+Answer with their numbers alone, such as “3, 17”, or with “none”.`
+  return agreed.length > 0 && others.length > 0 ? (await bindingAmong(job, others, question, () => true)).lines : []
+}
+
+const wordsOf = (line: string) => plain(line).match(/[\p{L}\p{M}]+/gu) ?? []
+
+/** It has all the words that those have in common, and no more of its own than they have. */
+function isAnotherOf(line: string, rows: readonly string[]): boolean {
+  const words = new Set(wordsOf(line))
+  const all = rows.map((row) => new Set(wordsOf(row)))
+  return all.some((row, place) =>
+    all.slice(0, place).some((other) => {
+      const common = [...row].filter((word) => other.has(word))
+      const mostOwn = Math.max(row.size, other.size) - common.length
+      return common.every((word) => words.has(word)) && words.size - common.length <= mostOwn
+    }),
+  )
 }
 
 export const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u

@@ -1,6 +1,6 @@
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { alsoAgreedTo, cartOn } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn, otherKindIn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
@@ -201,8 +201,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const isAgreed = answers.yes.has(alike.kind ?? '')
   const behind = asked && !isAgreed ? await conditionsBeside(job, asked, clue ?? '') : null
   const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed, behind?.lines) : []
-  // But nobody has agreed to what the page says only now.
-  if (isAgreed && more.length === 0) return true
+  const others = asked && isAgreed ? await otherKindIn(job, asked) : []
+  // But nobody has agreed to what the page says only now, or to another kind of thing.
+  if (isAgreed && more.length === 0 && others.length === 0) return true
   const cart = asked && run.seen ? cartOn(run.seen.page, asked.label) : []
   const lines = withSetChoices([...(asked?.lines ?? []), ...more, ...cart], run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
@@ -221,6 +222,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (anew) job.askedAnew = new Map(job.askedAnew).set(id, questionOf(anew))
   const stillMay = anew ? await ask(words('question.changed'), anew, `${id} anew`) : may
   if (stillMay) noteAgreed(job, anew ?? whole)
+  if (stillMay && asked) job.agreedRows = [...(job.agreedRows ?? []), asked]
   return stillMay
 }
 

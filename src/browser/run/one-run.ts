@@ -40,6 +40,8 @@ export interface Job {
   conditions?: Map<string, readonly string[] | null>
   /** All that the user has said yes to. */
   agreedTo?: readonly Asked[]
+  /** The same, but only what stood beside each control. */
+  agreedRows?: readonly Asked[]
   /** By its number, what the user has said yes to in the end, where the page had changed meanwhile. */
   askedAnew?: Map<number, string>
   /** What the pictures of a page say, as long as it stays as it is. */
