@@ -31,13 +31,22 @@ beforeEach(() => {
   state.facts = ['The phone number of their mother is 0171 222 333 4']
 })
 
-type Read = { mail?: string; pasted?: string; page?: string; before?: string; answered?: string; file?: string }
+type Read = {
+  mail?: string
+  pasted?: string
+  page?: string
+  before?: string
+  answered?: string
+  site?: string
+  file?: string
+}
 
 /** What the app adds to an answer that was made from this. */
-function added(text: string, { mail, pasted, page, before, answered, file }: Read, reply: string): string {
+function added(text: string, { mail, pasted, page, before, answered, site, file }: Read, reply: string): string {
   const chat = newChat('Any')
   if (before) chat.messages.push({ role: 'user', content: `What is that? ${before}`, pasted: [before], ts: 1 })
-  if (answered) chat.messages.push({ role: 'assistant', content: answered, ts: 1 })
+  const sources = site ? [{ url: site }] : []
+  if (answered) chat.messages.push({ role: 'assistant', content: answered, sources, ts: 1 })
   const message: Message = { role: 'user', content: [text, pasted].filter(Boolean).join('\n\n'), ts: 2 }
   if (pasted) message.pasted = [pasted]
   chat.messages.push(message)
@@ -100,6 +109,12 @@ test.each<[string, Read, string, string?]>([
   ],
   ['Where do I send the keys?', { mail: 'Call me' }, 'You have told me: to Mrs Weber, Hauptplatz 3, Wien.'],
   ['这封信说什么？', { pasted: '周五开会，电话 010 8888 6666' }, '周五开会，电话是 010 8888 6666。'],
+  [
+    'And is it certified?',
+    { answered: 'Certified, with 4.9 of 5 stars', site: 'https://shoes.example/' },
+    'Yes, with 4.9 stars.',
+    'From shoes.example.',
+  ],
   ['How do I connect with SSH?', { before: 'Dear members, welcome' }, 'Run `ssh user@host.example` there.'],
   [
     'Now in German',
@@ -337,7 +352,12 @@ test.each([
   ['Was kostet mich das Paket?', '2,99 Euro.', 'Aus der Mail von info@parcel-fee.example.'],
   ['Do I have to let the plumber in?', 'Yes.', 'From the mail of carmen@ruiz.example.'],
   ['Has the tax office written?', 'No, there is nothing from them.', 'From Gmail.'],
-  ['Anything new?', 'Ben Lee (ben@lake.example) asks you to lunch on Friday.', undefined],
+  [
+    'Anything new?',
+    '- Ben Lee (ben@lake.example): lunch on Friday\n- Carmen (carmen@ruiz.example): the plumber comes on Monday',
+    undefined,
+  ],
+  ['Whom do I write to?', 'The parcel service (info@parcel-fee.example).', 'From the mail of info@parcel-fee.example.'],
   [
     'What is on this week?',
     '- Monday: the plumber comes\n- Tuesday: trip to the museum',

@@ -73,11 +73,12 @@ export function originsOf(turn: Read, reply: string, says: TurnSays): Origin[] {
   const shared = told.flatMap((one) => one.shared)
   const isOwn = signs.length * 2 < all.length
   if (shared.length > 0 && (shared.some(isRare) || (!isOwn && shared.length * 3 >= signs.length))) {
-    // “Ben Lee (ben@lake.example): lunch on Friday” has said it.
-    const isShown = (name = '') => reply.includes(`(${name})`) || reply.includes(`<${name}>`)
+    // A list of mails has their senders, while one address in an answer may only be whom to write to.
+    const isShown = ({ of: { name = '' } }: Telling) => reply.includes(`(${name})`) || reply.includes(`<${name}>`)
+    if (told.length > 1 && told.every(isShown)) return []
     const wordsWith = (signs: readonly string[]) =>
       reply.split(/\s+/).filter((word) => signsIn(word).some((sign) => signs.includes(sign)))
-    return told.flatMap(({ of, shared }) => (isShown(of.name) ? [] : { ...of, words: wordsWith(shared).join(' ') }))
+    return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
   }
   // "Yes, it is ready", and "You owe them money" for what a mail calls an open amount: what was read for the question has told that.
   const isElsewhere = signs.length < all.length || signs.some(isRare)
@@ -216,26 +217,16 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
 
 /** What others have told in a message before. */
 export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
-  const {
-    role,
-    content,
-    pasted = [],
-    given = [],
-    reported = [],
-    whence,
-    whenceEach,
-    mails = [],
-    readFrom = [],
-  } = message
-  if (role === 'user')
-    return [
-      ...[...pasted, ...given].map((text) => ({ of: { line: says('data.pasted') }, text })),
-      ...reported.map((text) => ({ of: { line: says('data.told') }, text })),
-    ]
+  const { content, whence, whenceEach, mails = [], readFrom = [], sources = [] } = message
+  if (message.role === 'user') {
+    const { pasted = [], given = [], reported = [] } = message
+    const brought = [...pasted, ...given].map((text) => ({ of: { line: says('data.pasted') }, text }))
+    return [...brought, ...reported.map((text) => ({ of: { line: says('data.told') }, text }))]
+  }
   if (whenceEach) return whenceEach.map(({ name, text }) => ({ of: { name }, text }))
   if (whence) return [{ of: { line: whence }, text: content }]
-  const place = placeOf({ mails, readFrom }, chat) || readFrom.map(serviceName).join(', ')
-  const isOfSeveral = readFrom.length === 0 && !isAddress(place)
+  const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ')
+  const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
   return place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text: content }] : []
 }
 
