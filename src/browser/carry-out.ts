@@ -99,6 +99,16 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   bwPublish27()
 }
 
+/** What the model is told that answers from the page that is open, and what comes of the block that it then orders. */
+export const furtherInPage = (text: string, chat: Chat): { note: string; lookFurther: () => Promise<void> } => ({
+  note: howToLookFurther('step', 'find that out there'),
+  lookFurther: () => lvBranch2({ action: 'use', url: '', question: '', rest: text }, chat),
+})
+
+/** Whoever has read the page and the question can tell, in any language, and no further call is made for it. */
+export const howToLookFurther = (wish: 'open' | 'step', what: string): string =>
+  `[Only if the page above doesn't answer the user, or is not all of the site that they want, but one of its links, buttons or tabs may lead to the answer: reply with this block alone, and the app looks there.\n\`\`\`${wish}\n${what}\n\`\`\`]`
+
 /** Whoever wants more in the page or on the site where a task is at work means that task. */
 export function taskMeant(
   { action, url, order, rest, again, isForTask }: BrowserIntent,

@@ -1,6 +1,6 @@
 import { extractUrls } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
-import { said } from '#wishes/said'
+import { is, said } from '#wishes/said'
 
 /**
  * How much a message has to do with the page that is open beside the chat: it names the page, it goes on from what was
@@ -32,6 +32,6 @@ export function openPageAsk(text: string): PageAsk | null {
   const isAsked =
     /[?？]\s*$/.test(text) || (['asks', 'words', 'read'] as const).some((mark) => pieces[0]?.marks.has(mark))
   if (!isAsked) return null
-  const isShort = pieces.length <= mostWords && !isElsewhere
+  const isShort = pieces.filter((piece) => !is(piece, 'end')).length <= mostWords && !isElsewhere
   return isShort && (places.test(text) || (pronouns.test(text) && marks.has('read'))) ? 'same' : 'open'
 }

@@ -103,6 +103,7 @@ test.each<[string, Partial<BrowserIntent> | null]>([
 test.each<[string, Partial<BrowserIntent> | null]>([
   ['what is the title of this page?', { action: 'read_current', url: 'https://shop.example/' }],
   ['und was kostet das zweite?', { action: 'read_current' }],
+  ['¿De cuánto es la fianza del último?', { action: 'read_current' }],
   ['Compare them in the browser: red pens on shop-a.example and shop-b.example', null],
   ['scroll down', { action: 'use', order: { does: 'down' } }],
   ['open the second result', { action: 'use', order: { does: 'press', place: 2 } }],
@@ -128,7 +129,9 @@ test.each([
   ['Und das größere?', true],
   ['Et le plus grand, il coûte combien ?', true],
   ['¿Y el más grande?', true],
-  ['What is the capital of Peru?', false],
+  ['What does the larger one cost?', true],
+  ['Zeig mir die billigeren', true],
+  ['What is the capital of Peru?', true],
   ['Thanks a lot', false],
   ['Write a poem about the sea', false],
 ])('whether "%s" is for the open page is left to a model: %s', (text, isLeft) => {

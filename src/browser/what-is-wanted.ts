@@ -21,8 +21,8 @@ import { type BrowserChoice, browserChoiceIn } from '#rules/asks/own-chrome-asks
 import { type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/asks/sites-to-open'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
-import { saysOnly, saysYes, statesMore } from '#wishes/answers'
-import { is, type Mark, said, says } from '#wishes/said'
+import { isQuestion, saysOnly, saysYes, statesMore } from '#wishes/answers'
+import { type Mark, said, says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
 export interface BrowserIntent {
@@ -282,10 +282,13 @@ export function mayBeForPage(text: string, chat: Chat): boolean {
   // "Zatrzymaj to" may end the task that is at work: no list here has the words of all languages.
   const isForTask = taskAtWork(chat.id) !== null && (says(text, 'quit', 'stop', 'browser') || said(text).known < 0.5)
   const isOpen = pageOf(chat.id) !== null && isAboutBrowser(chat)
-  // “And the larger one?” goes on from what was said of the page, and may take a press there.
-  const asksOn = is(said(text).pieces[0], 'and') && openPageAsk(text) !== null
-  return (isOpen && asksOn) || ((isForTask || isOpen) && statesMore(text))
+  // “What does the larger one cost?” goes on from what was said of the page, and may take a press there.
+  return (isOpen && (isQuestion(text) || says(text, 'show'))) || ((isForTask || isOpen) && statesMore(text))
 }
+
+/** "¿De cuánto es la fianza del último?" is asked of the page that is open, and not of the web. */
+export const isOfOpenPage = (text: string, chat: Chat): boolean =>
+  pageOf(chat.id) !== null && isAboutBrowser(chat) && isOfPage(text)
 
 /** What was opened in the user's Chrome is what "the page" means from then on. */
 function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {

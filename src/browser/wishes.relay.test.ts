@@ -25,31 +25,52 @@ vi.mock('#browser/read-open', () => ({
 
 const around = wholeTurns()
 
-test('with a small model too, any wording has something done in the page that is open', async () => {
-  await around.say('Hello')
-  const chatId = state.currentChatId!
-  const more = {
-    targetId: null,
-    engine: 'local',
-    title: 'A page',
-    viewUrl: '',
-    mintedAt: Date.now(),
-    profile: 'shared',
-  }
-  putOnScreen({ sessionId: 's1', url: 'https://shop.example/', ...more }, { chatId })
-  const start = vi.fn(async () => undefined)
-  late.lvStartTask5 = start as never
-  const text = 'now ask it for the opening hours'
-  state.chats[chatId]!.messages.at(-1)!.lvCard2 = { url: 'https://shop.example/', state: 'live' }
-  around.models.when(
-    ({ messages }) => String(messages.at(-1)?.content).includes('```step'),
-    '```step\nask for the opening hours\n```',
-  )
-  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('Answer yes or no'), 'Yes.')
-  await around.say(text, chatId)
-  expect(start).toHaveBeenCalledWith(['https://shop.example/'], expect.anything(), text, expect.anything())
-  endSession('s1')
-})
+test.each([
+  ['now ask it for the opening hours', ''],
+  ['Er isst doch mit, melde ihn bitte wieder an', 'Dann isst er am Freitag bei der Oma.'],
+])(
+  'with a small model too, “%s” is done in the page that is open, and no question comes before',
+  async (text, before) => {
+    await around.say('Hello')
+    const chatId = state.currentChatId!
+    const page = { targetId: null, engine: 'local', title: '', viewUrl: '', mintedAt: Date.now(), profile: 'shared' }
+    putOnScreen({ sessionId: 's1', url: 'https://shop.example/', ...page }, { chatId })
+    const start = vi.fn(async () => undefined)
+    late.lvStartTask5 = start as never
+    state.chats[chatId]!.messages.at(-1)!.lvCard2 = { url: 'https://shop.example/', state: 'live' }
+    around.models.when(({ question }) => question.includes(text), `\`\`\`step\n${text}\n\`\`\``)
+    around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('Answer yes or no'), 'Yes.')
+    if (before) Object.assign(state.chats[chatId]!, { othersRead: true })
+    if (before) await around.say(before, chatId)
+    await around.say(text, chatId)
+    expect(start).toHaveBeenCalledWith(['https://shop.example/'], expect.anything(), text, expect.anything())
+    endSession('s1')
+  },
+)
+
+test.each([
+  ['What does the larger hall cost?', '```step\nfind that out there\n```', true],
+  ['What does the larger hall cost?', '```open\nkinoeck.example\n```', true],
+  ['¿De cuánto es la entrada del último?', '```step\nfind that out there\n```', true],
+  ['What is the capital of Peru?', 'Lima.', false],
+])(
+  '“%s” goes on in the page that is open, or leaves it alone, as the model says: “%s”',
+  async (text, reply, isThere) => {
+    await around.say('Hello')
+    const chatId = state.currentChatId!
+    const more = { targetId: null, engine: 'local', title: '', viewUrl: '', mintedAt: Date.now(), profile: 'shared' }
+    const url = 'https://kinoeck.example/?hall=all'
+    putOnScreen({ sessionId: 's1', url, ...more }, { chatId })
+    state.chats[chatId]!.messages.at(-1)!.lvCard2 = { url, state: 'live' }
+    const start = vi.fn(async () => undefined)
+    late.lvStartTask5 = start as never
+    around.models.when(({ question }) => question.includes('```step'), reply)
+    const answer = await around.say(text, chatId)
+    endSession('s1')
+    const there = [[[url], expect.anything(), text, expect.objectContaining({ isHere: true })]]
+    expect([start.mock.calls, answer.content]).toEqual([isThere ? there : [], isThere ? '' : reply])
+  },
+)
 
 test('who is sent to a site finds out there all that is asked, and no model answers a half of it beside', async () => {
   const text = 'Schau auf http://markt.example, wie groß der Schreibtisch ist und was er kostet'

@@ -111,6 +111,7 @@ export const wishes: Wish[] = [
     isSure: (_, clause, chat) => chat !== undefined && stepHere(clause, chat) !== null,
     // "Back", "the second result"
     needsNoOrder: (_, clause) => !isNegated(clause),
+    isOwn: true,
     isPossible: (_, __, chat) => chat !== undefined && (pageOf(chat.id) ?? taskAtWork(chat.id)) !== null,
     offer: 'Do it on the page',
     order: ({ step = '' }, clause) => ({

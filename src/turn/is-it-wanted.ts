@@ -67,8 +67,12 @@ export function mayBeOfOthers(turn: Judging, order: Written, own: string): boole
   if (wish.reads?.(found) && !wish.makes?.(found))
     return isTold && (wish.isLong === true || !places.every(reachOf(turn, toolContext).mayRead))
   const said = addressesIn(own).map(plainAddress)
-  if (wish.isOwn && places.length > 0 && places.every((url) => said.includes(plainAddress(url)))) return false
-  if (isTold || mayShowLetter(own) || isOnlyTold(order, own)) return true
+  const isAsSaid = wish.isOwn && places.every((url) => said.includes(plainAddress(url)))
+  if (isAsSaid && places.length > 0) return false
+  const isOfLetter = mayShowLetter(own) || isOnlyTold(order, own)
+  // A page that is open needs no address: it hears the user's words alone, and whoever works there asks before anything leaves.
+  if (isAsSaid && !wish.told.site) return isOfLetter
+  if (isTold || isOfLetter) return true
   const isKept = keptFor(own).length > 0
   // Nothing is lost by a picture, where the user speaks of one.
   const isNew = wish.makes?.(found) && namesWish(wish, own)

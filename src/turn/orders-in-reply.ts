@@ -4,6 +4,7 @@ import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
 import { claimsChange, claimsDeed, claimsOrder, lacksMeans, withoutClaims } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
@@ -61,7 +62,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   const before = ordersIn((turn.done ?? []).join('\n')).orders
   const orders = written.filter((order) => !before.some((one) => isSameOrder(one, order)))
   const { lookFurther } = turn.dispatch
-  if (lookFurther && orders.some(({ wish }) => wish.name === 'open')) {
+  if (lookFurther && orders.some((order) => isForPage(turn, order))) {
     answer.content = tellsOfPage(turn, rest) ? rest : ''
     if (answer.content) return 'next'
     await lookFurther()
@@ -110,6 +111,13 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   offerLeft(turn, left)
   return isOver && !answer.content ? 'ended' : 'next'
+}
+
+/** The page may be open beside a question that is about another site. */
+function isForPage({ beside }: AnsweringTurn, { wish, found }: Written): boolean {
+  const [page] = beside?.sources ?? []
+  const isThere = !page || lvHost102(lvNormUrl102(found.site ?? '')) === lvHost102(page.url)
+  return wish.name === 'step' || (wish.name === 'open' && isThere)
 }
 
 /** What asks the user something first waits until they have their answer: a question in its place might never be read. */

@@ -44,6 +44,9 @@ export async function lookBeside(
   turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'page')}`
   turn.question +=
     '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
+  const { note, lookFurther } = (await import('#browser/carry-out')).furtherInPage(text, chat)
+  turn.dispatch = { ...turn.dispatch, lookFurther }
+  turn.question += `\n${note}`
   return true
 }
 

@@ -1,4 +1,5 @@
 import { vaultProvider87 } from '#assistant/own-models/own-models'
+import { isOfOpenPage } from '#browser/what-is-wanted'
 import { ensureConversationState20 } from '#builder/conversation'
 import { ensureMessageIds20 } from '#chats/message'
 import { noteOthersWords } from '#chats/others-words'
@@ -69,7 +70,8 @@ async function lookAround(text: string, chat: Chat, files: Attachment[], generat
   const now: Situation = { text, chat, files, messageId }
   const isOfFiles = async () => chat.fileTainted === true && (await isAboutFiles(chat, text))
   now.isAboutFiles = await guard('Looking into earlier files', isOfFiles, false)
-  const isOfPages = () => isAboutPages(chat, text, messageId, generation.controller.signal)
+  const isOfPages = async () =>
+    isOfOpenPage(text, chat) || isAboutPages(chat, text, messageId, generation.controller.signal)
   now.isAboutPages = await guard('Looking into the page before', isOfPages, false)
   const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
   await guard('Waiting until it is known what can be done', known, undefined)

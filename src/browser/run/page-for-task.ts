@@ -32,6 +32,8 @@ import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { asNobody, isNobody } from '#rules/pages/browser-profiles'
 import { verifyNavigation } from '#rules/pages/page-view'
+import { withoutAddresses } from '#rules/pages/urls'
+import { cut, oneLine } from '#rules/text'
 import type { PageState } from '#rules/wire/live-view-routes'
 import { permsLoad6 } from '#tools/permission-store'
 
@@ -86,9 +88,25 @@ export function beginAnew(task: BrowserTask, chat: Chat, guestId: string): void 
   // What was read there for an earlier question was so in a page of its own.
   const isRead = ({ sessionId, profile77, url = '' }: BrowserTask) =>
     sessionId === guestId || (isNobody(profile77) && lvHost102(url) === lvHost102(named))
-  task.readAsGuest = others.findLast(isRead)?.found14 ?? []
+  task.readAsGuest = [...answeredBefore(task, chat), ...(others.findLast(isRead)?.found14 ?? [])]
   if (task.isHere) Object.assign(task, { url: named, urls170: [named], host: lvHost102(named) })
 }
+
+/** “Book that” means what they were answered from the page that is left now. */
+function answeredBefore(task: BrowserTask, { messages }: Chat): string[] {
+  if (!task.isHere) return []
+  const before = messages.slice(
+    0,
+    messages.findIndex(({ lvTask }) => lvTask === task),
+  )
+  const isOfPage = ({ sources }: Message) => sources?.some(({ isOpen }) => isOpen)
+  return before
+    .flatMap((one) => one.lvTask?.answer || (isOfPage(one) ? withoutAddresses(one.content) : []))
+    .slice(-mostAnswers)
+    .map((text) => cut(oneLine(text), longestAnswer))
+}
+const mostAnswers = 3
+const longestAnswer = 300
 
 /** What began in an open page has none of its own. */
 export function addressNamed(task: BrowserTask, { messages }: Chat): string {

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest'
+import { beginAnew } from '#browser/run/page-for-task'
 import { planSteps } from '#browser/run/planner'
 import { pageOf, taskOf } from '#browser/task/judging.fixture'
 import { late } from '#core/late'
@@ -31,6 +32,23 @@ test('a plan knows what the user has said in the chat, and no password of theirs
   // Only the user gives orders, and a letter is none.
   expect(asked).toContain(`- Look for what he means:\n`)
   expect(asked).toContain(untrusted(letter, 'paste'))
+})
+
+test('“Book that” begins anew for the user, and knows what they were answered from the page before', () => {
+  const [question, order] = [taskOf('Which is the cheapest?'), taskOf('Book that')]
+  Object.assign(question, { answer: 'The red boat costs 39 €.', url: 'https://boats.example/' })
+  order.isHere = true
+  const messages = [
+    { role: 'assistant', content: 'Half an hour.', sources: [{ n: 1, url: '', title: 'News' }] },
+    { role: 'assistant', content: '', lvTask: question },
+    { role: 'assistant', content: 'It is free at 9.', sources: [{ n: 1, url: '', title: 'Boats', isOpen: true }] },
+    { role: 'assistant', content: '', lvTask: order },
+  ]
+  beginAnew(order, { messages } as unknown as Chat, 'guest')
+  expect(order).toMatchObject({
+    url: 'https://boats.example/',
+    readAsGuest: ['The red boat costs 39 €.', 'It is free at 9.'],
+  })
 })
 
 test.each([undefined, true] as const)(

@@ -1,4 +1,4 @@
-import { lvBranch2, taskMeant } from '#browser/carry-out'
+import { furtherInPage, lvBranch2, taskMeant } from '#browser/carry-out'
 import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
@@ -97,7 +97,14 @@ const asksTitle =
   /^(?:(?:what(?:'s| is)|tell me|show me) (?:the )?(?:page )?title(?: of (?:this|the|that) (?:open )?(?:page|site|website|tab))?|wie (?:heisst|lautet) (?:der titel (?:dieser|der) )?(?:diese |die )?seite|(?:cual es|que) (?:el )?titulo (?:tiene |de )?(?:esta|la) pagina)$/
 
 /** The answer comes from the page as it stands now, whatever was read there before. */
-export async function answerFromOpenPage({ text, said, chat, generation, understanding }: Asked): Promise<Outcome> {
+export async function answerFromOpenPage({
+  text,
+  said,
+  chat,
+  generation,
+  understanding,
+  background,
+}: Asked): Promise<Outcome> {
   const { signal } = generation.controller
   generation.doing = 'Reading the open page…'
   const page = await readCurrentBrowserPage20(chat, signal)
@@ -112,5 +119,7 @@ export async function answerFromOpenPage({ text, said, chat, generation, underst
     ? await answerFromPage(chat, text, page)
     : await late.readUrlDeterministic20?.(chat, url, text, { signal })
   generation.doing = undefined
-  return answer
+  if (!page || !answer || background) return answer
+  const { note, lookFurther } = furtherInPage(text, chat)
+  return { ...answer, note: `${answer.note} ${note}`, lookFurther }
 }

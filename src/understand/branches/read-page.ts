@@ -1,4 +1,4 @@
-import { lvBranch2 } from '#browser/carry-out'
+import { howToLookFurther, lvBranch2 } from '#browser/carry-out'
 import { siteAsked } from '#browser/errands'
 import { withoutPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
@@ -60,7 +60,7 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   generation.doing = undefined
   if (isHanded) return { handled: true }
   if (!mayLeadOn) return read
-  const note = `${read.note} ${howToLookFurther(named)}`
+  const note = `${read.note} ${howToLookFurther('open', named)}`
   return { ...read, note, lookFurther: () => findOutThere(asked, named) }
 }
 
@@ -82,10 +82,6 @@ async function findOutThere({ text, chat, generation }: Asked, site: string): Pr
   await lvBranch2({ action: 'open', url: site, urls: [site], question: '', rest, profile }, chat)
   generation.doing = undefined
 }
-
-/** Whoever has read the page and the question can tell, in any language, and no further call is made for it. */
-const howToLookFurther = (url: string) =>
-  `[Only if the page above doesn't answer the user, or is not all of the site that they want, but one of its links, buttons or tabs may lead to the answer: reply with this block alone, and the app looks there.\n\`\`\`open\n${url}\n\`\`\`]`
 
 /** There the user can sign in, or show that they are human. False where nobody could, and the answer says how it is. */
 async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
