@@ -159,6 +159,7 @@ test.each([
 test.each([
   ['Great, then I’ll stay at home.', 'Good idea! Your parcel is on its way.', 'No.', true],
   ['My flight is off, what a day.', 'I’m sorry that your flight has been cancelled!', 'No.', true],
+  ['Remind me what I booked', 'Your table at Lago is booked for Friday.', 'No.', true],
   ['My flight is off, what a day.', 'I’m sorry that your flight has been cancelled!', '', false],
   ['the coffee is nearly gone, it belongs on the list', 'I’ve added it to your list.', 'Yes.', false],
   ['the coffee is nearly gone, stick it on the list', 'I’ve added it to your list.', 'No.', false],

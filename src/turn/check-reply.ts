@@ -163,10 +163,12 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const { ordered = '' } = latestAnswer(chat) ?? {}
   const isTakenBack = ordered.startsWith('```service') && claimsReturn(reply)
   const isChange = reply.length < shortClaim && isElsewhere
-  const isDeed = isTakenBack || claimsDeed(text, reply, isChange)
   // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
   // what was done before.
   const isTold = clausesOf(text).some((one) => isToldAsOrder(one))
+  // "Remind me what I booked"
+  const isRecalled = !isTold && says(text, 'before')
+  const isDeed = isTakenBack || (!isRecalled && claimsDeed(text, reply, isChange))
   const mayOrder = isTold || !chat.messages.some(({ ordered }) => ordered)
   const claims = generation.likely?.length ? claimsOrder : promisesReminder
   const isOrder = mayOrder && statesSomething(text) && reply.length < shortClaim && claims(reply)
