@@ -1,5 +1,6 @@
 import type { ElementHandle, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import { coveredControl } from '#rules/wire/live-view-routes'
 import { paintedNear } from './around'
 import { drawnIn } from './drawn-page'
 import { Refusal } from './refusal'
@@ -32,7 +33,7 @@ const patience = { all: 2000, between: 60, words: 1000 }
 const rest = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 const refusals = {
-  covered: 'Something else lies over that control.',
+  covered: coveredControl,
   gone: "The page doesn't let anybody click that control.",
   off: 'That control is switched off just now.',
 }

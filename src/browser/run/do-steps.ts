@@ -189,7 +189,10 @@ function askUser(job: Job, page: Snapshot, { why, choices }: PlannedStep, tries:
 /** Not every model says so in the way in which it was told. */
 function lacksAccount({ task }: Job, page: Snapshot, { action, why = '' }: PlannedStep): boolean {
   const canSignIn = page.elements.some(({ text }) => wants.toSignIn.test(plain(text)))
-  return action === 'signin' || (action === 'stuck' && isNobody(task.profile77) && canSignIn && has(signsIn, why))
+  const isAsked = canSignIn || page.walls?.password || page.walls?.login
+  // Who is there as themselves can only wait where they can sign in.
+  if (action === 'signin') return isNobody(task.profile77) || Boolean(isAsked)
+  return action === 'stuck' && isNobody(task.profile77) && canSignIn && has(signsIn, why)
 }
 
 async function giveUp(job: Job, page: Snapshot, step: PlannedStep): Promise<Next> {

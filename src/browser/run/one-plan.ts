@@ -6,7 +6,7 @@ import type { StepFailure } from '#browser/run/input'
 import { type Job, look } from '#browser/run/one-run'
 import { lvDoAction76 } from '#browser/run/one-step'
 import { isFree, parkBefore, yieldTo } from '#browser/run/only-the-user'
-import { withoutTracking } from '#browser/run/planner'
+import { throughWall, withoutTracking } from '#browser/run/planner'
 import { stepBySight } from '#browser/run/press-by-sight'
 import { consentFor } from '#browser/run/steps-that-need-a-yes'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
@@ -14,9 +14,10 @@ import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Run, type Snapshot, untilOurs } from '#browser/task/task-record'
 import { pause } from '#relay/deadline'
+import { cookieWall } from '#rules/pages/cookie-walls'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, messageOf, oneLine } from '#rules/text'
-import type { PageElement } from '#rules/wire/live-view-routes'
+import { coveredControl, type PageElement } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3, steps: 30 }
 const betweenTries = 500
@@ -113,6 +114,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       const line = await lvDoAction76(task, wanted, { message, run, page })
       if (run.stopped) return true
       job.latest = name
+      if (wanted.action === 'click') job.wall = undefined
       done.push(line)
       lvLine5(message, line)
     } catch (error) {
@@ -122,7 +124,9 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         tell('Passwords are typed by the user alone, who has had the page for that. Go on with the rest.')
         return parkBefore(job, page, 'sign-in')
       }
-      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)}`)
+      const wall = whyOf(error) === coveredControl ? cookieWall(page) : null
+      if (wall) job.wall = `The site lets you on only with its cookies${wall.price ? `, or for ${wall.price}` : ''}.`
+      tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${wall ? throughWall : ''}`.trim())
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
       return false
     } finally {

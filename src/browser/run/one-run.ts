@@ -73,6 +73,8 @@ export interface Job {
   planning?: Promise<void>
   /** Nothing is left to try. */
   isOver?: boolean
+  /** A notice about cookies lies over the page, and no press has got past it so far. */
+  wall?: string | undefined
   /** Why the page could not be read. */
   trouble?: unknown
 }

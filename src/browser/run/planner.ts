@@ -114,7 +114,11 @@ function saidFor(task: BrowserTask, { messages }: Chat): [Message, number][] {
 }
 
 export const withoutTracking =
-  'Never agree to cookies or to being watched: refuse, or leave it alone, since the page can be read and used behind it.'
+  'Never agree to cookies or to being watched: refuse, be it in its settings, or leave it alone where the page can be used behind it.'
+
+/** Where a press has shown that it can't. */
+export const throughWall =
+  'That is the notice about cookies. Open its settings, tick nothing there, and save them. Where it has none, and lets nobody on without a yes or a price, be stuck.'
 
 /** Most tasks need none of them, and a small model that is told of them would use them. */
 function moreActions({ uploads76 = [], urls170 = [], profile77 }: BrowserTask, page: Snapshot): (string | false)[] {

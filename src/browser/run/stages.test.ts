@@ -20,7 +20,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
-import type { Asked, HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import { type Asked, coveredControl, type HeldSending, type SentSending } from '#rules/wire/live-view-routes'
 import { accountKey } from '#tools/login-rules'
 import { setRule } from '#tools/permission-store'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -282,6 +282,32 @@ test.each([
   }) as never)
   const task = await run([{ action: 'signin', why: 'Which lamp?' }])
   expect([task.failReason, opened]).toEqual(['Which lamp?', times])
+})
+
+test('who is there as themselves isn’t waited for where nobody could sign in', async () => {
+  looks = ['Lamps']
+  setRule(accountKey('shop.example'), 'always')
+  const task = await run([{ action: 'signin', why: 'Which lamp?' }])
+  expect(task).toMatchObject({ failReason: 'Which lamp?', profile77: 'shared' })
+})
+
+test.each([
+  ['', 'Die Seite lässt dich nur mit ihren Cookies weiter.'],
+  [
+    ' Oder du liest ohne sie für 2,99 € im Monat.',
+    'Die Seite lässt dich nur mit ihren Cookies weiter, oder für 2,99 €.',
+  ],
+])('where a notice about cookies lies over all of a page, the user hears that it was in the way%s', async (or, why) => {
+  looks = [`Wir und unsere Partner verwenden Cookies, um Werbung zu personalisieren.${or}`]
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'click') throw Object.assign(new Error(coveredControl), { code: 'ELEMENT' })
+    return usual(path, body as never)
+  }) as never)
+  await run([more], 'Such auf der Seite den Preis der Lampe')
+  const { messages } = Object.values(state.chats).at(-1)!
+  await vi.waitUntil(() => messages.length > 1)
+  expect(messages.at(-1)!.content).toContain(why)
 })
 
 test('a page that opens only after its task was stopped is closed again', async () => {

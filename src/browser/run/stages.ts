@@ -44,7 +44,7 @@ export interface Ending {
   why?: string
 }
 
-const stages: Stage[] = [enter, beginPlan, openPage, endPlan, doSteps]
+const stages: Stage[] = [enter, beginPlan, openPage, endPlan, doSteps, tellWall]
 
 export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   const chat = chatOf(message)
@@ -187,6 +187,11 @@ async function makeGoals({ message, chat, task, run }: Job): Promise<void> {
     if (isErrand(task.instruction ?? '')) task.isForUser = true
   }
   lvTaskSave5(message)
+}
+
+/** What has stood in the way to the end is the reason. */
+async function tellWall({ wall, task }: Job): Promise<Ending | null> {
+  return wall && !task.isSaidDone ? { failReason: 'cookies', line: `Couldn't finish: ${wall}`, why: wall } : null
 }
 
 /** For whoever has done what only the user can do: an answer, a sign-in, a turn at the wheel. */

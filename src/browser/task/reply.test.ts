@@ -432,6 +432,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Done — "open the shop" was verified on shop.example/lamp.',
   ],
   [
+    'a file that was saved is told by itself',
+    'télécharge mon attestation sur shop.example',
+    { status: 'completed', downloads76: [{ name: 'attestation.pdf', url: '', at: 1 }], ...page },
+    'Terminé',
+  ],
+  [
     'a failure names the next step',
     'find the price',
     { status: 'failed', failReason: 'crashed', goals: [goalOf('Find it', saying('price'))] },

@@ -72,8 +72,11 @@ function outcomeOf(task: BrowserTask): string {
     ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
     : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
   const done = [...new Set(told.filter(Boolean))]
+  // A file that was saved is told by itself.
   if (status === 'completed' && done.length === 0)
-    return words('report.opened', { wish: instruction, address: addressOf(task) })
+    return task.downloads76?.length
+      ? taskLine(task, 'Done')
+      : words('report.opened', { wish: instruction, address: addressOf(task) })
   const isOver = status === 'failed' || done.length === 0
   const isUnsent = isDeed && left.length === 0 && !before
   // Where the page alone has the word, it may thank for what its site hasn't heard of.

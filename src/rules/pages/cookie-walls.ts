@@ -117,7 +117,7 @@ interface Wall<Own extends Button> {
   /** What stands elsewhere near it. */
   others: Control<Own>[]
   /** "Read on without ads for 3.99 €": who refuses there may buy something. */
-  isPriced?: boolean
+  price?: string
   /** It names cookies, and its answers stand right below. */
   isPlain?: boolean
 }
@@ -153,11 +153,11 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   const others = groups.flat().filter((control) => !answers.includes(control))
   // Further below, "Just me" beside "All of us" answers something else.
   const isRightBelow = answers.some(({ at }) => at >= end && at < end + 4)
-  const isPriced = sumIn(form.slice(start, Math.max(end, answers.at(-1)?.at ?? 0))) !== ''
+  const price = sumIn(form.slice(start, Math.max(end, answers.at(-1)?.at ?? 0)))
   return {
     answers: answers.map((one) => ({ ...one, isLeast: isRightBelow && isLeast(one, answers) })),
     others,
-    isPriced,
+    price,
     isPlain: isRightBelow && cookies.test(sentence),
   }
 }
@@ -208,11 +208,13 @@ const isRefusal = ({ label, element, isLeast }: Control) =>
   !sumIn(element.text) &&
   bindingOf(label) !== 'buy'
 
-/** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. */
-export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own; isPlain?: boolean } | null {
+/** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. The `price` is for whoever refuses. */
+export function cookieWall<Own extends Button>(
+  page: Page<Own>,
+): { refusal?: Own; isPlain?: boolean; price?: string } | null {
   const wall = wallOn(page)
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
-  if (wall.isPriced) return {}
+  if (wall.price) return { price: wall.price }
   // "Continue without accepting" often stands above it all.
   const answer = wall.answers.find(isRefusal)
   const found = answer ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
@@ -232,6 +234,6 @@ export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
   const form = labelOf({ text: label })
-  const { answers = [], isPriced } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
-  return !isPriced && answers.some((control) => control.element.text === label && isRefusal(control))
+  const { answers = [], price } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
+  return !price && answers.some((control) => control.element.text === label && isRefusal(control))
 }

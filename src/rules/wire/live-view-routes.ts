@@ -16,6 +16,9 @@ export interface BrowserRefused extends Refused {
   retryAfterMs?: number
 }
 
+/** Why an element can't be pressed, where a notice or a window is in its way. */
+export const coveredControl = 'Something else lies over that control.'
+
 export type BrowserRefusal =
   /** There is no such session any more, or it is somebody else's. */
   | 'SESSION_GONE'
