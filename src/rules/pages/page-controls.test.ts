@@ -38,6 +38,16 @@ test('without headings long links count, and without these all', () => {
   expect(resultsIn({ ...page, elements: menu })).toEqual(menu)
 })
 
+test('an offer above the news is none of them, and in a shop each has its price', () => {
+  const [card, ...news] = ['Read all of it, 39 € a year', 'Snow closes three roads', 'The museum opens again'].map(
+    (title, at) => link(title, `/${at}`),
+  )
+  const shop = ['Red boat, 12 €', 'Blue boat, 14 €'].map((title, at) => link(title, `/boat/${at}`))
+  const url = 'https://find.example/x'
+  expect(resultsIn({ url, headings: [], elements: [card!, ...news] })).toEqual(news)
+  expect(resultsIn({ url, headings: names(shop), elements: shop })).toEqual(shop)
+})
+
 test.each([
   ['contact', 'Contact'],
   ['Über uns', 'Über uns'],

@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -22,9 +23,15 @@ export function resultsIn({ url, headings, elements }: Seen): PageElement[] {
   }
   const all = [...links.values()]
   const titles = all.filter((link) => isTitle(link, headings))
-  if (titles.length > 1) return titles
+  if (titles.length > 1) return withoutOffer(titles)
   const long = all.filter(({ text }) => text.length >= 20 || text.trim().split(/\s+/).length >= 3)
-  return long.length > 1 ? long : all
+  return withoutOffer(long.length > 1 ? long : all)
+}
+
+/** “Read all of it, 39 € a year” above the news is none of them. In a shop each has its price. */
+function withoutOffer(results: PageElement[]): PageElement[] {
+  const others = results.filter(({ text }) => !sumIn(text))
+  return others.length > 1 && others.length === results.length - 1 ? others : results
 }
 
 function isTitle({ text }: PageElement, headings: readonly string[]): boolean {
