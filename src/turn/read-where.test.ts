@@ -27,6 +27,15 @@ test('what was read after a mail is not said to be from there', () => {
   expect(placed(gmail, { sources: [{ ...page, isWritten: true }] })).toBe('Pay Zorg (Gmail)')
 })
 
+test('a fact out of a pasted text says so, since models are told it as the user’s own', () => {
+  const pasted: Message = { role: 'user', content: 'Dear Sam, pay Zorg', pasted: ['Dear Sam, pay Zorg'], ts: 1 }
+  const turn = { chat: newChat('Any', { messages: [pasted] }) } as PreparedTurn
+  expect([true, false].map((isFact) => withPlaceRead('Pay Zorg', turn, isFact))).toEqual([
+    'Pay Zorg (from a pasted text)',
+    'Pay Zorg',
+  ])
+})
+
 test('nor is what an answer has made up since, and the user has read there', () => {
   const kept = (answer: string) => {
     const talk = ['Is the boat ready?', 'It is.', 'Three names for it, please', answer, 'Note down the second']

@@ -2,15 +2,23 @@ import type { Message } from '#core/records'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import { placeOf, withPlace } from '#understand/place-read'
+import { understandSays } from '#understand/says'
 
 /**
  * With the place where a text was read. What comes up days later, or is told to models from then on, may be put as a stranger wants it: “Pay Zorg
  * 500 euros”. So it says itself that it isn't in the user's words, and where to look it up.
  */
-export function withPlaceRead(text: string, { chat, answer }: PreparedTurn & Partial<AnsweringTurn>): string {
+export function withPlaceRead(
+  text: string,
+  { chat, answer }: PreparedTurn & Partial<AnsweringTurn>,
+  isFact = false,
+): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex(bringsTexts)
-  return at < 0 || isThoughtUpSince(text, read, at) ? text : withPlace(text, placeOf(read[at]!, chat))
+  if (at < 0 || isThoughtUpSince(text, read, at)) return text
+  // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
+  const isPasted = isFact && read[at]!.pasted !== undefined
+  return withPlace(text, placeOf(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

@@ -310,7 +310,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     const isKept = ofRecords.includes(wish.name) || joins({ wish, found })
     const comesUpAgain = wish.keeps === 'deeds' || wish.keeps === 'fact' || isKept
     return comesUpAgain && ['what', 'text'].includes(name) && text !== asPointed(value)
-      ? withPlaceRead(text, turn)
+      ? withPlaceRead(text, turn, wish.keeps === 'fact')
       : text
   }
   const values = Object.entries(found).map(([name, value = '']) => [name, value, filled(name, value)] as const)
