@@ -311,3 +311,12 @@ test.each([
   expect(nameOf(made)).toBe(awaited)
   expect(made.content).not.toContain('Made up')
 })
+
+test('a file of a site holds what stands there', async () => {
+  around.world.page('https://bakery.example/', '<title>Bakery</title><h1>Bakery</h1><p>Rye bread costs 4 euros.</p>')
+  around.models.when(isAnswering, (asked) =>
+    JSON.stringify(asked.messages).includes('Rye bread costs 4') ? '# Bakery\n\nRye bread: 4 euros' : '# Made up',
+  )
+  const { fileName, content } = await around.say('Make a Word document from the page bakery.example')
+  expect([fileName, content]).toEqual(['Bakery.docx', expect.stringContaining('Rye bread: 4 euros')])
+})

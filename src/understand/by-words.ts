@@ -34,7 +34,7 @@ import { deedsOf, toAnswer } from '#wishes/blocks'
 import { inTwo } from '#wishes/clauses'
 import { headed } from '#wishes/headed'
 import { type Ordered, read, speaksFor } from '#wishes/read'
-import { said } from '#wishes/said'
+import { said, says } from '#wishes/said'
 import { isBareLabel, isToldAsOrder } from '#wishes/told'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -213,7 +213,8 @@ function withQuestion(message: string, chat: Chat, generation: Generation): Read
 
 function pageToOpen({ typed: own, chat, hasFiles, generation }: Heard): Order | null {
   const browser = chat.build || (hasFiles && !isForSite(own)) ? null : lvTurnResolve2(own, chat)
-  if (!browser) return null
+  // "Mach aus der Webseite … ein Word-Dokument"
+  if (!browser || (says(own, 'office') && says(own, 'make'))) return null
   generation.browserIntent = browser
   const reads = browser.action === 'read' || browser.action === 'read_current'
   return reads ? { intent: 'url_read', url: browser.url } : { intent: 'browser_lifecycle' }

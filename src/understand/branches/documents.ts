@@ -1,6 +1,8 @@
 import { askOnce74 } from '#chats/ask-once'
+import { withoutPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { notMade } from '#documents/faults'
@@ -20,11 +22,14 @@ import { hangOn } from '#files/show-made-file'
 import { askAfterTalk } from '#models/small-calls'
 import { photosMeant } from '#photos/photos-meant'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { addressesSaid } from '#rules/asks/address-said'
+import { normalizeUrl } from '#rules/pages/urls'
 import { safeFilename } from '#rules/safety/paths'
 import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
 import { isToCome, textGiven } from '#understand/document-in-message'
 import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
+import { mayOpenGiven } from '#wishes/answers'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -45,10 +50,20 @@ export async function tendPaper(asked: Asked): Promise<Dispatch> {
   const made = await paperOfThis(asked, kind)
   if (!made) {
     chat.pendingOp100 = null
-    return { handled: false, makes: kind }
+    return { ...(await pageNamed(asked)), handled: false, makes: kind }
   }
   await handOver(chat, made, waysToPaper(chat, made, kind))
   return { handled: true }
+}
+
+/** “Make a Word document of bakery.example” is about what stands there. An invoice may only be for them. */
+async function pageNamed({ chat, text, generation }: Asked): Promise<Partial<Dispatch>> {
+  const sent = chat.messages.findLast(({ role }) => role === 'user')
+  const own = sent ? withoutPasted(sent) : text
+  const [address] = namesContent(text) ? [] : addressesSaid(own)
+  if (!address || !mayOpenGiven(address, own)) return {}
+  const { signal } = generation.controller
+  return (await late.readUrlDeterministic20?.(chat, normalizeUrl(address), text, { signal })) ?? {}
 }
 
 /** "Merge them", "This is too big to email" */
