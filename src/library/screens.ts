@@ -9,6 +9,6 @@ addSettings({
   about: 'Everything that is kept, in one place',
   icon: 'library',
   section: 'library',
-  words: 'files documents photos uploaded media builds saved pinned find',
+  words: 'files documents photos downloads uploaded media builds saved pinned find',
   load: () => import('#library/screen'),
 })

@@ -17,7 +17,7 @@ import type { ThingThere } from '#wishes/wish'
  */
 
 const patience = 30_000
-const mostTold = 30
+const mostTold = 70
 const longestReply = 80
 
 /** It comes first: a weak model that guesses says “number 1”, and then the user is asked. */

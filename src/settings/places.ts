@@ -2,6 +2,7 @@ import { rowControls } from '#chats/row-parts'
 import { allSettings, isScreen, linkNameOf, type Setting, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { isInflected } from '#rules/language/titles'
 import { isFiller } from '#wishes/said'
+import type { ThingThere } from '#wishes/wish'
 
 /** Among so many one finds one's own. */
 const most = 3
@@ -25,7 +26,9 @@ const onPage = {
   'at.quote': 'quote cite part sentence words answer selection reply',
   'at.attach': 'attach add send upload share photo picture file document another gallery',
   'at.offline': 'message messages offline without connection internet signal waits lost sent later',
+  'at.failed': 'send message again failed retry try not sent',
   'at.chats': 'other all list sidebar chats conversations',
+  'at.link': 'link address that opens start prompt question typed ready message',
   'at.annotate': 'annotate draw write mark circle picture photo',
 } as const
 
@@ -35,6 +38,9 @@ interface Places {
   /** Titles of what can be done with a message. */
   controls: string[]
 }
+
+/** What is longer tells more than what it is called. */
+const longestName = 40
 
 interface Place extends Partial<Record<keyof Places, unknown>> {
   text: string
@@ -48,7 +54,9 @@ function everyPlace(
     ...settings.map((row) => ({ rows: row, text: [row.title, row.about, row.words].join(' ') })),
     ...Object.entries(onPage).map(([spot, text]) => ({ onPage: spot as keyof typeof onPage, text })),
     ...Object.values(rowControls).flatMap(({ title }) =>
-      typeof title === 'string' && title !== 'More' ? { controls: title, text: `${title} answer message` } : [],
+      typeof title === 'string' && title !== 'More' && title.length < longestName
+        ? { controls: title, text: `${title} answer message` }
+        : [],
     ),
   ]
 }
@@ -59,8 +67,10 @@ export function placesFor(sought: string): Places {
   const settings = [...allSettings(), ...screensElsewhere()].filter(({ id }) => id !== 'settings-general')
   const none = { rows: [], onPage: [], controls: [] }
   if (isInstalling(sought)) return { ...none, rows: settings.filter(({ id }) => id === 'installRow93') }
-  const called = settings.filter(({ title }) => title.toLowerCase() === sought.trim().toLowerCase())
-  if (called.length > 0) return { ...none, rows: called }
+  const isCalled = (name: string) => name.toLowerCase() === sought.trim().toLowerCase()
+  const called = settings.filter(({ title }) => isCalled(title))
+  const spot = (Object.keys(onPage) as (keyof typeof onPage)[]).filter((one) => isCalled(onPage[one]))
+  if (called.length + spot.length > 0) return { ...none, rows: called, onPage: spot }
   const places = everyPlace(settings).map((place) => {
     const there = wordsIn(place.text)
     return { ...place, has: words.filter((word) => there.some((one) => isSame(one, word))) }
@@ -89,6 +99,27 @@ function wordsIn(text: string): string[] {
 /** "Approval" is sought where "approve" stands. "Short notes" are no shortcuts, and a mode is no model. */
 const isSame = (one: string, other: string) =>
   isInflected(one, other) || (one.slice(0, 5) === other.slice(0, 5) && Math.abs(one.length - other.length) <= 3)
+
+/** Where some of the words stand nowhere, a model tells which of all places is meant. Empty where they leave no doubt. */
+export function placesToChoose(sought: string): ThingThere[] {
+  const settings = [...allSettings(), ...screensElsewhere()].filter(({ id }) => id !== 'settings-general')
+  const words = wordsIn(sought)
+  const isWhole = everyPlace(settings).some(({ text }) => {
+    const there = wordsIn(text)
+    return words.every((word) => there.some((one) => isSame(one, word)))
+  })
+  if (isWhole || isInstalling(sought)) return []
+  return [
+    ...settings.map(({ title, about }) => ({ title, ...(about && { about }) })),
+    ...Object.values(onPage).map((title) => ({ title })),
+  ]
+}
+
+/** With what it is for, where only that speaks of what was sought: “Devices (Your phone, laptop and desktop Chrome)”. */
+export function wayFor(row: Setting, sought: string): string {
+  const has = (text: string) => wordsIn(sought).some((word) => wordsIn(text).some((one) => isSame(one, word)))
+  return !has(row.title) && row.about && has(row.about) ? `${wayTo(row)} (${row.about})` : wayTo(row)
+}
 
 /** A link to it, with the screens that lead there. Without a row it leads to Settings. */
 export function wayTo(row?: Setting): string {

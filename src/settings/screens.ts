@@ -53,7 +53,7 @@ addSettings(
     group: 'you',
     place: 1,
     value: displayName,
-    words: 'name',
+    words: 'name account sign in',
     load: () => import('#settings/profile-screen'),
   },
   {

@@ -147,8 +147,21 @@ test.each([
   ['messages without a connection', 'at.offline'],
   ['other chats', 'at.chats'],
   ['draw on a picture', 'at.annotate'],
+  ['send a message again', 'at.failed'],
+  ['link that opens the app with a question typed in', 'at.link'],
 ])('“%s” stands on the page itself', (sought, spot) => {
   expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
+})
+
+test.each([
+  ['whether you come along to my boat', 'Devices'],
+  ['keyboard shortcuts', undefined],
+  ['Devices', undefined],
+])('a model picks the place of “%s” where its words tell too little', (sought, title) => {
+  const { unmet } = wishes.find(({ name }) => name === 'setting')!
+  const { there = [], meant } = unmet!({ sought }, sought) ?? {}
+  expect(there.find((one) => one.title === title)?.title).toBe(title)
+  if (title) expect(placesFor(meant!([title]).sought!).rows.map((row) => row.title)).toEqual([title])
 })
 
 test('whatever can be done with a message is found by its name', () => {

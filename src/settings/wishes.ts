@@ -6,7 +6,7 @@ import { offerUndo } from '#kit/undo'
 import { tellingOf } from '#rules/language/languages'
 import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
 import { exportSettings131 } from '#settings/backup/file'
-import { isInstalling, isSettings, placesFor, wayTo } from '#settings/places'
+import { isInstalling, isSettings, placesFor, placesToChoose, wayFor, wayTo } from '#settings/places'
 import { settingsSays } from '#settings/says'
 import { storedTheme76, type Theme } from '#settings/theme'
 import { saysOnly } from '#wishes/answers'
@@ -72,6 +72,10 @@ export const wishes: Wish[] = [
       !(chat && late.hasPage?.(chat.id)),
     // "How do I report a bug to GitHub?"
     isMeant: (_, message) => says(message, 'settings', 'ownPlace') && !says(message, 'site', 'program', 'device'),
+    unmet({ sought = '' }) {
+      const there = placesToChoose(sought)
+      return there.length > 0 ? { names: [sought], there, meant: ([title = sought]) => ({ sought: title }) } : null
+    },
     isPossible: ({ sought = '' }, message) =>
       !isOfOthers(message) &&
       (isSettings(sought) || isInstalling(sought) || Object.values(placesFor(sought)).flat().length > 0),
@@ -84,7 +88,7 @@ export const wishes: Wish[] = [
         return words('places', { ways: wayTo() })
       }
       const { rows, onPage, controls } = placesFor(sought)
-      const inSettings = rows.length > 0 && words('place', { ways: rows.map(wayTo).join(', ') })
+      const inSettings = rows.length > 0 && words('place', { ways: rows.map((row) => wayFor(row, sought)).join(', ') })
       const atMessage = controls.length > 0 && words('at.control', { names: controls.join('”, “') })
       return [...onPage.map((spot) => words(spot)), atMessage, inSettings].filter(Boolean).join(' ') || words('install')
     },

@@ -14,7 +14,7 @@ addSettings(
     icon: 'camera',
     group: 'stuff',
     value: () => 'Image · Video',
-    words: 'pictures images videos generate draw models',
+    words: 'pictures images videos generate draw models size',
     load: () => import('#studio/studio-screen'),
   },
   {

@@ -10,7 +10,7 @@ addSettings({
   icon: 'speak',
   group: 'assistant',
   value: () => voicePreset76(state.voice76).name,
-  words: 'voices read aloud speech speak sound speed reminders',
+  words: 'voices read aloud speech speak sound speed language understand hear offline internet reminders',
   load: () => import('#voice/voices-screen'),
 })
 
