@@ -46,6 +46,7 @@ const ways: Readonly<Record<string, NonNullable<Order['lifecycle']>['action']>> 
 export const wishes: Wish[] = [
   {
     name: 'login',
+    brief: '',
     told: { way: 'save, delete or list', site: 'address of the site that the saved login is for' },
     signs: ['logins'],
     isThere: () => late.tendLogins !== undefined,

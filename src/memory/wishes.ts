@@ -364,6 +364,9 @@ function isOfKind(clause: string): boolean {
   return before.some((piece) => is(piece, 'within')) && before.every((piece) => is(piece, 'little', 'within', 'own'))
 }
 
+/** "How much have I spent on you?" is no entry of the user's. */
+const ofAssistant = /(?<!\p{L})(?:(?:on|for) you|für dich|en ti|para ti|pour toi|per te|com você)(?!\p{L})/iu
+
 export const wishes: Wish[] = [
   ...changeWishes,
   {
@@ -556,7 +559,8 @@ export const wishes: Wish[] = [
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
     isStated: (_, clause) => tellsDeed(clause) && logOrder(clause) !== null,
     isSure(found, clause) {
-      if (found.count === undefined) return !says(clause, 'every') && logQuestion(clause) !== null
+      if (found.count === undefined)
+        return !says(clause, 'every') && !ofAssistant.test(clause) && logQuestion(clause) !== null
       const order = logOrder(clause)
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },
@@ -707,6 +711,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'track',
+    brief: '',
     told: { what: 'something with a date to keep track of, such as a parcel' },
     quotes: () => ['what'],
     offer: 'Keep track of it',

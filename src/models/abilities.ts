@@ -48,7 +48,7 @@ export function limitsLine(isTemporary: boolean = false): string {
   const ways = Array.from(doers.values(), ({ isReady, how }) => how && isReady() && how)
   return [
     missing.length > 0 &&
-      `You can only answer in words here, or with a tool that you are given. You cannot ${missing.join('; ')}. Asked for such a thing, in whatever language, write its block. Without one, say first that you cannot do it here, then help with words.`,
+      `You can only answer in words here, or with a tool that you are given. You cannot ${missing.join('; ')}. Asked for it, in whatever language, write its block. Without one, say first that you cannot do it here, then help with words.`,
     ...ways,
     'Nothing but what results here show has been done for this message: never say or imply that something was done, or will be.',
     isTemporary

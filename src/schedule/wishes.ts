@@ -452,6 +452,7 @@ const takesPlaceOf =
 export const wishes: Wish[] = [
   {
     name: 'background',
+    brief: '',
     told: { question: 'what is to be answered or found out while the user is away' },
     signs: ['away'],
     isThere: () => late.askInBackground !== undefined,

@@ -456,6 +456,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'command',
+    brief: '',
     told: { command: 'command that the user has typed, to run it' },
     isThere: () => !whyNoCommands(),
     isNear: (_, message) => commandLike.test(message),

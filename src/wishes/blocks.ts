@@ -68,19 +68,23 @@ export function menu(): string {
   const there = wishesThere()
   const common = there.filter(({ isCommon }) => isCommon)
   const others = there.flatMap(({ name, brief }) => (brief === undefined ? [] : brief ? `${name} (${brief})` : name))
-  return `The app does these things for the user. When one is ordered, in whatever words or language, reply with its block alone, filled with the user's own words; for several orders, several blocks. Otherwise just answer.\n${common.map(block).join('\n')}\n${more}\nMore such blocks: ${others.join(', ')}.`
+  return `The app does these things for the user. When one is ordered, in whatever words or language, reply with its block alone, in the user's own words: one for each order. Otherwise just answer.\n${common.map(block).join('\n')}\n${more}\nMore such blocks: ${others.join(', ')}.`
 }
 
 /** What a model is to be told that has asked for the rest of the menu, or has ordered something by its name alone. */
 export function restOfMenu(reply: string): Wish[] {
   if (asksForMore.test(reply)) return lessCommon()
-  return [...new Set(ordersIn(reply).orders.flatMap((order) => (lacksColumns(order) ? order.wish : [])))]
+  const blocks = Array.from(inForm(reply).matchAll(fenced), ([, name, body = '']) => ({
+    wish: named.get(name!)!,
+    body,
+  }))
+  return [...new Set(blocks.flatMap(({ wish, body }) => (lacksColumns(wish, body.trim()) ? wish : [])))]
 }
 
-function lacksColumns({ wish: { told, isCommon }, found }: Written): boolean {
-  const [first = '', ...others] = Object.keys(told)
-  const isWhole = found[first] && told[first]!.includes(found[first])
-  return !isCommon && others.length > 0 && !isWhole && others.every((column) => !found[column])
+/** "connection, list" needs no more. */
+function lacksColumns({ told, isCommon }: Wish, body: string): boolean {
+  const [first = '', ...others] = Object.values(told)
+  return !isCommon && others.length > 0 && !body.includes('|') && !(body && first.includes(body.split('\n')[0]!))
 }
 
 /** What is told to no model before it asks, or a message speaks for it. */
