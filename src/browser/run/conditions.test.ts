@@ -68,9 +68,24 @@ test.each<[string, Asked, PageElement, string, string[], string]>([
   'of conditions behind %s, what an order costs later is read, or else it is named',
   async (_, press, link, clue, lines, unread) => {
     expect(await conditionsBeside(jobAt(link), press, clue)).toEqual({ lines, unread })
-    expect(newSession).toHaveBeenCalledTimes(lines.length)
+    // Behind a mere button nobody's page looks, too, and here that opens nothing.
+    const isOpened = lines.length > 0 || (unread !== '' && link !== accept)
+    expect(newSession).toHaveBeenCalledTimes(Number(isOpened))
   },
 )
+
+test.each([
+  ['You can send it back for 14 days.', []],
+  [later, [later]],
+])('conditions that open in a window of the page are read there, as nobody: “%s”', async (says, lines) => {
+  let isOpen = false
+  vi.mocked(lvAct).mockImplementation((async ({ action }: { action: string }) => {
+    isOpen ||= action === 'click'
+    return { snapshot: pageOf(`Blue mug\n12 €\nTerms${isOpen ? `\n${says}` : ''}`, { url: 'https://film.example/' }) }
+  }) as never)
+  const told = await conditionsBeside(jobAt(control('Terms')), asked('Buy now', 'Blue mug · 12 €'), '')
+  expect(told).toEqual({ lines, unread: '' })
+})
 
 test('they are read as nobody, once for each task, and named where that fails, until they answer', async () => {
   const job = jobAt(control('Terms of use', 'https://film.example/far', { y: 900 }), control('Conditions', away))

@@ -12,7 +12,7 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { isSamePage } from '#rules/pages/browser-address'
 import { asNobody } from '#rules/pages/browser-profiles'
 import { has } from '#rules/pages/deed-facts'
-import { sentenceEnd } from '#rules/pages/question-before-sending'
+import { notIn, sentenceEnd } from '#rules/pages/question-before-sending'
 import { plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { hidden } from '#rules/pages/what-changed'
 import { isFrontPage } from '#rules/pages/whose-address'
@@ -58,17 +58,21 @@ export interface Conditions {
   unpriced?: string
 }
 
-async function readBehind(job: Job, { text, href = '', ...link }: PageElement, clue: string, signal: AbortSignal) {
-  if (!leadsOn({ ...link, text, href }, job.run.seen!.page.url)) {
+async function readBehind(job: Job, link: PageElement, clue: string, signal: AbortSignal) {
+  const { text, href = '' } = link
+  const { url } = job.run.seen!.page
+  const isAway = leadsOn(link, url)
+  if (!isAway) {
     const isOpen = job.run.performed.some((one) => one.kind === 'click' && one.text === text)
     const isHere = isOpen || isToldBehind(text, clue.split('\n'))
-    return { said: [], isHere, isRead: isHere }
+    if (isHere || agreesWhenOpened(link)) return { said: [], isHere, isRead: isHere }
   }
   job.conditions ??= new Map()
-  const known = job.conditions.get(href)
-  const said = known ?? (await readAsNobody(job, href, signal))
+  const place = isAway ? href : `${url} ${text}`
+  const known = job.conditions.get(place)
+  const said = known ?? (await readAsNobody(job, isAway ? href : url, signal, isAway ? '' : text))
   // What doesn't answer is tried once more for the next question.
-  job.conditions.set(href, said ?? (known === null ? [] : null))
+  job.conditions.set(place, said ?? (known === null ? [] : null))
   return { said: said ?? [], isHere: false, isRead: Boolean(said?.length) }
 }
 
@@ -155,8 +159,8 @@ const leadsOn = (link: PageElement, here: string) =>
   (!isSamePage(link.href!, here) || /#!?\//.test(link.href!)) &&
   !agreesWhenOpened(link)
 
-/** Null where it doesn't answer. */
-async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal): Promise<string[] | null> {
+/** What a page says, or only once this control is pressed there, which binds nobody. Null where it doesn't answer. */
+async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal, opens: string): Promise<string[] | null> {
   const read = async () => {
     const { sessionId } = await newSession(url, asNobody(lvProfile77()), chat)
     try {
@@ -164,7 +168,12 @@ async function readAsNobody({ chat }: Job, url: string, signal: AbortSignal): Pr
       const { snapshot } = await lvAct({ sessionId, action: 'snapshot' })
       // Some show them to their members alone, and lead all others to a sign-in or to their front page.
       const isLedAway = isFrontPage(snapshot.url) && !isSamePage(snapshot.url, url)
-      return wallIn(snapshot) || isLedAway ? '' : snapshot.text
+      if (wallIn(snapshot) || isLedAway) return ''
+      if (!opens) return snapshot.text
+      // Some know the user without any sign-in: what may do more than show them waits, and goes with the page.
+      await lvAct({ sessionId, action: 'click', elementText: opens, task: { filled: [] } })
+      const opened = await lvAct({ sessionId, action: 'snapshot' })
+      return notIn(snapshot.text, opened.snapshot.text.split('\n')).join('\n')
     } finally {
       endSession(sessionId)
     }

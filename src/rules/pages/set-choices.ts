@@ -28,7 +28,9 @@ const chosenOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
  */
 export const printsOn = (page: Pick<PageSnapshot, 'elements' | 'text'>): string[] => [
   ...setOn(page).map(printOf),
-  ...page.text.split('\n').flatMap((line) => (isSaying.test(line) || sumIn(line) !== '' ? printOf(line) : [])),
+  ...[...page.text.split('\n'), ...page.elements.map(({ text }) => text)].flatMap((line) =>
+    isSaying.test(line) || sumIn(line) !== '' ? printOf(line) : [],
+  ),
 ]
 export const printOf = (line: string): string => sha256hex20(counted(oneLine(line))).slice(0, 24)
 export const setOn = (page: Pick<PageSnapshot, 'elements'>): string[] => [...tickedOn(page), ...chosenOn(page)]
