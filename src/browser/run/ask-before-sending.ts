@@ -232,12 +232,13 @@ function withConditions(told: Asked, behind: Conditions | null, task: BrowserTas
   const { lines = [], unread, unpriced } = behind ?? {}
   const isStrangers = (line: string) => !isNobody(task.profile77) && lines.some((one) => line.startsWith(one))
   const own = told.lines.filter((line) => !isStrangers(line))
-  return deedQuestion(words, { ...told, lines: own }, [
+  const notes = [
     ...quotes(told.lines.filter(isStrangers), words).map((line) => words('question.asNobody', { words: line })),
     ...(unread ? [words('question.unread', { what: literal(unquoted(unread)) })] : []),
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),
     ...(!unread && !unpriced && isPriceless(told) ? [words('question.priceless')] : []),
-  ])
+  ]
+  return deedQuestion(words, { ...told, lines: own }, notes, task.filled)
 }
 
 /** A page that was opened in the place of one that has ended doesn't know what had left that. */

@@ -8,6 +8,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/task-record'
 import { bringForward } from '#browser/workspace/tabs'
 import { askOnce74 } from '#chats/ask-once'
+import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { pinBottomSettled } from '#chats/scrolling'
@@ -17,6 +18,7 @@ import { state } from '#core/state'
 import { matches, widths } from '#kit/screen-size'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
+import { sumIn } from '#rules/money'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
 import type { Asked } from '#rules/wire/live-view-routes'
 import { permsLoad6 } from '#tools/permission-store'
@@ -166,9 +168,26 @@ async function askNow<Answer>(
   return answer
 }
 
-/** "“Send” sends this to shop.example. Shall I go ahead?", with what goes out below it, in the words of its page, and then what we have to say of that. */
-export function deedQuestion(says: BrowserSays, { lines, ...asked }: Asked, notes: readonly string[] = []): string {
+/** "“Send” sends this to shop.example: shall I go ahead?", with what goes out below it, in the words of its page, and then what we have to say of that. */
+export function deedQuestion(
+  says: BrowserSays,
+  { lines, ...asked }: Asked,
+  notes: readonly string[] = [],
+  filled: BrowserTask['filled'] = [],
+): string {
   // Of a button called "[Go on](x 'for 49 euros')", Markdown would show two words.
   const label = literal(unquoted(asked.label))
-  return [says('question.deed', { ...asked, label }), ...quotes(lines, says), ...notes].join('\n- ')
+  const told = quotes(pricesFirst(lines, filled), says)
+  return [says('question.deed', { ...asked, label }), ...told, ...notes].join('\n- ')
 }
+
+/** Of ten lines nobody reads the seventh: what it costs comes first, and what was filled in for the user is one line. */
+function pricesFirst(lines: readonly string[], filled: BrowserTask['filled'] = []): string[] {
+  const isPriced = (line: string) => sumIn(line) !== ''
+  const isFilledIn = (line: string) =>
+    !isPriced(line) && line.length <= longestField && filled.some(([, text]) => text && line.endsWith(`: ${text}`))
+  const fields = lines.filter(isFilledIn).join(' · ')
+  const others = lines.filter((line) => !isPriced(line) && !isFilledIn(line))
+  return [...lines.filter(isPriced), fields, ...others].filter(Boolean)
+}
+const longestField = 80

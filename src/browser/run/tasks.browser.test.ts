@@ -122,7 +122,7 @@ test('a form in three steps is filled in, and sent after a yes to all that stand
   const task = await begin(form)
   const asked = await answering(task, 'allow')
   expect(asked).toEqual([
-    '“Send request” sends this to form.example: shall I go ahead?\n- “Name: Ann Lee”\n- “E-mail: ann@lee.example”\n- “Guests: Three”\n- “Day: 2026-12-24”\n- “Wishes: By the window”\n- “Book a table”\n- “A table for Three on 2026-12-24”',
+    '“Send request” sends this to form.example: shall I go ahead?\n- “Name: Ann Lee · E-mail: ann@lee.example · Guests: Three · Day: 2026-12-24 · Wishes: By the window”\n- “Book a table”\n- “A table for Three on 2026-12-24”',
   ])
   expect(sent()).toEqual([
     [
