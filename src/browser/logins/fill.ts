@@ -11,7 +11,7 @@ import {
 } from '#browser/run/bound-by-signing-in'
 import { fillInLogin } from '#browser/run/fill-in-login'
 import { continueTask } from '#browser/run/take-over'
-import { browserSays } from '#browser/says'
+import { browserSays, quotes } from '#browser/says'
 import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
@@ -21,6 +21,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
+import { withoutStrokes } from '#rules/language/literal'
 import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { SHARED } from '#rules/pages/browser-profiles'
@@ -94,7 +95,7 @@ async function signIn(message: Message): Promise<void> {
   tell(`${trouble} You can take over and sign in yourself.`)
 }
 
-const quoted = (lines: readonly string[]) => lines.map((line) => `“${line}”`).join('\n\n')
+const quoted = (lines: readonly string[]) => withoutStrokes(quotes(lines, browserSays(openChat())).join('\n\n'))
 
 /** Why it didn't work, for people. Nothing when the task goes on, or waits for something else. */
 async function fillIn(

@@ -27,6 +27,7 @@ import type { Message } from '#core/records'
 import { openChat } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
 import { lvPost5 } from '#relay/live-view'
+import { withoutStrokes } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
 import { asNobody, isNobody, ownProfile } from '#rules/pages/browser-profiles'
@@ -380,5 +381,7 @@ async function mayComeByHand(url: string, sessionId: string | null = null): Prom
   const lines = await boundBy({ chat, run }, saidAt({ chat, run, task: {} }, page, url), speaksOfEntry)
   const words = browserSays(chat)
   const asked = words('account.binds', { host: lvHost102(url) })
-  return lines.length === 0 || confirmDlg132(asked, quoted(lines, words), words('question.yes'), 'primary')
+  return (
+    lines.length === 0 || confirmDlg132(asked, withoutStrokes(quoted(lines, words)), words('question.yes'), 'primary')
+  )
 }
