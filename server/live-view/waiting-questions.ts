@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { costly, isMoney } from '#rules/pages/costs'
+import { isMoney } from '#rules/pages/costs'
 import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
@@ -7,6 +7,7 @@ import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { sentUnsaid } from '#rules/pages/sent-unsaid'
+import { maySayMore } from '#rules/pages/set-choices'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
 import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
@@ -377,13 +378,12 @@ function isOfPress(agreed: Asked, { to, from, does, lines }: Asked, headings: re
   const news = lines.filter((line) => !isSaid(line) && !isOff(line))
   // "☐ Friday" may be called "eats: false" by its site.
   const isTurned = agreed.lines.some((line) => isSwitch.test(line) && line.slice(2) === agreed.label)
-  const isOwnSwitch = isTurned && news.length === 1 && isSwitch.test(news[0]!) && !isMore(news[0]!.slice(2))
+  const isOwnSwitch = isTurned && news.length === 1 && isSwitch.test(news[0]!) && !maySayMore(news[0]!.slice(2))
   // What was typed goes to no other site for that.
   return isSameSite(agreed.to, does === 'sends' ? to : from || to) && (news.length === 0 || isOwnSwitch)
 }
 const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')
 const isSwitch = /^[☐☑] /
-const isMore = (name: string) => costly.test(plain(name)) || has(wordsIn(name), says.contracts, says.deeds, says.atOnce)
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)

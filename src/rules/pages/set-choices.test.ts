@@ -54,9 +54,10 @@ test('a page with hundreds of ticked boxes is read at once', () => {
   expect(told.slice(0, 2)).toEqual(['☑ Partner 0 of this site', '☑ Partner 1 of this site'])
 })
 
-test('of many ticked names the question counts, and tells by itself what has a price', () => {
+test('of many ticked names the question counts, and tells by itself what may cost or bind', () => {
   const friends = Array.from({ length: 214 }, (_, at) => `☑ Friend ${at}`)
-  const told = ['People you know', '☑ 214: Friend 0, Friend 1, Friend 2 …', '☑ Gift wrap 3 €']
-  expect(withFewTicked(['People you know', ...friends, '☑ Gift wrap 3 €'])).toEqual(told)
+  const more = ['☑ Gift wrap 3 €', '☑ Protection', '☑ I join the club, too']
+  const told = withFewTicked(['People you know', ...friends, ...more])
+  expect(told).toEqual(['People you know', ...more, expect.stringMatching(/^☑ 214: Friend 0, Friend 1, .*…$/)])
   expect(withFewTicked(friends.slice(0, 6))).toEqual(friends.slice(0, 6))
 })

@@ -1,10 +1,10 @@
 import { sha256hex20 } from '#rules/hash'
 import { sumIn } from '#rules/money'
-import type { Control } from '#rules/pages/costs'
+import { type Control, costly } from '#rules/pages/costs'
 import { has } from '#rules/pages/deed-facts'
-import { says, wordsIn } from '#rules/pages/site-words'
+import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
-import { oneLine } from '#rules/text'
+import { oneLine, shorten } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
 type Choice = Pick<Control, 'text' | 'value' | 'type' | 'role'> & Pick<PageElement, 'looks'>
@@ -69,17 +69,21 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
 }
 
-/** Of 214 friends nobody reads each name, but how many there are. What has a price is told by itself. */
+/** Of 214 friends nobody reads each name, but how many there are. What may cost or bind is told by itself. */
 export function withFewTicked(lines: readonly string[]): string[] {
-  const mere = lines.filter((line) => line.startsWith('☑ ') && sumIn(line) === '')
-  if (mere.length <= most.ticked) return [...lines]
-  const names = mere.slice(0, most.named).map((line) => line.slice(2))
-  return lines.flatMap((line) => {
-    if (line === mere[0]) return `☑ ${mere.length}: ${names.join(', ')} …`
-    return mere.includes(line) ? [] : line
-  })
+  const isMereName = (line: string) =>
+    line.startsWith('☑ ') && sumIn(line) === '' && !isSentence.test(line) && !maySayMore(line.slice(2))
+  const names = lines.filter(isMereName)
+  if (names.length <= most.ticked) return [...lines]
+  const whole = `☑ ${names.length}: ${names.map((line) => line.slice(2)).join(', ')}`
+  return [...lines.filter((line) => !isMereName(line)), shorten(whole, most.named)]
 }
-const most = { ticked: 6, named: 3 }
+const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
+const most = { ticked: 6, named: 160 }
+
+/** “Protection” and “Membership” are more than a name. */
+export const maySayMore = (name: string): boolean =>
+  costly.test(plain(name)) || has(wordsIn(name), says.contracts, says.deeds, says.atOnce)
 
 const isBehindWord = /(?:[\p{L}\p{N}]|[☑☐○] ?)$/u
 const goesOn = /^[\p{L}\p{N}]/u
