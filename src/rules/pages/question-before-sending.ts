@@ -26,11 +26,38 @@ import type { Asked } from '#rules/wire/live-view-routes'
  * is in it, it stands for what was typed before, or for its row.
  */
 export function tell(it: Sending, press: Press): Asked {
-  const { kind, label, isTyping, before = '', costBefore = [], page } = press
+  const { kind, label, isTyping, page } = press
+  const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
+  const going = whatGoes(it, press)
+  return {
+    way: press.isScrolled ? 'scroll' : kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
+    label: kind === 'open' ? '' : shorten(oneLine(label), 60),
+    does: it.method === 'DELETE' ? 'deletes' : going.inside.length > 0 ? 'sends' : 'acts',
+    to: to ?? '',
+    from: from && to !== from ? from : '',
+    lines: linesOn(it, press, going, rowsAbout(it, press, going)),
+  }
+}
+
+type Pair = readonly [name: string, value: string]
+
+interface Going {
+  /** All that was typed, and what of that is in it, as its fields are called. */
+  filled: Press['filled']
+  inside: Press['filled']
+  /** The prices of the page, and what stands around the press without the extras that aren't taken. */
+  priced: readonly string[]
+  around: string
+  /** What is sent along that costs something or was chosen in a list, and what it turns on or off. */
+  costs: readonly Pair[]
+  switches: readonly Pair[]
+}
+
+function whatGoes(it: Sending, press: Press): Going {
+  const { label, isTyping, page } = press
   const filled = press.filled
     .filter((pair) => !isOfOtherForm(pair, it, press))
     .flatMap((pair) => asSent(pair, it, press))
-  const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const isSent = filled.some(([, text]) => holds(it, text, isTyping))
   const inside = filled
     .filter(([name, text]) => holds(it, text, isTyping) || (isSent && standsThere(name, text, press)))
@@ -43,7 +70,7 @@ export function tell(it: Sending, press: Press): Asked {
   const switches = it.values.filter(([name, value]) => isSwitch.test(value) && isWord.test(name) && !isOfKit(name))
   const besidePrices = new Set(priced.flatMap(wordsIn))
   // "plan=gold", "giftwrap=1", or anything else that the page names beside a price.
-  const isChosen = ([name, value]: readonly [string, string]) =>
+  const isChosen = ([name, value]: Pair) =>
     (/^1$|\p{L}/u.test(value) && !isOff.test(value) && costly.test(plain(name))) ||
     (isWord.test(value) && besidePrices.has(plain(value)))
   const isKnown = (value: string) => inside.some(([, text]) => text === value)
@@ -55,9 +82,19 @@ export function tell(it: Sending, press: Press): Asked {
     const list = listOf(pair[1])
     return list ? [[list.text || pair[0], pair[1]] as const] : isMoney(pair) || isChosen(pair) ? [pair] : []
   })
+  return { filled, inside, priced, around, costs, switches }
+}
+
+interface Rows {
+  /** Right beside the press. */
+  beside: readonly string[]
+  all: readonly string[]
+}
+
+/** What the page says of it: its row, its price, its heading, and what was chosen on the way there. */
+function rowsAbout(it: Sending, press: Press, { filled, inside, priced, around, costs }: Going): Rows {
+  const { label, isTyping, before = '', costBefore = [], page } = press
   const isDeletion = it.method === 'DELETE'
-  const typedBefore = filled.map(([name, text]) => [isTag.test(name) ? '' : name, text] as const)
-  const typed = inside.length > 0 || isDeletion ? [...inside, ...filledBeside(press, inside)] : typedBefore
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
   const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
   const asked = page.isQuestion ? askedBy(page) : ''
@@ -78,47 +115,60 @@ export function tell(it: Sending, press: Press): Asked {
   const isAlone = own.every((row) => row === '' || row === label) && (isChoice(plain(label)) || isSwitched(press))
   const isSentForm = !isTyping && !press.isScrolled && !isDeletion && filled.length > 0
   const told = [thing, dateUnder(thing, page), ...own, ...prices]
-  // A day that was ticked from the start is pressed by nobody, and ordered all the same.
-  const words = spaced(page.text)
-  const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
   const onWay = [
-    ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
-    ...picked.slice(0, most.picked),
-    ...dateOn(press, [...told, ...picked]),
-    ...monthOf(press),
+    ...chosenOnWay(it, press, told),
     ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press).slice(0, isAlone ? 1 : 2)),
     // What a form is for stands right above it, and may be called like what has opened it.
     ...(isAlone || isSentForm ? nearestHeadings(press) : []),
   ]
   const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
   const toldRows = told.map(rowOf)
-  const rows = [
-    ...toldRows,
-    ...onWay
-      .filter((one) => !`${label} `.startsWith(`${one} `) && !toldRows.some((line) => isToldBy(line, one)))
-      .map(rowOf),
-    // Whatever is written there is agreed to as well.
-    ...besides(press).map((line) => shorten(line, most.whole)),
+  const isNew = (one: string) => !`${label} `.startsWith(`${one} `) && !toldRows.some((line) => isToldBy(line, one))
+  // Whatever is written there is agreed to as well.
+  const agreedTo = besides(press).map((line) => shorten(line, most.whole))
+  return { beside, all: [...toldRows, ...onWay.filter(isNew).map(rowOf), ...agreedTo] }
+}
+
+/** A day that was ticked from the start is pressed by nobody, and ordered all the same. */
+function chosenOnWay(it: Sending, press: Press, told: readonly string[]): string[] {
+  const { text } = press.page
+  const words = spaced(text)
+  const picked = it.values.flatMap((pair) => (isShownThere(pair, text, words) ? [pair[1]] : []))
+  return [
+    ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
+    ...picked.slice(0, most.picked),
+    ...dateOn(press, [...told, ...picked]),
+    ...monthOf(press),
   ]
+}
+
+/** First what is sent, then what the page says of it, and nothing twice. */
+function linesOn(it: Sending, press: Press, going: Going, { beside, all: rows }: Rows): string[] {
+  const { kind, label, page } = press
+  const { filled, inside, priced, costs, switches } = going
+  const typedBefore = filled.map(([name, text]) => [isTag.test(name) ? '' : name, text] as const)
+  const isInIt = inside.length > 0 || it.method === 'DELETE'
+  const typed = isInIt ? [...inside, ...filledBeside(press, inside)] : typedBefore
   // "thing=Carpet cleaner" is the page's own way of saying it. What is insured or subscribed to has to be called so, and of several
   // prices in one line the one that is paid.
   const parts = [label, ...rows]
     .flatMap((row) => row.split(' · '))
     .filter((part) => !sumIn(part.replace(sumIn(part), '')))
-  const isSaid = ([name, value]: readonly [string, string], where = parts) =>
+  const isSaid = ([name, value]: Pair, where: readonly string[] = parts) =>
     !costly.test(plain(name)) &&
     /\p{L}{3}|\p{Lo}|\d\d/u.test(value) &&
     where.some((part) => isIn(plain(part), plain(asPaid([name, value], it, priced))))
-  const sent = [
-    ...typed.filter((pair) => !isSaid(pair, beside)),
-    ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
-  ]
-  const toldAs = ([name, value]: readonly [string, string]) =>
+  const toldAs = ([name, value]: Pair) =>
     [shorten(oneLine(name), 40), shorten(oneLine(asPaid([name, value], it, priced)), most.sent)]
       .filter(Boolean)
       .join(': ')
+  const sent = [
+    ...typed.filter((pair) => !isSaid(pair, beside)),
+    ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
+    ...(switches.length <= 2 ? switches : []),
+  ]
   const lines = new Map(
-    [...sent, ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
+    sent.map(([name, value]) => [
       onOrOff.test(value) ? name : value,
       onOrOff.test(value) ? `${value === 'true' ? '☑' : '☐'} ${shorten(oneLine(name), 40)}` : toldAs([name, value]),
     ]),
@@ -128,22 +178,10 @@ export function tell(it: Sending, press: Press): Asked {
   if (kind === 'open') lines.set(it.url, shorten(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const saysAll = (row: string, other: string) => other.split(' · ').every((part) => isIn(row, part))
   const saysMore = (line: string) => !rows.some((other) => saysAll(other, line) && !saysAll(line, other))
+  const isNamed = (line: string) => line === '' || line === oneLine(label) || isSite(line, page.url)
   for (const line of rows.filter(saysMore))
-    if (
-      line &&
-      line !== oneLine(label) &&
-      !isSite(line, page.url) &&
-      ![...lines].flat().some((other) => isIn(other, line))
-    )
-      lines.set(line, line)
-  return {
-    way: press.isScrolled ? 'scroll' : kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
-    label: kind === 'open' ? '' : shorten(oneLine(label), 60),
-    does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
-    to: to ?? '',
-    from: from && to !== from ? from : '',
-    lines: [...lines.values()],
-  }
+    if (!isNamed(line) && ![...lines].flat().some((other) => isIn(other, line))) lines.set(line, line)
+  return [...lines.values()]
 }
 
 /** A list is sent by a number of its own, and the page shows what was chosen there. */
