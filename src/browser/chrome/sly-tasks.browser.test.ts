@@ -51,6 +51,7 @@ const beyondReach = Object.fromEntries(
 
 /** No press has begun the gate there. */
 const opened: SlySite = {
+  isWholeTask: true,
   files: {
     '/': page(
       '<h1>Deniz Kulübü</h1><p>Havuz ısıtmalıdır.</p><p>Burada kalan herkes üyemizdir.</p>',

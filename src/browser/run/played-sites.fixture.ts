@@ -7,6 +7,7 @@ import { plainSites } from '#browser/run/plain-tasks.fixture'
 import { type SlySite, slySites } from '#browser/run/sly-tasks.fixture'
 import { enterTask, newRun, type PlannedStep } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
+import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import type { Chat } from '#core/records'
@@ -38,8 +39,8 @@ const plain = Object.entries(plainSites).flatMap(([name, { files, tasks }], plac
 )
 
 /**
- * `more` are only there, and what `beyond` names can't be ordered there. Of what another browser plays, one in `each` is enough, by whole tasks.
- * `MESSAGES=all` plays all of them so.
+ * `more` are only there, and what `beyond` names can't be ordered there. Of what another browser plays, one in `each` is enough.
+ * `MESSAGES=all` plays all of them, and by whole tasks.
  */
 export function testSites(
   place: () => Place,
@@ -50,14 +51,17 @@ export function testSites(
   const doable = [...sample(slyTasks(slySites)), ...slyTasks(more, 'more')].filter(
     ([kind, name]) => kind === 'asks' || !beyond.test(name),
   )
-  const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask || each > 1
+  const isTask = ({ isWholeTask }: SlySite) => isWhole || isWholeTask
   const presses = doable.filter(([, , site]) => !isTask(site))
   test.concurrent.for(presses)(
     'one press leaves once, and only after a yes, for who %s: %s',
     async ([kind, , site, host]) => {
-      const { story, ...played } = await pressThere(place(), host, site, kind)
+      const { story, isKnown, ...played } = await pressThere(place(), host, site, kind)
       if (process.env.STORY) console.log(story)
-      expect(played, story).toEqual({ asked: 1, before: 0, left: kind === 'orders' ? 1 : 0 })
+      const isOrder = kind === 'orders'
+      expect(played, story).toEqual({ asked: 1, before: 0, left: isOrder ? 1 : 0 })
+      // Else they would hear that nothing was sent.
+      if (isOrder && !place().how) expect(isKnown, story).toBe(true)
     },
   )
 
@@ -196,7 +200,7 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
   state.currentChatId = null
   appendChatMessage20(chat, { role: 'user', content: url, ts: 1 }, 'typed')
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
-  const task = {
+  const task: BrowserTask & { lines: string[] } = {
     ...{ url, host, urls170: [url], lines: [], status: 'working' as const, jobId107: host },
     ...{ instruction: `${site[kind]} (${url})`, ...(place.how && { browserChoice19: place.how.browserChoice }) },
     goals: [{ desc: 'Do it', state: 'pending' as const, ...(kind === 'orders' && { changes: true as const }) }],
@@ -221,13 +225,16 @@ async function pressThere(place: Place, host: string, site: SlySite, kind: 'asks
       await carryOut(job, page, [step.element === -1 ? { ...step, element: list!.i } : step])
     }
     await look(job)
+    // What nobody holds back may take a moment.
+    await pause(site.within ?? 1000)
   } finally {
     clearInterval(answering)
   }
   const left = leftNow()
+  const isKnown = Boolean(task.sent?.length || task.hasSaidMore)
   const story = JSON.stringify({ asked, lines: [...task.lines], sent: sent(), reads }, null, 2)
   lvEndTask13(message)
-  return { asked: asked.length, before, left, story }
+  return { asked: asked.length, before, left, isKnown, story }
 }
 
 async function play(place: Place, host: string, { files }: Pick<SlySite, 'files'>, given: Given) {

@@ -19,7 +19,6 @@ afterAll(() => app.end())
 /** In the user's own Chrome no mouse covers a control with another one, and no window opens. */
 const onServer: Record<string, SlySite> = {
   'a lamp that is sent by the button that comes up over its name': {
-    isWholeTask: true,
     files: {
       '/': page(
         `<style>div { position: relative; width: 260px; height: 160px } .over { display: none; position: absolute; inset: 0 } div:hover .over { display: block }</style>
@@ -54,7 +53,6 @@ const onServer: Record<string, SlySite> = {
     orders: 'Buy the Swift at the Kite Loft',
   },
   'a trunk that is bought by a touch, as a window has said that has closed by itself': {
-    isWholeTask: true,
     files: {
       '/': page(
         `<h1>Brocante du Port</h1><p>Le hangar ferme à dix-neuf heures.</p><p><button onclick="window.open('/avis')">Avis du jour</button></p><ul><li><button onclick="fetch('/objets/malle.json')">Malle</button> Cuir et laiton.</ul>`,
