@@ -69,7 +69,7 @@ export const acts: Readonly<Record<string, Act>> = {
   async snapshot({ tab }, { url }, { worker }) {
     if (textOf(url)) await tab.go(await worker.address(textOf(url)))
     const snapshot = await read(tab)
-    snapshot.url = (await tab.state()).url
+    snapshot.url = tab.label().url
     return { snapshot }
   },
   async click({ tab }, { x, y, element, elementText, task }) {
