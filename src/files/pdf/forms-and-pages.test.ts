@@ -2,12 +2,14 @@ import { readFileSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { jsPDF } from 'jspdf'
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { parsePdfObjects116, refersTo } from '#documents/pdf/objects'
 import { entriesOf } from '#documents/pdf/values'
 import { fillForm, joinPdfs, keepPages, partsOfPdf } from '#files/pdf/forms-and-pages'
 import { linesOfPdf, wordsOfPdf } from '../../../tests/support/read-pdf'
 import '../../../tests/support/pdf-reader'
+
+declare const pdfjsWorker: { WorkerMessageHandler: { initializeFromPort(port: MessagePort): void } }
 
 const fileAt = (name: string) => new Blob([readFileSync(`tests/support/files/${name}`)])
 /** Its owner lets others fill it in and take out pages, and nothing else. */
@@ -94,4 +96,23 @@ test.each([
   ['broken', new Blob(['%PDF-1.4 torn'])],
 ])('one that is %s is not joined, and is named', async (obstacle, file) => {
   expect(await joinPdfs([pdf('One'), file])).toEqual({ obstacle, at: 1 })
+})
+
+test('the reader of one step reads for the next, and one that has failed for nobody', async () => {
+  const started: MessagePort[] = []
+  const construct = () => {
+    const { port1, port2 } = new MessageChannel()
+    pdfjsWorker.WorkerMessageHandler.initializeFromPort(port2)
+    port1.start()
+    started.push(port1)
+    return Object.assign(port1, { terminate: () => port1.close() })
+  }
+  vi.stubGlobal('Worker', new Proxy(class {}, { construct }))
+  onTestFinished(() => void vi.unstubAllGlobals())
+  expect((await fillForm(camp, { Kombi2: 'Wölfe' })).filled).toEqual(['Kombi2'])
+  expect((await partsOfPdf(camp)).count).toBe(2)
+  expect(started).toHaveLength(1)
+  expect(await partsOfPdf(new Blob(['no PDF']))).toMatchObject({ obstacle: 'broken' })
+  expect((await partsOfPdf(camp)).count).toBe(2)
+  expect(started).toHaveLength(2)
 })

@@ -1,4 +1,4 @@
-import type { PDFDocumentProxy } from 'pdfjs-dist'
+import type { PDFDocumentProxy, PDFWorker } from 'pdfjs-dist'
 import type { DocumentInitParameters } from 'pdfjs-dist/types/src/display/api'
 import { NotLoaded } from '#core/late'
 import { dataUrlOf } from '#files/data-url'
@@ -6,6 +6,31 @@ import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf/pages-to-text'
 import { smallestScan } from '#files/pdf/unseen-words'
+
+interface Reader {
+  worker: PDFWorker
+  port: Worker | null
+}
+
+/** Each step of a change opens its file, and to start a reader takes longer than to read most: the next step gets the last one. */
+const resting = new Map<Reader, ReturnType<typeof setTimeout>>()
+const restMs = 10_000
+
+function takeReader(pdf: NonNullable<typeof libraries.pdf>): Reader {
+  for (const [reader, end] of resting) {
+    clearTimeout(end)
+    resting.delete(reader)
+    return reader
+  }
+  // Unit tests have no workers.
+  const port = typeof Worker === 'undefined' ? null : new Worker(pdf.GlobalWorkerOptions.workerSrc, { type: 'module' })
+  return { worker: new pdf.PDFWorker({ port } as never), port }
+}
+
+function endReader(reader: Reader): void {
+  resting.delete(reader)
+  reader.port?.terminate()
+}
 
 /** Opens a PDF where there is no page, for as long as the work lasts. */
 export async function withPdf<Result>(
@@ -17,19 +42,25 @@ export async function withPdf<Result>(
   if (!(await loadPdfReader())) throw new NotLoaded('The PDF reader did not load')
   const pdf = libraries.pdf!
   const bytes = new Uint8Array(await file.arrayBuffer())
-  // Unit tests have no workers.
-  const port = typeof Worker === 'undefined' ? null : new Worker(pdf.GlobalWorkerOptions.workerSrc, { type: 'module' })
+  const reader = takeReader(pdf)
+  const { worker, port } = reader
+  const listening = new AbortController()
+  const { signal } = listening
   const notStarted = new Promise<never>((_, reject) => {
-    port?.addEventListener('error', () => reject(new NotLoaded('The PDF reader did not start')), { once: true })
+    port?.addEventListener('error', () => reject(new NotLoaded('The PDF reader did not start')), { signal })
   })
-  if (hear) port?.addEventListener('message', hear)
-  const worker = new pdf.PDFWorker({ port } as never)
+  if (hear) port?.addEventListener('message', hear, { signal })
   const task = openPdf(pdf, bytes, { worker, disableFontFace: true, ...options })
+  let isWell = false
   try {
-    return await use(await Promise.race([task.promise, notStarted]))
+    const result = await use(await Promise.race([task.promise, notStarted]))
+    isWell = true
+    return result
   } finally {
     await task.destroy()
-    port?.terminate()
+    listening.abort()
+    if (isWell && port) resting.set(reader, setTimeout(endReader, restMs, reader))
+    else endReader(reader)
   }
 }
 
