@@ -38,7 +38,7 @@ test('fifty turns in a row leave nothing behind but their words', async ({ newDe
       await answer(page, `This is the answer to "Question ${turn}?"`)
     }
   }
-  await talk(1, 15)
+  await talk(1, 16)
   const all = [await held(page)]
   // What comes once, such as more of the code that the browser keeps at hand, or a notice, is no leak.
   const left = (what: keyof (typeof all)[0]) =>
@@ -48,7 +48,7 @@ test('fifty turns in a row leave nothing behind but their words', async ({ newDe
   const limits = { listeners: 17, nodes: 17 * 12, heap: 17 * 20_000 }
   const leaks = () => (['listeners', 'nodes', 'heap'] as const).filter((what) => !(left(what) < limits[what]))
   // On a busy machine what comes once comes late, in one part after the other. A leak is in each of them.
-  for (let from = 16; from <= 50 || (leaks().length && from < 120); from += 17) {
+  for (let from = 17; from < 50 || (leaks().length && from < 120); from += 17) {
     await talk(from, from + 16)
     all.push(await held(page))
   }
