@@ -9,6 +9,7 @@ import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
+import type { LinksDone } from './what-was-done'
 import { type Refusals, wayOf } from './what-was-refused'
 import { holdWorkerSockets, socketScript } from './worker-sockets'
 
@@ -18,6 +19,7 @@ import { holdWorkerSockets, socketScript } from './worker-sockets'
  */
 export interface Net {
   refusals: Refusals
+  done: LinksDone
   /** What is told from within a page: for the profile, and for each part of the browser that has none. */
   cover(part: BrowserContext): Promise<void>
   join(desk: Desk): Promise<void>
@@ -46,6 +48,8 @@ export interface Desk {
   isWatched: boolean
   /** When somebody did something there last. */
   usedAt: number
+  /** When somebody pressed or typed anything there last. */
+  pressedAt: number
   /** It hasn't got all that it is made of. */
   isLoading: boolean
   /** Where it leads matters, also while nobody is at work there. */
@@ -70,8 +74,11 @@ export interface NextPage {
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
-/** In milliseconds: pages that are gone still have something to say, and workers take their time. */
-const patience = { lastWords: 3000, workers: 5000 }
+/**
+ * In milliseconds: pages that are gone still have something to say, and workers take their time. After so long in which nobody has pressed anything in a
+ * page, it does what was just pressed in another one of its site.
+ */
+const patience = { lastWords: 3000, workers: 5000, beside: 10_000, untouched: 20_000 }
 
 const mostPages = 100
 /** In letters. */
@@ -81,7 +88,12 @@ const nets = new WeakMap<BrowserContext, Net>()
 export const netOf = (context: BrowserContext): Net => nets.get(context)!
 export const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '')
 
-export async function watchNet(context: BrowserContext, refusals: Refusals, sockets: SocketsOut): Promise<void> {
+export async function watchNet(
+  context: BrowserContext,
+  refusals: Refusals,
+  done: LinksDone,
+  sockets: SocketsOut,
+): Promise<void> {
   /** For what comes from no page. */
   const nobody = openRequestGate({ refusals })
   const session = await context.browser()!.newBrowserCDPSession()
@@ -102,9 +114,14 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     // What is listened to from the start can be held later, wherever it runs.
     const few = ['http://nobody.invalid/', ...refusals.all().map(({ content }) => startOf(content.split('\n')[1]!))]
     const patterns = (isWatching ? ['*'] : [...new Set(few)]).map((urlPattern) => ({ urlPattern }))
+    const sites = new Set(
+      refusals.all().flatMap(({ isKept, content }) => (isKept ? originOf(content.split('\n')[1]!) : [])),
+    )
+    const sent = ['XHR', 'Fetch', 'Ping'] as const
+    const kept = [...sites].flatMap((site) => sent.map((resourceType) => ({ urlPattern: `${site}/*`, resourceType })))
     const isKept = [...desks].some((desk) => desk.isKept)
     const pages = isKept ? [{ urlPattern: '*', resourceType: 'Document' as const }] : []
-    return session.send('Fetch.enable', { patterns: [...patterns, ...pages] })
+    return session.send('Fetch.enable', { patterns: [...patterns, ...kept, ...pages] })
   }
 
   /** Of a frame, a worker or a window, that above it. `from` is the address that has sent something. */
@@ -124,6 +141,18 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     )
     const ofSite = beside.filter(({ page }) => page.frames().some((frame) => originOf(frame.url()) === origin))
     return usedLast(ofSite) ?? usedLast(beside.filter(({ isWatched }) => isWatched))
+  }
+
+  /** With many sites one tab speaks for all that are open. */
+  function gateFor(desk: Desk | undefined, it: Sending): RequestGate {
+    if (!desk) return nobody
+    const now = Date.now()
+    if (it.method === 'GET' || desk.isLoading || now - desk.pressedAt < patience.untouched) return desk.gate
+    const origin = originOf(desk.page.url())
+    const isBeside = ({ page, pressedAt }: Desk) =>
+      now - pressedAt < patience.beside && page.context() === desk.page.context() && originOf(page.url()) === origin
+    const [latest = desk] = [...desks].filter(isBeside).sort((one, other) => other.pressedAt - one.pressedAt)
+    return latest.gate
   }
 
   const order = (requestId: string, name: 'continueRequest' | 'failRequest' | 'fulfillRequest', more: object = {}) =>
@@ -169,6 +198,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
     const by = addresses.get(redirectedRequestId ?? '')
+    const isTheirs = desk?.page.context() === context
+    if (by && isTheirs) done.forget(by)
     if (resourceType === 'Document') keepLatest(addresses, requestId, url)
     const taken = resourceType === 'Document' ? handedOver.get(frameId) : undefined
     if (taken) {
@@ -196,6 +227,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
           waiting.drop()
           return true
         }
+        if (isNext && isTheirs && method === 'GET' && (one?.isDeed || gate.isAgreedTo())) done.note(url, address)
         if (one) out.set(networkId, one)
         const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
         if (!isOut) out.delete(networkId)
@@ -222,7 +254,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
     const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
     const isByWorker = from === 'worker'
     const source = { ...(isWindow && { isWindow }), ...(isFrame && { isFrame }), ...(isByWorker && { isByWorker }) }
-    gate.weigh({ ...it, ...source }, waiting)
+    gateFor(desk, it).weigh({ ...it, ...source }, waiting)
   }
 
   /** The address of what a window shows so far. Undefined for what is none: a frame has no target of its own, or is none. */
@@ -234,13 +266,13 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
 
   const deskAt = (page: Page | null) => [...desks].find((one) => one.page === page)
   /** A window may have something to say before anybody knows who has opened it. */
-  async function gateOf(page: Page): Promise<RequestGate> {
+  async function deskFor(page: Page): Promise<Desk | undefined> {
     const desk = deskAt(page)
     const opener = desk?.isWatched ? undefined : (desk?.opener ?? deskAt(await page.opener()))
-    return (opener ?? desk)?.gate ?? nobody
+    return opener ?? desk
   }
   /** Without a message: whether the socket may be opened, which is as good as fetching its address. */
-  async function mayBeSaid(gate: RequestGate, url: unknown, message: unknown): Promise<boolean> {
+  async function mayBeSaid(desk: Desk | undefined, url: unknown, message: unknown): Promise<boolean> {
     const isOpening = typeof message !== 'string'
     const address = textOf(url).replace(/^ws/, 'http')
     const it = unpack('socket', isOpening ? 'GET' : 'SEND', address, textOf(message))
@@ -250,7 +282,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
         answer(true)
         return true
       }
-      gate.weigh(it, { letOut, drop: () => answer(false) })
+      gateFor(desk, it).weigh(it, { letOut, drop: () => answer(false) })
     })
     if (may && isOpening) sockets.expect(address)
     return may
@@ -268,16 +300,17 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
 
   const net: Net = {
     refusals,
+    done,
     async cover(part) {
       await part.exposeBinding(socketName, async ({ page }, url, message) =>
-        mayBeSaid(await gateOf(page), url, message),
+        mayBeSaid(await deskFor(page), url, message),
       )
       await part.exposeBinding(
         wordsName,
         ({ page }, text) => void lastWords.set(page, textOf(text).slice(0, mostWords)),
       )
       await part.exposeBinding(keptName, async ({ page }, text, isCookie) =>
-        (await gateOf(page)).keep(textOf(text), isCookie === true),
+        ((await deskFor(page))?.gate ?? nobody).keep(textOf(text), isCookie === true),
       )
       await part.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
       nets.set(part, net)
@@ -345,9 +378,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals, sock
   await net.cover(context)
   await Promise.all([
     listen(),
-    holdWorkerSockets(session, async (worker, url, message) =>
-      mayBeSaid((await deskOf(worker))?.gate ?? nobody, url, message),
-    ),
+    holdWorkerSockets(session, async (worker, url, message) => mayBeSaid(await deskOf(worker), url, message)),
   ])
 }
 

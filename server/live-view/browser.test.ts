@@ -440,6 +440,43 @@ test('an order isn’t sent once more where the page that thanks for it is loade
   expect((await pageOf(sessionId)).elements).toHaveLength(1)
 })
 
+test('what a link has ordered isn’t ordered once more by whoever comes back to its page', async () => {
+  const library = 'http://loans.example/'
+  let renewals = 0
+  app.world.says('loans.example', ({ path }) => {
+    if (path === '/renew') renewals += 1
+    const text =
+      path === '/renew' ? '<h1>Renewed</h1><a href="/">Loans</a>' : '<h1>Loans</h1><a href="/renew?id=7">Renew</a>'
+    return { text, headers: { 'Content-Type': 'text/html', 'Cache-Control': 'no-store' } }
+  })
+  const { sessionId } = await open(library)
+  const renew = async () => {
+    const [link] = (await pageOf(sessionId)).elements
+    const task = { filled: [], order: 'Renew it' }
+    await app.act(sessionId, 'click', { element: link!.i, elementText: 'Renew', task })
+    const [question] = (await app.act(sessionId, 'ping')).state.held!
+    await app.act(sessionId, 'answer', { held: question!.id, say: 'yes' })
+  }
+  await renew()
+  expect([(await pageOf(sessionId)).headings, renewals]).toEqual([['Renewed'], 1])
+  const comeBack = {
+    'in a second tab': () => open(`${library}renew?id=7`),
+    'loaded again': () => app.act(sessionId, 'reload'),
+    'by its address': () => app.act(sessionId, 'navigate', { url: `${library}renew?id=7` }),
+    'one page back': () => app.act(sessionId, 'back'),
+  }
+  for (const [way, go] of Object.entries(comeBack)) {
+    await go()
+    expect([way, (await pageOf(sessionId)).url, renewals]).toEqual([
+      way,
+      way.startsWith('in') ? `${library}renew?id=7` : library,
+      1,
+    ])
+  }
+  await renew()
+  expect(renewals).toBe(2)
+})
+
 test('a page that never comes to rest can be left', async () => {
   app.world.page('http://busy.example/', '<h1>Busy</h1>')
   app.world.page('http://busy.example/calm', '<h1>Calm</h1>')

@@ -11,6 +11,7 @@ import { watchSecrets } from './keep-secrets'
 import { keepPassages } from './passages'
 import { Refusal } from './refusal'
 import { openSocketsOut } from './sockets-out'
+import { type LinkDone, openLinksDone } from './what-was-done'
 import { openRefusals, type Refused } from './what-was-refused'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
@@ -119,7 +120,9 @@ export async function launchChromium({
     await context.addInitScript(drawLists)
     context.on('close', sockets.close)
     const refused = listIn<Refused>(folder, 'refused.json')
-    await watchNet(context, openRefusals(refused.known, refused.write), sockets)
+    const done = listIn<LinkDone>(folder, 'done.json')
+    const lists = [openRefusals(refused.known, refused.write), openLinksDone(done.known, done.write)] as const
+    await watchNet(context, ...lists, sockets)
     await watchSecrets(context)
     const passed = listIn<[host: string, isBeside: boolean]>(folder, 'passages.json')
     await keepPassages(context, passed.known, passed.write).catch(() => undefined)

@@ -75,7 +75,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, isLoading, onNews, refusals })
   const desk: Desk = {
     ...{ page, gate, handOver, mainFrame: '' },
-    ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0 },
+    ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
   }
   let withoutWorkers: CDPSession | undefined
   let arrivedAt = 0
@@ -154,7 +154,12 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
 
   return {
     ...gate,
+    touch(shown) {
+      desk.pressedAt = Date.now()
+      return gate.touch(shown)
+    },
     async answer(id, say) {
+      desk.pressedAt = Date.now()
       const { either, label = '' } = gate.held().find((one) => one.id === id) ?? {}
       const isOfIt = (one: KeptAway) => (either ?? [label]).includes(one.cause.label) && isChoiceKept(one)
       if (say === 'no') await dropCookies(gate.kept().filter(isOfIt)).catch(() => undefined)
@@ -174,6 +179,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
       gate.arrive(arrivedAt)
     },
     async leave(where) {
+      desk.pressedAt = Date.now()
       // So far they have done nothing.
       gate.leave(false)
       await watch(false).catch(() => undefined)

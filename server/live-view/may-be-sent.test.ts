@@ -768,6 +768,27 @@ test('what had to wait when the page was left was never refused: the next order 
   expect(gate.held()[0]).not.toHaveProperty('declined')
 })
 
+test.each([true, false])(
+  'what was refused goes by no other way the next day, where its page has kept it for that: before the answer %s',
+  async (isBefore) => {
+    const refusals = openRefusals()
+    gate = openRequestGate({ addressNow: () => page.url, refusals })
+    begin('Book yoga')
+    const keep = () => gate.keep('[{"do":"book","id":7}]')
+    if (isBefore) keep()
+    send('/book', '{"id":7}')
+    await gate.answer(gate.held()[0]!.id, 'no')
+    if (!isBefore) keep()
+    gate.leave()
+    gate = openRequestGate({ addressNow: () => page.url, refusals: openRefusals(structuredClone(refusals.all())) })
+    now += 86_400_000
+    send('/seen', '{"id":8}')
+    send('/sync', '[{"do":"book","id":7}]')
+    send('/classes', '{"id":7}', 'GET')
+    expect(out).toEqual(['{"id":8}', '{"id":7}'])
+  },
+)
+
 test('a reply and its draft, which the page empties then, are one wish', async () => {
   begin('Enter', { filled: [['Answer', 'You can have my ladder']] })
   send('/replies', '{"text":"You can have my ladder"}')

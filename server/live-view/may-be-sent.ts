@@ -62,6 +62,8 @@ export interface RequestGate {
   weigh(request: Sending, waiting: Waiting): void
   /** A file that is asked for now is one that somebody has pressed something for. */
   bringsFile(): boolean
+  /** A page that is asked for now is what the user has agreed to with the latest press, of which nothing else has come. */
+  isAgreedTo(): boolean
   /** Whether something has to wait for an answer is just being found out. */
   isWeighing(): boolean
   held(): HeldSending[]
@@ -304,6 +306,13 @@ export function openRequestGate({
     return true
   }
 
+  /** What has come of a no may go out with the next page, be it the next day. */
+  function noteKept({ text, isCookie }: Pick<KeptAway, 'text' | 'isCookie'>): void {
+    const url = addressNow()
+    if (!isCookie && refusals.all().length > 0 && /^https?:/.test(url))
+      refusals.noteKept(contentOf(unpack('request', 'POST', url, text)))
+  }
+
   function leave(isPress = true): void {
     presses.leave()
     hands.use(isPress)
@@ -384,7 +393,10 @@ export function openRequestGate({
     },
     part: presses.part,
     learn: habits.learn,
-    keep: presses.keep,
+    keep(text, isCookie) {
+      presses.keep(text, isCookie)
+      noteKept({ text, ...(isCookie && { isCookie }) })
+    },
     kept: presses.kept,
     cookiesUnread: () =>
       presses.kept().filter((away) => !readFirst.isOver(away.cause) && presses.cookiesOf(away.cause).includes(away)),
@@ -403,6 +415,10 @@ export function openRequestGate({
     },
     weigh,
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
+    isAgreedTo() {
+      const { isForeseen, at = 0 } = presses.latest() ?? {}
+      return isForeseen === 'agreed' && !presses.isUntouched() && !departures.ofPress(at)
+    },
     isWeighing: () => settling > 0 || readFirst.isGathering(),
     held: () =>
       questions.all().map((one) => (one.id === ahead ? { ...one, isAhead: true, ...(changes && { changes }) } : one)),
@@ -437,7 +453,9 @@ export function openRequestGate({
       const say = given === 'seen' || given === 'pass' ? 'look' : given
       const together = readFirst.waitingFor(id)
       const came = refusedAgain.answer(id, say)
-      return came ?? (together ? answerTogether(id, say, together) : questions.answer(id, say))
+      const answered = came ?? (await (together ? answerTogether(id, say, together) : questions.answer(id, say)))
+      if (say === 'no') presses.kept().forEach(noteKept)
+      return answered
     },
   }
 }

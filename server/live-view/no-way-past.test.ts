@@ -397,6 +397,32 @@ describe.concurrent('nothing leaves past the question', () => {
     expect([page.arrived('GET /times'), carried]).toEqual([1, []])
   })
 
+  const leader = `<!doctype html><button onclick="isFirst ? send() : bus.postMessage('book')">Remove</button><script>
+    const bus = new BroadcastChannel('net')
+    let isFirst = true
+    const send = () => fetch('/ops', { method: 'POST', body: '{"remove":7}' })
+    bus.onmessage = ({ data }) => {
+      if (data === 'hello' && isFirst) bus.postMessage('taken')
+      if (data === 'taken') isFirst = false
+      if (data === 'book' && isFirst) send()
+    }
+    bus.postMessage('hello')
+  </script>`
+  test.for(['the user', 'an earlier task'])(
+    'another tab of the site that speaks for both, left there by %s',
+    async (who, context) => {
+      const host = hostFor()
+      const old = await visit(context, { '/': leader }, host)
+      if (who !== 'the user') await old.act('waitready', { task: { filled: [], order: 'earlier', reads: true } })
+      const page = await visit(context, { '/': leader }, host)
+      await page.press('Remove')
+      expect((await until(page.held)).label).toBe('Remove')
+      expect([await old.held(), page.arrived('POST /ops')]).toEqual([undefined, 0])
+      await page.answer('yes')
+      await until(async () => page.arrived('POST /ops') === 1)
+    },
+  )
+
   test('a page that is fetched ahead', async (context) => {
     const rules = `{ prefetch: [{ urls: ['/k/12/remove'], eagerness: 'immediate' }], prerender: [{ urls: ['/k/13/remove'], eagerness: 'immediate' }] }`
     const ahead = `function ahead() { document.body.append(Object.assign(document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(${rules}) })) }`

@@ -42,7 +42,9 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
   return {
     find(request, content, isByItself) {
       const mayDiffer = (name: string) => isByItself || habits.vary(request, name)
-      return refusals.find(content, mayDiffer) ?? (isByItself ? wordedAnew(request, content) : undefined)
+      const found = refusals.find(content, mayDiffer)
+      if (found || !isByItself) return found
+      return wordedAnew(request, content) ?? (request.method === 'GET' ? undefined : refusals.findKept(content))
     },
     /**
      * Pressed again, it may be meant. So may another control or address, once the user has ordered something new, unless it only

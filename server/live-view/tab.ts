@@ -293,6 +293,16 @@ export async function openTab(
   }
 
   const isNobodys = (page: Page) => !who.asNobody || page.context() !== context
+  const longestGoing = { waitUntil: 'commit', timeout: longestLoad } as const
+  /** What a link has done there as the user isn't done once more. */
+  const pageFor = (page: Page, url: string) => (isNobodys(page) ? url : netOf(context).done.pageFor(url))
+  const goThere = (page: Page, url: string) => page.goto(pageFor(page, url), longestGoing)
+  async function turnBack(page: Page, by: -1 | 1): Promise<void> {
+    const [next = ''] = await historyOf(page, by)
+    const turned = () => (by < 0 ? page.goBack(longestGoing) : page.goForward(longestGoing))
+    const going = pageFor(page, next) === next ? turned() : goThere(page, next)
+    await knownAt.send(page, going).catch(() => null)
+  }
   const whose = (page: Page) => ({
     ...(who.profile && { profile: isNobodys(page) ? asNobody(who.profile) : who.profile }),
     ...(who.asNobody && ledTo && isNobodys(page) && { ledTo }),
@@ -504,7 +514,7 @@ export async function openTab(
       text: say('page.stopped'),
       yes: say('page.again'),
     })
-    if (yes && address) await fresh.goto(address, { waitUntil: 'commit' })
+    if (yes && address) await goThere(fresh, address)
   }
 
   /** Questions are taken back when their page is left. */
@@ -664,9 +674,7 @@ export async function openTab(
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {
-        const answer = await untilHeld(
-          knownAt.send(page, page.goto(url, { waitUntil: 'commit', timeout: longestLoad })),
-        )
+        const answer = await untilHeld(knownAt.send(page, goThere(page, url)))
         if (isHeld()) return
         if (answer?.headers()[closedWay]) {
           const inner = hostOf(page.url())
@@ -687,20 +695,18 @@ export async function openTab(
     async back() {
       const page = await clear()
       // Before its first page each tab was empty, and nobody wants to go there.
-      if (await canGoBack(page))
-        await knownAt.send(page, page.goBack({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
+      if ((await historyOf(page, -1)).some((url) => /^https?:/.test(url))) await turnBack(page, -1)
       else if (layers.some((layer) => layer.page !== page && addressOf(layer.page))) await closePage(page)
     },
     async forward() {
-      const page = await clear()
-      await knownAt.send(page, page.goForward({ waitUntil: 'commit', timeout: longestLoad })).catch(() => null)
+      await turnBack(await clear(), 1)
     },
     async reload() {
       const page = await clear()
       const address = addressOf(page)
       const alive = await responding(page)
-      const isLoaded = alive === page && (await loadAgain(page))
-      if (!isLoaded && address) await alive.goto(address, { waitUntil: 'commit', timeout: longestLoad })
+      const isLoaded = alive === page && pageFor(page, address) === address && (await loadAgain(page))
+      if (!isLoaded && address) await goThere(alive, address)
     },
     async resize(wanted) {
       // All tabs of a profile lie in one window, and its size was last that of another. What is believed to be so is not set.
@@ -792,11 +798,13 @@ const showFocus = `{
   if (field && field !== document.body) field.scrollIntoView({ block: 'nearest' })
 }`
 
-async function canGoBack(page: Page): Promise<boolean> {
+/** The nearest first. */
+async function historyOf(page: Page, by: -1 | 1): Promise<string[]> {
   const session = await page.context().newCDPSession(page)
   try {
     const { currentIndex, entries } = await session.send('Page.getNavigationHistory')
-    return entries.slice(0, currentIndex).some(({ url }) => /^https?:/.test(url))
+    const urls = entries.map(({ url }) => url)
+    return by < 0 ? urls.slice(0, currentIndex).reverse() : urls.slice(currentIndex + 1)
   } finally {
     session.detach().catch(() => undefined)
   }

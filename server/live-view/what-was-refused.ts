@@ -15,6 +15,10 @@ export interface Refusals {
   find(content: string, mayDiffer?: MayDiffer): Refused | undefined
   /** The latest that went the same way, whatever it has said there. `kind` is one that its page has always sent. */
   findAlike(content: string, kind: string): Refused | undefined
+  /** One that a page of that site has kept for later, and that is in there, wherever it goes. */
+  findKept(content: string): Refused | undefined
+  /** A page has put this into the storage of its site, be it for when there is a connection again. */
+  noteKept(content: string): void
   add(one: Refused): void
   /** After a yes: all that was in there. */
   allow(content: string): void
@@ -38,6 +42,8 @@ export interface Refused {
   own: readonly string[]
   /** It may well be a mere look-up, and only waits. */
   isOpen?: true
+  /** Its page takes a no for a lost connection, and has kept it to send it later. */
+  isKept?: true
   /** For what order of the user, where they have said no: the next one may mean it after all. */
   order?: string
 }
@@ -70,6 +76,11 @@ export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[])
     findAlike(content, kind) {
       const way = wayOf(content)
       return all.findLast((one) => wayOf(one.content) === way && !one.own.includes(markOf(kind)))
+    },
+    findKept: (content) => all.findLast((one) => one.isKept && isWithin(one, content)),
+    noteKept(content) {
+      const isNew = (one: Refused) => !one.isKept && isWithin(one, content)
+      if (all.some(isNew)) change(all.map((one) => (isNew(one) ? { ...one, isKept: true } : one)))
     },
     add(one) {
       const content = marksOf(one.content).join('\n')
@@ -124,6 +135,14 @@ export const wayOf = (content: string) =>
 
 const isMadeUp = (value: string) => isToken(value) || /^0\.\d{6,}$/.test(value)
 const saysSomething = (pair: string) => !pair.endsWith('=')
+
+/** All that it says, at whatever address of that site. */
+function isWithin({ content: refused }: Refused, content: string): boolean {
+  const [, itsAddress, ...its] = refused.split('\n')
+  const [, address, ...marks] = marksOf(content)
+  const known = new Set(marks)
+  return its.length > 0 && new URL(itsAddress!).host === new URL(address!).host && its.every((mark) => known.has(mark))
+}
 
 function lookIn(content: string, mayDiffer: MayDiffer = () => false): (one: Refused) => boolean {
   const [method, address, ...marks] = marksOf(content)
