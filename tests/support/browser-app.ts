@@ -36,12 +36,12 @@ export const apart = { profile: 'apart' }
  */
 export const whole = { profile: 'shared' }
 
-/** Without a path, `plain` pages have that browser, and all others the one that users have, with these flags. */
+/** With these flags. Without a path, `plain` pages have that browser, and all others the one that users have. */
 export async function startBrowserApp(chromium?: string, flags = ''): Promise<BrowserApp> {
   const world = await startOutsideWorld()
   const comeBack = leadOutside(Number(world.settings.OUTSIDE_PORT))
   const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
-  const path = chromium ?? bothBrowsers(dataDir, flags)
+  const path = starterIn(dataDir, flags, chromium)
   const app = createApp(readSettings({ DATA_DIR: dataDir, CHROME_PATH: path, WEB_SEARCH_URL: 'http://find.example/' }))
   const token = clientToken(dataDir)
   const ask: BrowserApp['ask'] = async (path, given, device = 'one', signal) => {
@@ -81,11 +81,12 @@ export async function startBrowserApp(chromium?: string, flags = ''): Promise<Br
   }
 }
 
-/** The path of a script that starts one of the two. */
-function bothBrowsers(folder: string, flags: string): string {
-  const path = join(folder, 'both-browsers')
-  const start = (kind: 'shell' | 'chromium') => `exec '${inject(kind)}' "$@" ${fewerProcesses} ${flags}`
-  const choice = `case "$*" in */${plain.profile}*\\ *) ${start('shell')} ${oneProcess} ;; */${apart.profile}\\ *) ${start('shell')} ;; *) ${start('chromium')} ;; esac`
-  writeFileSync(path, `#!/bin/sh\n${choice}\n`, { mode: 0o755 })
+/** The path of a script that starts the browser. */
+function starterIn(folder: string, flags: string, chromium?: string): string {
+  const path = join(folder, 'start-browser')
+  const start = (one: string) => `exec '${one}' "$@" ${fewerProcesses} ${flags}`
+  const [shell, own] = [start(inject('shell')), start(inject('chromium'))]
+  const choice = `case "$*" in */${plain.profile}*\\ *) ${shell} ${oneProcess} ;; */${apart.profile}\\ *) ${shell} ;; *) ${own} ;; esac`
+  writeFileSync(path, `#!/bin/sh\n${chromium ? start(chromium) : choice}\n`, { mode: 0o755 })
   return path
 }

@@ -6,6 +6,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { type BrowserApp, startBrowserApp } from './browser-app'
+import { oneProcess } from './fewer-processes'
 import { freshState } from './fresh-state'
 import { openPage } from './page'
 
@@ -16,13 +17,13 @@ export const models = new Map<string, (prompt: string, system: string) => string
 /** What it says that is asked whether pages bear something out. */
 export const readers = new Map<string, (prompt: string) => string>()
 
-/** For `beforeAll`, with the server that `relayTo` stands for. */
-export async function openTasks(server: Pick<BrowserApp, 'ask'>): Promise<BrowserApp> {
+/** For `beforeAll`, with the server that `relayTo` stands for. With other `flags`, a page that stands still holds up no other. */
+export async function openTasks(server: Pick<BrowserApp, 'ask'>, flags: string = oneProcess): Promise<BrowserApp> {
   freshState()
   openPage()
   vi.stubGlobal('CSS', { escape: (text: string) => text })
   // The windows around its pages take a third of the processor. What they change is tested beside the server's browser.
-  const app = await startBrowserApp(inject('shell'))
+  const app = await startBrowserApp(inject('shell'), flags)
   server.ask = app.ask
   late.auxCall79 = async (prompt, system) =>
     [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'

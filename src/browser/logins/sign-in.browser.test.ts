@@ -13,6 +13,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { vaultAuditList57 } from '#tools/login-rules'
 import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
+import { oneProcess } from '../../../tests/support/fewer-processes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -33,7 +34,7 @@ const form = `<title>Sign in</title><h1>Sign in</h1><form method="post" action="
   <label>Password <input name="word" type="password"></label><button>Log in</button></form>`
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('shell'))
+  app = await startBrowserApp(inject('shell'), oneProcess)
   told.ask = async (...asked) => {
     const answer = await app.ask(...asked)
     told.words.push(await answer.clone().text())

@@ -39,7 +39,7 @@ const outcomes = new Map<string, Promise<Outcome>>()
 const nameOf = (planner: Planner, errand: string) => `${planner} ${errand}`
 
 beforeAll(async () => {
-  app = await openTasks(server)
+  app = await openTasks(server, '')
   // The slowest page comes first, for each of them: what is quick goes on beside it.
   const waiting = Object.entries(errands).flatMap(([name, errand], place) =>
     planners.map((planner) => {
