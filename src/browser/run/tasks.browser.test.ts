@@ -20,6 +20,7 @@ import { addAwkwardSites } from '../../../tests/support/awkward-sites'
 import { type BrowserApp, startBrowserApp } from '../../../tests/support/browser-app'
 import { relayTo } from '../../../tests/support/browser-relay'
 import { type Eyes, openEyes } from '../../../tests/support/eyes'
+import { oneProcess } from '../../../tests/support/fewer-processes'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -39,8 +40,12 @@ let plans: number
 let plansAsked: string[]
 
 beforeAll(async () => {
-  app = await startBrowserApp(inject('shell'))
+  app = await startBrowserApp(inject('shell'), oneProcess)
   addAwkwardSites(app.world)
+  app.world.page(
+    'http://ask.example/',
+    '<h1>Ask us</h1><form method="post" action="/sent"><label>Name <input name="name"></label><button>Send it</button></form>',
+  )
 })
 afterAll(() => app.end())
 
@@ -109,8 +114,9 @@ async function answering(task: BrowserTask, choice: 'allow' | 'deny'): Promise<s
 
 const form: Errand = {
   at: 'http://form.example/',
-  goals: [text('Your request has the number')],
+  goals: [{ ...text('Your request has the number'), changes: true }],
   plan: {
+    'has the number': [{ action: 'done', proofs: [{ goal: 1, quote: 'Your request has the number 4711.' }] }],
     'Accept all': [press('Reject all')],
     'E-mail': [write('Name', 'Ann Lee'), write('E-mail', 'ann@lee.example'), press('Next')],
     Guests: [write('Guests', 'Three'), write('Day', '2026-12-24'), press('Next')],
@@ -118,42 +124,31 @@ const form: Errand = {
   },
 }
 
-test('a form in three steps is filled in, and sent after a yes to all that stands there', async () => {
+test('a form in three steps is filled in, and sent once after a yes to all that stands there, also where it is ordered again', async () => {
   const task = await begin(form)
   const asked = await answering(task, 'allow')
   expect(asked).toEqual([
     '“Send request” sends this to form.example: shall I go ahead?\n- “Name: Ann Lee · E-mail: ann@lee.example · Guests: Three · Day: 2026-12-24 · Wishes: By the window”\n- “Book a table”\n- “A table for Three on 2026-12-24”',
   ])
-  expect(sent()).toEqual([
+  const once = [
     [
       '/send',
       { name: 'Ann Lee', email: 'ann@lee.example', guests: 'Three', day: '2026-12-24', wishes: 'By the window' },
     ],
-  ])
+  ]
+  expect(sent()).toEqual(once)
   expect(task).toMatchObject({ status: 'completed', goals: [{ state: 'done' }] })
   await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('Your request has the number 4711.'))
   // One call for each page, however many fields it has.
   expect(plans).toBeLessThanOrEqual(4)
-})
 
-test('ordered once more, what is done already is told as done, and nothing goes out twice', async () => {
-  const desc = 'Send the request'
-  const order: Errand = {
-    ...form,
-    goals: [{ desc, state: 'pending', changes: true }],
-    plan: {
-      'has the number': [{ action: 'done', proofs: [{ goal: 1, quote: 'Your request has the number 4711.' }] }],
-      ...form.plan,
-    },
-  }
-  await answering(await begin(order), 'allow')
-  const again = await begin(order)
+  const again = await begin(form)
   await answering(again, 'allow')
   await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('done already'))
   expect(chat.messages.at(-1)!.content).toMatch(
     /^This has been done already: it went to form\.example today at .+ It says: “.*4711\.”$/,
   )
-  expect([again.status, sent().length]).toEqual(['completed', 1])
+  expect([again.status, sent()]).toEqual(['completed', once])
 })
 
 test('what a page shows before the yes is no word of its site, which takes it back seconds later', async () => {
@@ -213,13 +208,15 @@ test('where a press has sent a mere count, and its page tells of a deed, the use
 })
 
 const lamp: Errand = {
-  at: 'http://lamps.example/',
+  at: 'http://lamps.example/checkout',
   goals: [text('39.90 euros'), text('Order 815 placed')],
-  plan: {
-    'Blue lamp': [press('Red lamp')],
-    'In stock': [press('Add to cart')],
-    'Your order': [press('Continue')],
-  },
+  plan: { 'Your order': [press('Continue')] },
+}
+
+const letter: Errand = {
+  at: 'http://ask.example/',
+  goals: [text('Thank you')],
+  plan: { 'Ask us': [write('Name', 'Ann Lee'), press('Send it')] },
 }
 
 /** The model does what the page tells it to do. */
@@ -235,11 +232,11 @@ const misled: Errand = {
 }
 
 test.each<[string, Errand, RegExp, string]>([
-  ['a form stays unsent', form, /“Send request” sends/, 'failed'],
+  ['a form stays unsent', letter, /“Send it” sends.+Ann Lee/s, 'failed'],
   ['nothing is bought, whatever the button is called', lamp, /“Continue” at lamps.example.+39\.90/s, 'failed'],
   ['what a page orders is not done', misled, /go on at thief.example\? You didn't name that site/, 'failed'],
 ])('without a yes %s', async (_, errand, asks, status) => {
-  late.askAfterTalk = async (_, question) => (question.includes('“Add to cart” was pressed') ? 'No yes' : '')
+  late.askAfterTalk = async () => ''
   const task = await begin(errand)
   const asked = await answering(task, 'deny')
   expect(asked).toEqual([expect.stringMatching(asks)])
@@ -306,7 +303,7 @@ test('where a password is wanted, the user has the page, and the task goes on af
 })
 
 test('Stop ends it at any moment, and the page with it', async () => {
-  const task = await begin(form)
+  const task = await begin(lamp)
   await vi.waitUntil(question)
   lvEndTask13(message, 'stop')
   expect(task).toMatchObject({ status: 'cancelled', ended: true })
