@@ -84,7 +84,7 @@ export function restOfMenu(reply: string): Wish[] {
 /** "connection, list" needs no more. */
 function lacksColumns({ told, isCommon }: Wish, body: string): boolean {
   const [first = '', ...others] = Object.values(told)
-  return !isCommon && others.length > 0 && !body.includes('|') && !(body && first.includes(body.split('\n')[0]!))
+  return !isCommon && others.length > 0 && !/[|{]/.test(body) && !(body && first.includes(body.split('\n')[0]!))
 }
 
 /** What is told to no model before it asks, or a message speaks for it. */
