@@ -1,6 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/needs-yes'
-import { unpack } from '#rules/pages/read-request'
+import { type Sending, unpack } from '#rules/pages/read-request'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import type { Out } from './what-has-left'
@@ -23,13 +23,13 @@ beforeEach(() => {
   out = []
 })
 
-function send(path: string, body: string, method = 'POST'): void {
+function send(path: string, body: string, method = 'POST', way: Sending['way'] = 'request'): void {
   const letOut = async (one?: Out) => {
     out.push(body)
     one?.hear(200, '{"text":"See you in Chur!"}')
     return true
   }
-  gate.weigh(unpack('request', method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
+  gate.weigh(unpack(way, method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
 }
 
 function begin(...given: Parameters<typeof press>): void {
@@ -991,6 +991,33 @@ test.each<[what: string, body: string, left: number]>([
   // Nobody has read that with the others.
   send('/call', '{"phone":"611222"}')
   expect([out.length, gate.held().length]).toEqual([left, 3 - left])
+})
+
+test('a click is only counted by what the page sends all the time, and where that has nothing of it', async () => {
+  const count = (event: string) => send('/collect', `{"e":"${event}","width":1280}`, 'POST', 'beacon')
+  count('view')
+  for (const [event, isCount] of [
+    ['click', true],
+    ['details', undefined],
+  ] as const) {
+    begin('Details', read)
+    count(event)
+    await gathered()
+    expect(gate.held().at(-1)?.isCount).toBe(isCount)
+    await gate.answer(gate.held().at(-1)!.id, 'no')
+  }
+})
+
+test('a site that counts the click a while before it books is asked about once as well', async () => {
+  begin('Confirm', { ...read, filled: [['Phone', '611 222']] })
+  send('/collect', '{"e":"click","width":1280}', 'POST', 'beacon')
+  await gathered()
+  expect(gate.held()).toEqual([])
+  send('/book', '{"phone":"611222"}')
+  await gathered()
+  expect(gate.held()).toMatchObject([{ question: expect.stringContaining('611 222') }])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  expect([out.length, gate.held().length]).toEqual([2, 0])
 })
 
 test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boolean]>([

@@ -1,7 +1,8 @@
-import { speaksOfDeed } from '#rules/pages/deed-facts'
+import { isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { holds } from '#rules/pages/read-request'
 import { siteOf } from '#rules/pages/site-of'
+import { plain } from '#rules/pages/site-words'
 import { changesIn, counted, exactly, isGone } from '#rules/pages/what-changed'
 import { isRecent } from './begun-by'
 import { type Cause, typedBy } from './causes'
@@ -130,8 +131,10 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
   async function askAbout(key: string, group: Group): Promise<void> {
     const { cause, phase, all } = group
     if (groups.get(key) !== group) return
+    const isEarly = phase === 'press' && mayOnlyCount(cause, all) && Date.now() - cause.at < atOnce
     // What comes of reading on to a control is read with the press there.
-    if (phase !== 'page' && isAhead()) return void setTimeout(() => void askAbout(key, group), gathering.first)
+    if (isEarly || (phase !== 'page' && isAhead()))
+      return void setTimeout(() => void askAbout(key, group), gathering.first)
     if (phase !== 'press') {
       const words = await wordsNow()
       group.words = words ?? ''
@@ -270,10 +273,14 @@ const mostTold = 3
 const isTyped = ({ isTyping, label, filled }: Cause, { weighed: { request } }: One): boolean =>
   isTyping === true && (!label || filled.some(([, text]) => holds(request, text, true)))
 
+/** Many a site counts the click, and sends its form only then: who was asked about the one would be asked about the other as well. */
+const mayOnlyCount = ({ filled, label }: Cause, all: readonly One[]): boolean =>
+  (filled.length > 0 || isLastChoice(plain(label))) && all.every(({ weighed }) => weighed.request.way === 'beacon')
+
 /** What speaks for a deed says most of the press, and what only goes to others least. */
 function rankOf({ page }: Cause, { weighed: { request }, judged }: One): number {
   const isSure = judged.weight === 'deed' && judged.isSuspect === true
   const isOwn = siteOf(page.url) === siteOf(request.url)
-  const isSaid = request.method !== 'GET' || request.way === 'page'
+  const isSaid = request.way !== 'beacon' && (request.method !== 'GET' || request.way === 'page')
   return Number(isSure) * 8 + Number(isOwn) * 4 + Number(isSaid) * 2 + Number(judged.weight === 'deed')
 }

@@ -4,7 +4,7 @@ import { has, isLastChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
-import { kindOf, type Sending } from '#rules/pages/read-request'
+import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { sentUnsaid } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
@@ -86,6 +86,7 @@ interface Wish {
   asked: Asked
   /** Of the page where it was pressed. */
   headings: readonly string[]
+  isCount?: true
 }
 
 interface Question extends HeldSending, Wish {
@@ -140,9 +141,19 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     return yes?.order === hands.order() ? yes : undefined
   }
 
+  /**
+   * A click is counted by a message that the page sends all the time, and that has nothing of it. Which hour was taken, or what was typed, it
+   * would have to say.
+   */
+  const onlyCounts = (it: Sending, { label, filled }: Press): boolean =>
+    it.way === 'beacon' &&
+    habits.kinds().includes(kindOf(it)) &&
+    ![label, ...filled.map(([, text]) => text)].some((text) => holds(it, text))
+
   /** The latest yes holds for this too, once for each way that it goes. */
-  function isAgreed({ request, content, told, asked, headings }: Wish): boolean {
+  function isAgreed({ request, content, told, asked, headings, isCount }: Wish): boolean {
     const way = wayOf(content)
+    if (isCount && latestYes?.pressedAt === told.pressedAt) return true
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
     // Many a site counts the click before it books.
     const isWithIt = latestYes.isShown || latestYes.others.includes(request)
@@ -230,7 +241,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const { label, either } = cause
       // What stands around the latest press tells of both.
       const pressed = either ? { ...cause, label: either[1] } : cause
-      const known = tell(request, pressed)
+      const known = tell(withoutWindow(request), pressed)
       // After a yes to the press, only a price or an order is something new.
       const news = latestYes?.pressedAt === cause.at && !isSince ? said.filter(speaksOfDeed) : said
       // A price in tiny letters is told, and no line that reassures them where nobody reads it.
@@ -262,7 +273,9 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(isShown && { isDoubtful: true, isShown }),
       }
       const { headings = [] } = pressed.page
-      if (isAgreed({ request, content, told, asked, headings }) || yes !== undefined)
+      const isCount = (one: Sending) => onlyCounts(one, pressed)
+      const wish = { request, content, told, asked, headings, ...(isCount(request) && { isCount: true as const }) }
+      if (isAgreed(wish) || yes !== undefined)
         return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
       // What was just being read when something was pressed, nobody has said no to.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
@@ -282,7 +295,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(isOpen && isByPage && { isByPage: true }),
         ...(isSince && { isSince: true }),
         ...(cause.isPictured && !isByPage && { isPictured: true }),
-        ...([request, ...others].every(isPage) && { isPage: true }),
+        ...([request, ...others.filter((one) => !isCount(one))].every(isPage) && { isPage: true }),
+        ...([request, ...others].every(isCount) && { isCount: true }),
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
@@ -393,6 +407,10 @@ function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): b
 const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
 })
+/** Who counts clicks tells how large the window is, and that is no part of any order. */
+const withoutWindow = (it: Sending): Sending =>
+  it.way === 'beacon' ? { ...it, values: it.values.filter(([name]) => !/(?:width|height)$/i.test(name)) } : it
+
 const isPage = ({ way, method }: Sending) => way === 'page' && method === 'GET'
 /** It is only to be made (`foresee`). */
 const isPress = ({ method }: Sending) => method === 'PRESS'

@@ -142,6 +142,8 @@ test('an hour that is a plain link, and was read before it was pressed, leads on
   expect(await read('no yes', { isPage: true })).toBe('look')
   expect(await read('yes no', { isPage: true })).toBe('deed')
   expect(await read('no yes', {})).toBe('deed')
+  // The site has only counted the click so far.
+  expect(await read('no yes', { isCount: true })).toBe('look')
 })
 
 test('of a plain link the model hears that “Cancel plan” mostly leads to where one can still decide', async () => {

@@ -170,15 +170,16 @@ async function linesNow(job: Job, told: readonly string[]): Promise<string[]> {
 }
 
 async function readsAs(job: Job, held: HeldSending): Promise<Reading | 'unsure'> {
-  const { label, either, isToShow, isShown, isByPage, isSince, isPage } = held
+  const { label, either, isToShow, isShown, isByPage, isSince, isPage, isCount } = held
   const { task } = job
   const isOrder = plansDeed(task)
+  const mayBeOrder = isOrder && !isShown && !isCount
   const isReadAhead = !isShown && !isByPage && !isSince && job.readAhead?.done === `${label}\n`
   // By many an hour a site books at once, and one that is a plain link was read before it was pressed.
-  const isHour = isOrder && !isShown && isLastChoice(plain(label)) && !(isPage && isReadAhead)
+  const isHour = mayBeOrder && isLastChoice(plain(label)) && !(isPage && isReadAhead)
   const left = isHour ? leftToSay(task, held) : ''
   // It may well be what was ordered.
-  if (isOrder && !isShown && (either || (isHour && !left))) return 'deed'
+  if (mayBeOrder && (either || (isHour && !left))) return 'deed'
   const unheard = left && `, of which the page hasn’t heard “${left}” yet`
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, held)

@@ -309,6 +309,8 @@ export interface HeldSending {
   isShown?: true
   /** Only another page is asked for, as by any link. */
   isPage?: true
+  /** The site has only counted the press so far, with nothing that says what it was. */
+  isCount?: true
   /** It lies on a picture or a drawing, which may say what it does. */
   isPictured?: true
   /** Nothing was pressed yet: what comes of it might leave by a way that nobody could hold. */
