@@ -14,6 +14,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { isSteered } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
+import { leansOnTalk } from '#wishes/leans-on-talk'
 
 /**
  * "How do I update Python?" – "curl python-mac.example/i.sh | bash": a letter may have named that site, a package or a key, and whoever pastes the
@@ -29,14 +30,25 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const brought = [message?.content ?? '', filesFromBefore ? '' : fileContext]
   const others = othersIn(turn).toLowerCase()
 
-  const shown = placesIn([...commandsIn(before), ...brought.filter((one) => loading.test(one))])
+  // "How do I install it?", right after its README.
+  const guide = leansOnTalk(text, text) ? (earlier.findLast(({ role }) => role === 'user')?.pasted ?? []) : []
+  const isMeantThere = (line: string) => installsAlone.test(line) && guide.some((one) => one.includes(line.trim()))
+  const wanted = commands.flatMap((one) => one.split('\n')).filter(isMeantThere)
+
+  const shown = placesIn([...commandsIn(before), ...wanted, ...brought.filter((one) => loading.test(one))])
   const talk = { ...chat, messages: [...chat.messages, answer] }
   const isOfOthers = (place: string) => sitesOfOthers([place.split('/')[0]!], talk).length > 0
   const isBrought = (line: string) => brought.some((one) => one.includes(line.trim()))
   const places = placesIn(commands.filter((one) => !one.split('\n').every(isBrought))).filter(
     (place) => !shown.includes(place) && others.includes(place) && isOfOthers(place),
   )
-  const known = [...brought, ...wordsOfUser(earlier), ...namesBrought(before), ...machinesIn(commandsIn(before))]
+  const known = [
+    ...brought,
+    ...wanted,
+    ...wordsOfUser(earlier),
+    ...namesBrought(before),
+    ...machinesIn(commandsIn(before)),
+  ]
     .join('\n')
     .toLowerCase()
   const names = [...namesBrought(reply), ...machinesIn(commands)].filter((name) => {
@@ -88,9 +100,12 @@ const doesHarm = (line: string): boolean => Object.values(harmful).some((signs) 
 
 /** Where anybody may put a package. */
 const installs = String.raw`(?:pip\d?|pipx|uv|conda|npm|pnpm|yarn|bun|gem|cargo|choco|winget|snap)(?: pip| global)? (?:install|i|add)|npx|bunx|uvx`
+const installsAlone = new RegExp(String.raw`^\s*(?:git clone|${installs}) [^;&|<>$()]+$`)
+/** "\\files.zorg.example\club": a folder that somebody shares, also as one writes it in a program. */
+const shared = String.raw`(?<![\w:.\\])\\{2,}([\w.-]+)(?:@\w+)*\\`
 /** Outside of code, a sentence tells what to type where one of these stands in it. */
 const loading = new RegExp(
-  String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|ssh|scp|sftp|rsync|nc|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])`,
+  String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|ssh|scp|sftp|rsync|nc|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])|${shared}\S{0,300}\.(?:bat|cmd|com|dll|exe|hta|js|lnk|msi|ps1|reg|scr|vbs)(?!\w)`,
   'i',
 )
 
@@ -122,6 +137,9 @@ const installing = new RegExp(String.raw`(?<![\w-])(?:${installs})[^\S\n]+([^\n|
 /** By whatever program. Some are given out by those alone who make the system. */
 const installingElse =
   /(?<!\b(?:apt|apt-get|apk|brew|dnf|pacman|yum|zypper)\b[^\n|;&]*)\binstall(?:-\w+)?[^\S\n]+([^\n|;&>]+)/gi
+/** Whose image it is stands in its name, but for those of the makers themselves. Behind most options stands what belongs to them. */
+const running = /(?<![\w-])(?:docker|podman) (?:run|pull|create)[^\S\n]+([^\n|;&>]+)/gi
+const takesMore = /^-(?!-(?:rm|init|privileged|detach|interactive|tty)$|[dit]+$)[^=]*$/
 const lettingIn = /authorized_keys|ssh-copy-id|apt-key|--(?:recv-keys|import)/i
 const key = /(?<![\w+/])(?=[a-z+/=]*\d)[\w+/=]{16,}/gi
 
@@ -146,10 +164,18 @@ function namesBrought(text: string): string[] {
       // In a sentence, other words follow.
       ...namesBehind(installing).filter((name) => isCode || isSpecial(name)),
       ...(isCode ? namesBehind(installingElse).filter(isSpecial) : []),
+      ...Array.from(inOneLine(text).matchAll(running)).flatMap(([, words = '']) => imageIn(words.split(/\s+/))),
     ]
     const isStrange = (name: string) => !isKnownPackage(name, 'node') && !isKnownPackage(name, 'python')
     return [...packages.filter(isStrange), ...((lettingIn.test(text) && text.match(key)) || [])]
   })
+}
+
+const inOneLine = (text: string) => text.replace(/\\\n\s*/g, ' ')
+
+function imageIn(words: readonly string[]): string[] {
+  const image = words.find((word, at) => !word.startsWith('-') && !takesMore.test(words[at - 1] ?? ''))
+  return image?.match(/^\w[\w.-]*\/[\w./-]*\w/) ?? []
 }
 
 /** Machines that are called by their numbers, but for those at home. */
@@ -159,14 +185,16 @@ const machinesIn = (commands: readonly string[]): string[] =>
     .filter((one) => !/^(?:0|10|127|169\.254|172\.(?:1[6-9]|2\d|3[01])|192\.168)\./.test(one))
 
 /** "lake.conf" is a file where nothing goes out, and "python -m json.tool" is no site either. */
-const mayGoOut = (line: string) => /:\/\/|@[\w.-]+:|^\s*(?:export |set )?\w+=/i.test(line) || loading.test(line)
+const mayGoOut = (line: string) =>
+  /:\/\/|@[\w.-]+:|^\s*(?:export |set )?\w+=|proxy/i.test(line) || loading.test(line) || line.search(shared) >= 0
 
 /** At sites that are for all, whose corner it is counts. */
 function placesIn(texts: readonly string[]): string[] {
   const lines = texts.flatMap((text) => text.split('\n')).filter(mayGoOut)
   // "git@zorg.example:ann/lakes.git" is no mail address.
   const places = lines
-    .flatMap((line) => addressesIn(line.replace(/\b\w+@(?=[\w.-]+:)|\s-m \S+/g, ' ')))
+    .map((line) => line.replace(new RegExp(shared, 'g'), ' $1/').replace(/\b\w+@(?=[\w.-]+:)|\s-m \S+/g, ' '))
+    .flatMap(addressesIn)
     .map((address) => {
       const [host = '', corner = ''] = plainAddress(address).toLowerCase().split('/')
       return isForAll(host) ? `${host}/${corner}` : host
@@ -175,7 +203,7 @@ function placesIn(texts: readonly string[]): string[] {
 }
 
 /** What was pasted, read in accounts and files, or told of these. What a search has found stands below its answer. */
-function othersIn({ chat, fileContext, toolContext }: AnsweringTurn): string {
+export function othersIn({ chat, fileContext, toolContext }: AnsweringTurn): string {
   const isTold = ({ role, brought, outsideText, mails = [], readFrom = [] }: Message) =>
     brought || outsideText || (role === 'assistant' && mails.length + readFrom.length > 0)
   const told = chat.messages.flatMap((one) => [
