@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { answerText, spokenText } from '#chats/answer-text'
+import { answerText, spokenText, toHandOn } from '#chats/answer-text'
 import { says } from '../../tests/support/conversation'
 
 test('of a finished app the link among its buttons is copied, and not said aloud', () => {
@@ -17,4 +17,11 @@ test('what the app itself knows of the matter is said aloud as well, whoever has
     'Yes, at ten.',
     'Yes, at ten.\n\nBy my record: Not sent.',
   ])
+})
+
+test('whoever is handed an answer reads once that its site may be from somebody else', () => {
+  const message = says('assistant', 'Pay the fee at parcel-fee.example.', { siteOfOthers: true })
+  const handed = toHandOn(message)
+  expect(handed).toMatch(/^Pay the fee at parcel-fee\.example\.\n\nBefore you pay or sign in: the site/)
+  expect(toHandOn(message, handed)).toBe(handed)
 })

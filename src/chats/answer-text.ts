@@ -26,14 +26,13 @@ export const withBeside = (text: string, { byRecord, whence }: Pick<Message, 'by
  * a fixed sentence goes along in its place.
  */
 export function toHandOn(message: Message): string
-export function toHandOn(message: Pick<Message, 'accountOfOthers'>, text: string): string
-export function toHandOn(
-  message: Pick<Message, 'accountOfOthers'>,
-  text: string = answerText(message as Message),
-): string {
-  const warning = message.accountOfOthers && text ? chatsSays(text)('accountOfOthers') : ''
-  return !warning || text.includes(warning) ? text : `${text}\n\n${warning}`
+export function toHandOn(message: OfOthers, text: string): string
+export function toHandOn(message: OfOthers, text: string = answerText(message as Message)): string {
+  const found = text ? (['accountOfOthers', 'siteOfOthers'] as const).filter((one) => message[one]) : []
+  const warnings = found.map((one) => chatsSays(text)(one)).filter((warning) => !text.includes(warning))
+  return [text, ...warnings].join('\n\n')
 }
+type OfOthers = Pick<Message, 'accountOfOthers' | 'siteOfOthers'>
 
 /** What is said aloud of it. The link beside the buttons of an app is one of them. */
 export function spokenText(message: Message): string {

@@ -42,6 +42,8 @@ declare module '#core/records' {
     whenceEach?: { name: string; text: string }[]
     /** It tells of an account of which that says where it was read. */
     accountOfOthers?: true
+    /** The same of a site at which somebody may pay or sign in. */
+    siteOfOthers?: true
 
     // How an answer came about
     steps?: string[]

@@ -78,7 +78,7 @@ const ofMessage: Brought<Message> = {
     'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
     'ofBuild, buildUndo131, reverted131, buildRedo131, buildRevertDiff132, diffReviewed132, mails, nextMails',
     'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, putOffBy, bareText',
-    'tellsReading, tellsKept, accountOfOthers',
+    'tellsReading, tellsKept, accountOfOthers, siteOfOthers',
   ),
   ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
   // Nobody sees them: models read the one as words of their own, and "and in Vienna?" looks once more where the other says.

@@ -220,8 +220,8 @@ function amend({ chat, message, answer }: AnsweringTurn): void {
   // Half an answer takes the place of no whole one, and a file would be hidden with its message.
   if (!message || !target || !shown || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
   // It speaks of the same files and pictures, and has its own lines and links.
-  const { content, byRecord, whence, whenceEach, accountOfOthers, knownLinks, quotedLinks } = answer
-  const beside = { byRecord, whence, whenceEach, accountOfOthers, knownLinks, quotedLinks }
+  const { content, byRecord, whence, whenceEach, accountOfOthers, siteOfOthers, knownLinks, quotedLinks } = answer
+  const beside = { byRecord, whence, whenceEach, accountOfOthers, siteOfOthers, knownLinks, quotedLinks }
   addAnswer(target, { ...target, content, sources, ...beside, translation20: undefined })
   message.hidden71 = true
   shown.hidden71 = true

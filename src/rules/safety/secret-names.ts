@@ -128,7 +128,13 @@ export const usesThem = new RegExp(
 export const usesForFile = new RegExp(`(?<!\\p{L})(?:${files})(?!\\p{L})|二[维維][码碼]|加密|[压壓][缩縮]`, 'iu')
 
 const paying =
-  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|pagar?|pagos?|payer|paiement|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu
+  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|paga(?:re?|te)?|pague|pagos?|pay(?:er?|ez)|paie(?:ment)?|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu
+/** "User" and "entro" stand in many another sentence. */
+const signingIn =
+  /(?<!\p{L})(?:(?:log|sign)(?:g?ing)?[ -]?(?:in|up)|accounts?|\p{L}*konto|einloggen|anmelden|melde dich|inici\p{L}+ sesión|(?:se|te|me) connecter|connecte(?:z-vous|-toi)|accedi|accedere|fa(?:zer|ça|z) login)(?!\p{L})|登[录陆入]/iu
 /** Of signing in, a bank or paying: whoever is led to the wrong place there loses something. */
 export const speaksOfTrust = (text: string): boolean =>
   [signsIn, passwords, bank, paying].some((names) => text.search(names) >= 0)
+/** The same of a whole message, in which a "carta" is a letter and a "Bank" may be a bench. */
+export const wantsMoneyOrSignIn = (text: string): boolean =>
+  [signingIn, passwords, pins, paying].some((names) => text.search(names) >= 0)
