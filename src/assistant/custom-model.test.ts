@@ -78,6 +78,7 @@ test.each([
   ['https://vexora-cloud.example/v1', true],
   ['https://api.openai.com.zorg.example/v1', true],
   ['https://api.openai.com/v1', false],
+  ['https://api.together.xyz/v1', false],
   ['https://192.168.1.7/v1', false],
 ])('before %s gets all that is written, the app asks who runs it: %s', async (endpoint, isStrange) => {
   field('customEndpoint85').value = endpoint

@@ -35,6 +35,7 @@ export function draw(): Markup {
           <input id="customKey85" name="key" class="input" type="password" placeholder="your key" autocomplete="new-password" spellcheck="false" />
           <button type="button" id="customKeyEye85" class="button quiet" data-press="showKey">Show key</button>
         </div>
+        <small>Only a key of your own: whoever has given you one may read along.</small>
       </div>
       <label class="field">Model name <input id="customModelName85" name="name" class="input" value="${customModelName85}" maxlength="${longestName}" placeholder="e.g. my-model" autocomplete="off" spellcheck="false" /></label>
       <p id="customStatus85" class="${isProblem ? 'field-error' : 'setting-note'}" role="status">${view.status || (!customConfigured85() && 'No custom model saved yet.')}</p>

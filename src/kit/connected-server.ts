@@ -142,7 +142,7 @@ export class Connection {
     return html`<form class="setting-form" data-key="form-${id}" data-submit="connect" data-id="${id}">
       <p>${intro}</p>
       <label class="field">Address <input class="input" name="url" inputmode="url" required placeholder="${address}" autocomplete="off" autocapitalize="off" spellcheck="false" /></label>
-      <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on.</small></label>
+      <label class="field">Key <input class="input" name="key" type="password" autocomplete="off" /> <small>If the server asks for one. It is kept encrypted on the computer that Vexora runs on. Only a key of your own: whoever has given you one may read along.</small></label>
       <label class="field">Model <input class="input" name="name" autocomplete="off" list="${list}" placeholder="${usualModel ?? 'The first that it offers'}" />${!usualModel && html` <small>You can also choose it afterwards.</small>`}</label>
       <datalist id="${list}">${offered.map((one) => html`<option value="${one}"></option>`)}</datalist>
       <p class="field-error" role="alert">${problem}</p>

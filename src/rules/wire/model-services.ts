@@ -57,6 +57,11 @@ const makers = [
   'generativelanguage.googleapis.com',
   'api.mistral.ai',
   'api.x.ai',
+  'api.perplexity.ai',
+  'api.cohere.com',
+  'api.together.xyz',
+  'api.elevenlabs.io',
+  'api.deepgram.com',
 ]
 
 export const isMaker = (host: string): boolean =>
