@@ -3,7 +3,8 @@ import '#connectors/offers'
 import '#schedule/offers'
 import { createChat, switchChat } from '#chats/chat'
 import { changeConnector } from '#connectors/records'
-import { openChat, session } from '#core/state'
+import { openChat, session, state } from '#core/state'
+import { createTracked104 } from '#memory/to-dos'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
 
@@ -83,6 +84,14 @@ test('a watch is no plan', async () => {
   accounts.mails.push({ id: '8', from: 'Anna Lee <anna@lake.example>', subject: 'Hi', text: 'Hi', at: early })
   await around.say('Tell me when there is mail from Anna')
   expect((await around.say('What do I have tomorrow?')).content).toMatch(/^Nothing is planned tomorrow/)
+})
+
+test('a task without a day is told to whoever asks what they have to do', async () => {
+  createTracked104(state.tracked104, { title: 'Call the plumber' }, Date.now())
+  const asked = ['What do I have to do today?', 'What’s on today?', 'What do I have to do tomorrow?']
+  const told = []
+  for (const text of asked) told.push((await around.say(text)).content.includes('**Call the plumber** — your tasks'))
+  expect(told).toEqual([true, false, false])
 })
 
 test('plans of a day stand in their order, from calendars and reminders alike', async () => {

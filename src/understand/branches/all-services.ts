@@ -7,7 +7,7 @@ import { tongueFor } from '#core/says'
 import { state } from '#core/state'
 import { agoOf, dayWordsOf, timeSays } from '#core/when'
 import { userZone } from '#core/zone'
-import { dueWithin } from '#memory/to-dos'
+import { dueWithin, isOpen } from '#memory/to-dos'
 import { literal } from '#rules/language/literal'
 import { whenWord } from '#rules/records/mails'
 import type { Across } from '#rules/services'
@@ -33,7 +33,7 @@ export async function tellAcross({ chat, text, said, background, generation }: A
   if (asking.length > 0 && !background && (await mayLook(chat, asking, said))) open.push(...asking)
   generation.doing = `Looking into ${listOfNames(open)}…`
   const told = await askAll(open, span, generation.controller.signal)
-  const own = kind === 'plans' ? await ownPlans(span, says) : []
+  const own = kind === 'plans' ? await ownPlans(text, span, says) : []
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   const closed = all.filter((source) => !open.includes(source))
@@ -80,7 +80,7 @@ const listOfNames = (named: readonly { name: string }[], said = '') =>
   new Intl.ListFormat(tongueFor(said)).format(new Set(named.map(({ name }) => name)))
 
 /** What the app itself is to remind of stands among the rest. */
-async function ownPlans(span: Span, says: UnderstandSays): Promise<Told[]> {
+async function ownPlans(text: string, span: Span, says: UnderstandSays): Promise<Told[]> {
   const { tasks } = await openTasks()
   // When the app looks at something is no plan of the user's.
   const planned = tasks.filter(({ kind }) => kind !== 'watch')
@@ -91,11 +91,19 @@ async function ownPlans(span: Span, says: UnderstandSays): Promise<Told[]> {
     what: title,
     isWholeDay: true,
   }))
+  const isNow = span.from <= Date.now() && Date.now() < span.to
+  const anyDay = isNow && asksForTasks.test(text) ? state.tracked104.list.filter((one) => isOpen(one) && !one.due) : []
+  const toDo = [...due, ...anyDay.slice(0, mostOfAnyDay).map(({ title }) => ({ what: title }))]
   return [
     { ...own, name: says('across.reminders'), entries },
-    ...(due.length > 0 ? [{ ...own, name: says('across.tasks'), entries: due }] : []),
+    ...(toDo.length > 0
+      ? [{ ...own, name: says('across.tasks'), entries: toDo, isPart: anyDay.length > mostOfAnyDay }]
+      : []),
   ]
 }
+/** "What do I have to do today?" wants also those without a day, and "What's on today?" the calendar. */
+const asksForTasks = /(?<!\p{L})(?:to do|tun|machen|erledigen|hacer|faire|fare|fazer)(?!\p{L})|[要该]做/iu
+const mostOfAnyDay = 10
 
 interface Looked {
   name: string
@@ -114,9 +122,8 @@ function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said
     const line = says(`across.${none}`, { when: name, names: listOfNames(read, said) })
     return read.length > 0 ? [line, ...formerly(told, said)] : []
   }
-  const inOrder = all.sort(
-    (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
-  )
+  const at = ({ at = Number.MAX_VALUE }: Entry) => at
+  const inOrder = all.sort((one, other) => at(one) - at(other) || Number(other.isWholeDay) - Number(one.isWholeDay))
   const lines = inOrder.map(({ what, at, isWholeDay, more, invitedBy, from }) => {
     const hour = at && !isWholeDay ? hourOf(at) : ''
     const when = [isDay || !at ? '' : dayWordsOf(at, said), hour].filter(Boolean).join(', ')
