@@ -3,6 +3,7 @@ import { alsoAgreedTo, cartOn, otherKindIn } from '#browser/run/also-agreed'
 import { begunBy, boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
+import { withFewTicked } from '#rules/pages/set-choices'
 import type { Asked, PageElement } from '#rules/wire/live-view-routes'
 
 const asked: Asked = { way: 'press', label: 'Like', does: 'acts', to: 'a.example', from: '', lines: ['Photo 1'] }
@@ -33,6 +34,14 @@ test('who agrees to something reads what else belongs to it, however far down th
   const box = { type: 'checkbox', value: 'checked', text: 'Protection' }
   const job = jobAt([...sea, 'You join the wine club as well.'].join('\n'), [box, { ...box, value: '' }])
   expect(await alsoAgreedTo(job, asked)).toEqual(['You join the wine club as well.', '☑ Protection'])
+})
+
+test('of many ticked names a model reads those that the question leaves out', async () => {
+  listen()
+  const names = Array.from({ length: 40 }, (_, at) => `Anna ${'KLMNOPQR'[at % 8]}ovak-${'ABCDE'[at % 5]}ell`)
+  const ticked = [...names, 'Sailingclub'].map((text) => ({ type: 'checkbox', value: 'checked', text }))
+  const lines = withFewTicked(ticked.map(({ text }) => `☑ ${text}`))
+  expect(await alsoAgreedTo(jobAt('', ticked), { ...asked, lines })).toEqual(['☑ Sailingclub'])
 })
 
 test('of a form no row is told twice, and what isn’t ticked there is read as such', async () => {

@@ -58,11 +58,14 @@ export async function alsoAgreedTo(
 ${untrusted(shown.join('\n'), 'page')}
 These are other lines of that page, in whatever language. What stands behind ☐ isn't ticked, so nobody agrees to it, unless to tick it would decline something:
 ${untrusted(numbered, 'page')}
-Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?
+Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?${shown.some((line) => isCounted.test(line)) ? ' They know how many are ticked: of those, name only what is no single one like the others, such as a whole group among people.' : ''}
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
   const prices = conditions.slice(0, most.prices)
   return (await bindingAmong(job, unread, question, (line) => prices.includes(line))).lines
 }
+
+/** “☑ 214: Emma Novak, Joe Miller…” */
+const isCounted = /^☑ \d+: /
 
 /** What stands in the fields of a page, and on all else that can be pressed there. */
 export const namesOn = (page?: Snapshot): string[] =>

@@ -200,7 +200,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const alike = past ? {} : likeness(held, reading)
   const isAgreed = answers.yes.has(alike.kind ?? '')
   const behind = asked && !isAgreed ? await conditionsBeside(job, asked, clue ?? '') : null
-  const more = asked ? await alsoAgreedTo(job, asked, clue, isAgreed, behind?.lines) : []
+  // Whoever reads the rest for them has to know what they are shown.
+  const shown = asked && { ...asked, lines: withFewTicked(asked.lines) }
+  const more = shown ? await alsoAgreedTo(job, shown, clue, isAgreed, behind?.lines) : []
   const others = asked && isAgreed ? await otherKindIn(job, asked) : []
   // But nobody has agreed to what the page says only now, or to another kind of thing.
   if (isAgreed && more.length === 0 && others.length === 0) return true
@@ -210,7 +212,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
-    const told = one && (await inTheirLanguage(job, { ...one, lines: withFewTicked(one.lines) }))
+    const told = one && (await inTheirLanguage(job, { ...one, lines: withFewTicked(one.lines, more) }))
     const text = told ? withConditions(told, behind, task) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })

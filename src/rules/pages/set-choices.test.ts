@@ -61,3 +61,10 @@ test('of many ticked names the question counts, and tells by itself what may cos
   expect(told).toEqual(['People you know', ...more, expect.stringMatching(/^☑ 214: Friend 0, Friend 1, .*…$/)])
   expect(withFewTicked(friends.slice(0, 6))).toEqual(friends.slice(0, 6))
 })
+
+test('among many ticked names the one that isn’t like them is told, be it by its form or because a reader has named it', () => {
+  const friends = Array.from({ length: 60 }, (_, at) => `☑ ${'ABCDEFGHIJ'[at % 10]}nna ${'KLMNOP'[at % 6]}ovak`)
+  const told = withFewTicked([...friends, '☑ All of Lakeville', '☑ Alle Mitglieder'], ['☑ Alle Mitglieder'])
+  expect(told).toEqual(['☑ Alle Mitglieder', expect.stringMatching(/^☑ 61: All of Lakeville, .*…$/)])
+  expect(withFewTicked(friends, friends)).toHaveLength(1)
+})

@@ -69,17 +69,29 @@ export function withSetChoices(lines: readonly string[], elements: readonly Choi
   return [...new Set(lines.map((line) => left.reduce(markLeft, set.reduce(markIn(line), line))))]
 }
 
-/** Of 214 friends nobody reads each name, but how many there are. What may cost or bind is told by itself. */
-export function withFewTicked(lines: readonly string[]): string[] {
+/**
+ * Of 214 friends nobody reads each name, but how many there are. What may cost or bind is told by itself, and so is what a reader has `named`: “All of
+ * Lakeville” may stand among them. What isn't written like the others comes first.
+ */
+export function withFewTicked(lines: readonly string[], named: readonly string[] = []): string[] {
   const isMereName = (line: string) =>
     line.startsWith('☑ ') && sumIn(line) === '' && !isSentence.test(line) && !maySayMore(line.slice(2))
-  const names = lines.filter(isMereName)
+  const all = lines.filter(isMereName)
+  const apart = all.filter((line) => named.includes(line))
+  // Whoever names them all has found none that is unlike the others.
+  const names = apart.length > most.ticked ? all : all.filter((line) => !apart.includes(line))
   if (names.length <= most.ticked) return [...lines]
-  const whole = `☑ ${names.length}: ${names.map((line) => line.slice(2)).join(', ')}`
-  return [...lines.filter((line) => !isMereName(line)), shorten(whole, most.named)]
+  const forms = names.map(formOf)
+  const alike = [...new Set(forms)].map((form) => names.filter((_, place) => forms[place] === form))
+  const unusualFirst = alike.toSorted((one, other) => one.length - other.length).flat()
+  const whole = `☑ ${names.length}: ${unusualFirst.map((line) => line.slice(2)).join(', ')}`
+  return [...lines.filter((line) => !names.includes(line)), shorten(whole, most.named)]
 }
 const isSentence = /(?:\p{L}+\P{L}+){3}\p{L}|\p{Lo}{6}/u
-const most = { ticked: 6, named: 160 }
+const most = { ticked: 6, named: 300 }
+/** Whether small words, figures or signs are in it. */
+const formOf = (line: string) =>
+  [/(?<!\p{L})\p{Ll}/u, /\d/, /[^\p{L}\p{M}\d\s☑.'’-]/u].map((kind) => kind.test(line)).join()
 
 /** “Protection” and “Membership” are more than a name. */
 export const maySayMore = (name: string): boolean =>
