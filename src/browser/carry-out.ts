@@ -198,7 +198,7 @@ async function open(
     const told = { why: lv102.lastOpenError42 || 'I could not open that page just now.', address: meant }
     const why = words(meant ? 'didYouMean' : `notOpened.${lv102.notOpened ?? 'browser'}`, told)
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
-    const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, chat.messages.findLast(isUsers)?.content ?? '')
+    const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, tellingOf('', chat.messages))
     return { content: waiting ? `${why}\n\n${waiting}` : why }
   }
   const page = pageOf(chat.id)

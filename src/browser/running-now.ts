@@ -30,7 +30,7 @@ function tasksNow(): RunningWork[] {
       id: `browser:${messageKey(message)}`,
       kind: 'browser',
       title: `Working in the browser on ${task.host}`,
-      said: task.instruction,
+      said: task,
       about: taskLine(task, task.lines?.at(-1) ?? ''),
       detail: task.displayTitle107,
       startedAt: task.startedAt ?? 0,

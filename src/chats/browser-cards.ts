@@ -25,6 +25,8 @@ export interface BrowserTask {
   host?: string
   /** The user's words, 300 characters at most. */
   instruction?: string
+  /** In what language they hear of it: that of their chat, where the few words of an order tell none. */
+  tongue?: string
   status?: 'working' | 'needs-you' | 'completed' | 'partly' | 'failed' | 'cancelled'
   goals?: TaskGoal[]
   /** What it told of its work, oldest first. */

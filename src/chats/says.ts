@@ -18,5 +18,4 @@ export function stepIn(message: Message, chat: Pick<Chat, 'messages'> | undefine
 }
 
 /** What stands on the card of a task in the browser, in the language of its order. */
-export const taskWords = ({ instruction }: BrowserTask, text: string): string =>
-  chatsSays(instruction).retell('task', text)
+export const taskWords = (task: BrowserTask, text: string): string => chatsSays(task).retell('task', text)

@@ -174,7 +174,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
 const ofTask: Brought<BrowserTask> = {
   ...all(
     'kept',
-    'host, instruction, goals, lines, result20, shot, isTold, sessionClosed14, canVault, mcMode19, mcFailed19',
+    'host, instruction, tongue, goals, lines, result20, shot, isTold, sessionClosed14, canVault, mcMode19, mcFailed19',
     'wallKind77, wallHost, url, strangers, startPage143, origin107, jobId107, displayTitle107, profile107',
     'profile77, browserChoice19, urls170, completedUrls170, failedUrls170, liveCheck106, engine, startedAt',
     'endedAt14, goalsOverflow76, answer, doubtful, isCut, isSaidDone, isConfirmed, came',

@@ -23,8 +23,11 @@ export interface Say<Key extends string = string> {
   retell(group: string, text: string): string
 }
 
-/** To whom it is said: what they have written, the chat that they write in, or the language that they speak. */
-export type Told = string | Pick<Chat, 'messages'> | { tongue: string } | null | undefined
+/**
+ * To whom it is said: what they have written, the chat that they write in, the language that they speak, or an order that knows in which one it was
+ * given.
+ */
+export type Told = string | Pick<Chat, 'messages'> | { tongue?: string; instruction?: string } | null | undefined
 
 /** By their files: `../../packing/says/de.json`. */
 type Rooms = Readonly<Record<string, Sentences>>
@@ -122,12 +125,13 @@ export function tongueFor(told: Told, message?: Message): string {
 
 const hasWords = (tongue: string) => known.has(tongue) || `./tongues/${tongue}.ts` in loads
 
-function writtenTongue(told: Told, message?: Message): string {
+/** Whether or not it has a catalogue. */
+export function writtenTongue(told: Told, message?: Message): string {
   if (!told) return 'en'
   // "Pizza, 20 min" tells none: then it is that of the browser.
   const usual = shortCode(navigator.language)
   if (typeof told === 'string') return tongueOf(told, usual)
-  if ('tongue' in told) return told.tongue
+  if (!('messages' in told)) return told.tongue ?? writtenTongue(told.instruction)
   if (!told.messages.some(({ role }) => role === 'user')) return 'en'
   if (!message) return latestTongue(told.messages, usual) ?? usual
   // What a user has just written tells it too.

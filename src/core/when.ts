@@ -1,4 +1,4 @@
-import { catalogue, tongueFor } from '#core/says'
+import { catalogue, type Told as Heard, tongueFor } from '#core/says'
 import { userZone } from '#core/zone'
 import { agoInWords } from '#rules/records/devices'
 import { timesInEnglish } from '#rules/says'
@@ -10,16 +10,16 @@ import { dayInWords, type Listener, momentInWords, type Told, whenInWords } from
 export const timeSays = catalogue('rules', timesInEnglish)
 
 /** How times, days and numbers are written for whoever has said this: as in the sentences around them. */
-export function localeOf(said = ''): string {
+export function localeOf(said: Heard = ''): string {
   const tongue = tongueFor(said)
   const [own = ''] = navigator.languages
   const usual = tongue === 'en' ? 'en-GB' : tongue
   return own.startsWith(tongue) ? own : usual
 }
 
-export const listener = (said = ''): Listener => ({ now: Date.now(), zone: userZone(), locale: localeOf(said) })
+export const listener = (said: Heard = ''): Listener => ({ now: Date.now(), zone: userZone(), locale: localeOf(said) })
 
-const told = (said = ''): Told => ({ ...listener(said), say: timeSays(said) })
+const told = (said: Heard = ''): Told => ({ ...listener(said), say: timeSays(said) })
 
 /** When something comes: "tomorrow at 9:00", "every Monday at 18:30". Empty for what has no time. */
 export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRule | null)[], said?: string): string {
@@ -27,7 +27,7 @@ export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRu
   return safely(() => whenInWords([rules ?? null].flat(), told(said)), '')
 }
 
-export function momentOf(at: number, said?: string): string {
+export function momentOf(at: number, said?: Heard): string {
   return momentInWords(at, told(said))
 }
 

@@ -1,3 +1,4 @@
+import type { Told } from '#core/says'
 import { type Attachment, vxFileRead20 } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import { attachmentStatsLine65 } from '#files/found-in-file'
@@ -46,11 +47,12 @@ export async function composeFileAnswer65(
   attached: readonly Attachment[],
   answer: string,
   told: string = '',
+  heard: Told = text,
 ): Promise<string> {
   // What was made here says only what its user has written.
   const files = attached.filter(({ name, isOnlyCopy }) => name && !isOnlyCopy)
   if (files.length === 0) return answer
-  const says = filesSays(text)
+  const says = filesSays(heard)
   const whole = answer.trim()
   const head = whole.startsWith(disclosure) ? disclosure : ''
   const texts = files.map(textOf)
@@ -68,7 +70,7 @@ export async function composeFileAnswer65(
     // English tells more of what was found in them.
     says.tongue === 'en' && attachmentProcessedBlock65(files),
     whole.slice(head.length).trim(),
-    noteFor(text, figures),
+    noteFor(heard, figures),
     sources.length > 0 &&
       `${says('answer.source')}: ${sources.join(', ')}${hasPlaces ? ` · ${says('answer.places')}` : ''}`,
   ]

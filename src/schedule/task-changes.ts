@@ -2,6 +2,7 @@ import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { createOptions104 } from '#render/reply-options'
+import { tellingOf } from '#rules/language/languages'
 import { permFor105 } from '#rules/records/item-rules'
 import { shorten } from '#rules/text'
 import { scheduleSays } from '#schedule/says'
@@ -17,7 +18,7 @@ export async function holdBack(deed: Deed, { ofTask }: Partial<Message>, chat: C
   const changes = deed.changes ?? (understanding.intent === 'browser_lifecycle' ? 'at once' : null)
   const rule = ofTask && changes ? permFor105(state.perms105, ofTask, 'write') : 'allow'
   if (rule === 'allow' || (rule === 'ask' && changes === 'with a yes')) return false
-  const says = scheduleSays(text)
+  const says = scheduleSays(tellingOf(text, chat.messages))
   const what = shorten(text, 200)
   if (rule === 'deny') await postAssistant20(chat, says('change.denied', { what }))
   else {

@@ -52,7 +52,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
     const { text, understanding, block } = deed
     if (!(await mayChange(turn, deed))) {
-      await postAssistant20(chat, memorySays(text)('kept'))
+      await postAssistant20(chat, memorySays(chat)('kept'))
       continue
     }
     const before = lastSaid(chat)

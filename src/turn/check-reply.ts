@@ -133,9 +133,12 @@ async function checkLinks(turn: AnsweringTurn): Promise<string> {
 
 function hideInternals(turn: AnsweringTurn, reply: string): string | null {
   return !turn.isUnwritten && isPlumbingReply(reply)
-    ? useless(turn, understandSays(turn.text)('useless.garbled'))
+    ? useless(turn, understandSays(heardIn(turn))('useless.garbled'))
     : null
 }
+
+/** "Prends deux billets" may be of several languages, and the chat is in one. */
+const heardIn = ({ text, chat }: AnsweringTurn): string => tellingOf(text, chat.messages)
 
 /** The sentence takes the place of the answer, and the message knows that it has none. */
 function useless({ answer }: AnsweringTurn, line: string): string {
@@ -148,7 +151,7 @@ async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string
   if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
-  return better ?? answerFromFiles(turn) ?? useless(turn, understandSays(text)('useless.greeting'))
+  return better ?? answerFromFiles(turn) ?? useless(turn, understandSays(heardIn(turn))('useless.greeting'))
 }
 
 const shortClaim = 200
@@ -178,14 +181,14 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   if (dispatch.handled || hasNews || (hasLooked && !lacksReminder(turn, reply))) return null
   if (away) {
     const { connectorsSays } = await import('#connectors/says')
-    const says = connectorsSays(tellingOf(text, turn.chat.messages))
+    const says = connectorsSays(heardIn(turn))
     return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
   }
-  if (hasLooked) return `${withoutClaims(reply)} ${turnSays(text)('denied.order')}`.trim()
+  if (hasLooked) return `${withoutClaims(reply)} ${turnSays(heardIn(turn))('denied.order')}`.trim()
   if (!isDeed) {
     // "Perfect, I'll be there." – "It's booked for Thursday." tells what stands already.
     const mayBeTrue = !isTold && !promisesReminder(reply) && (await wantedNothing(turn, reply))
-    return mayBeTrue || generation.stopped ? null : useless(turn, turnSays(text)('denied.order'))
+    return mayBeTrue || generation.stopped ? null : useless(turn, turnSays(heardIn(turn))('denied.order'))
   }
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
@@ -194,7 +197,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     correction,
     (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
   )
-  return better ?? turnSays(text)('denied.deed')
+  return better ?? turnSays(heardIn(turn))('denied.deed')
 }
 
 /** “Your table is booked” is true where the open page says it, or what the browser's last task has told. An order is a new one. */
@@ -214,7 +217,7 @@ function isToldThere({ beside, chat, text }: AnsweringTurn, reply: string): bool
 async function denyYes(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const isThere = reply.length < shortClaim && isToldThere(turn, reply)
   const isVain = !isMedia(turn) && !isThere && (await saysYesInVain(turn, reply))
-  return isVain ? useless(turn, turnSays(tellingOf(turn.text, turn.chat.messages))('denied.order')) : null
+  return isVain ? useless(turn, turnSays(heardIn(turn))('denied.order')) : null
 }
 
 /** "A nudge at nine would be good": whether there is such a reminder the app knows itself, whatever a model has looked at. */
@@ -249,14 +252,14 @@ const checked = String.raw`[✓✔✅☑]\ufe0f?\s*(?:\p{L}+\s+){1,3}Vexora`
 const recent = 6
 
 async function denyLook(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { toolContext, fileContext, answer, chat, text } = turn
+  const { toolContext, fileContext, answer, chat } = turn
   const hasLooked = answer.steps?.some((step) => step.startsWith('✓'))
   const isAtHand = [answer, ...chat.messages.slice(-recent)].some(({ sources }) => sources?.length)
   if (toolContext || fileContext || hasLooked || isAtHand || isMedia(turn) || !claimsLook(reply)) return null
   const correction =
     '[Your previous reply claimed that you have looked at something. Nothing was looked at, and you cannot do it here. Say so first, then tell what you know anyway, without any fact that only a look could give.]'
   const better = await askAgain(turn, correction, (other) => !claimsLook(other) && !isPlumbingReply(other))
-  return better ?? turnSays(text)('denied.look')
+  return better ?? turnSays(heardIn(turn))('denied.look')
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */
@@ -273,8 +276,8 @@ async function offerVault(turn: AnsweringTurn, reply: string): Promise<string | 
   const { understanding, dispatch, answer, text } = turn
   if (dispatch.handled || reply.length >= 400) return null
   const offer = understanding ? vaultRefusalFix176(reply, understanding, dispatch) : reply
-  const isRefusal = saysItCannot(reply) || reply === turnSays(text)('denied.look')
+  const isRefusal = saysItCannot(reply) || reply === turnSays(heardIn(turn))('denied.look')
   if (offer !== reply || !isRefusal || answer.steps?.length || reply.includes('vexora://')) return offer
   const { wayToAccount } = await import('#connectors/connect-by-talking')
-  return [reply, wayToAccount(text, tellingOf(text, turn.chat.messages))].filter(Boolean).join('\n\n')
+  return [reply, wayToAccount(text, heardIn(turn))].filter(Boolean).join('\n\n')
 }

@@ -29,7 +29,7 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   const isComposed = readable.length > 0 && fileContext && !isSeen && !turn.answered
   const told = turn.figures ? [turn.toolContext, fileContext, text].join('\n') : ''
   if (isComposed) {
-    answer.content = await composeFileAnswer65(text, readable, reply, told)
+    answer.content = await composeFileAnswer65(text, readable, reply, told, chat)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
   if (unseen) {

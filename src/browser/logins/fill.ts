@@ -86,7 +86,7 @@ async function signIn(message: Message): Promise<void> {
   const trouble = await fillIn(message, host, isOver, read, async (next) => {
     const more = await boundOn(next)
     if (more.length === 0 || isOver()) return true
-    const question = signInQuestion(browserSays(task.instruction), next)
+    const question = signInQuestion(browserSays(task), next)
     return (await ask(question, quoted(more), more)) || leaveUnticked(more, read)
   })
   if (!trouble || isOver()) return

@@ -219,7 +219,7 @@ const most = { loading: 75_000, settling: 2000, readings: 3, entries: 5 }
  */
 async function hearUser(job: Job, url: string, hosts: readonly string[], isAnothers: boolean): Promise<boolean> {
   const { task, run } = job
-  const words = browserSays(task.instruction)
+  const words = browserSays(task)
   const isNever = hosts.some((host) => ruleAt(host) === 'never')
   if (!isNever && !(await seeAsNobody(job, url))) return false
   const read = new Set<string>()
@@ -298,7 +298,7 @@ function askToGoIn(
   lines: readonly string[],
   how: 'account.ask' | 'account.askWith' | 'account.binds' = 'account.binds',
 ): Promise<boolean | null> {
-  const words = browserSays(task.instruction)
+  const words = browserSays(task)
   const question = [words(how, { host }), ...quotes(lines, words)].join('\n- ')
   return mayDo(message, run, answers, { question, name: question })
 }

@@ -102,9 +102,9 @@ function notePressFailed(job: Job, label: string, why: string): void {
 /** An order leads on to a site that knows them, or another site leads back to this address of one. */
 async function mayEnter({ message, task, run, answers }: Job, entry: string, label: string): Promise<boolean> {
   if (permsLoad6().rules[accountKey(entry)] === 'never') return false
-  const asked = browserSays(task.instruction)('account.binds', { host: literal(entry) })
+  const asked = browserSays(task)('account.binds', { host: literal(entry) })
   // A page may lead on as it opens, without any press.
-  const question = [asked, ...quotes([label || entry], browserSays(task.instruction))].join('\n- ')
+  const question = [asked, ...quotes([label || entry], browserSays(task))].join('\n- ')
   return (await mayDo(message, run, answers, { question, name: asked })) === true
 }
 
@@ -171,7 +171,7 @@ async function askAbout(
   const isNew = (line: string) => !namesakes.some((one) => rowsOf(one.question).includes(line))
   const named = label
     ? [label, ...((namesakes.length > 0 && (asked?.lines.filter(isNew) ?? []).slice(0, 1)) || [])].join(': ')
-    : nameOf(asked, browserSays(task.instruction))
+    : nameOf(asked, browserSays(task))
   if (run.stopped) return 'no'
   if (!may) heed(job, may, what, named || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
@@ -192,7 +192,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const { id, question, asked, declined, clue } = held
   const { message, run, task, answers } = job
   const fate = held.before ?? fateBefore(job, question)
-  const words = browserSays(task.instruction)
+  const words = browserSays(task)
   const past =
     (fate && fate !== 'denied' && words(`question.before.${fate}`)) ||
     (declined && words('question.declined', { what: literal(cut(declined, 60)) }))
@@ -230,7 +230,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
 
 /** They were read as nobody: whoever is known there may be offered something else. */
 function withConditions(told: Asked, behind: Conditions | null, task: BrowserTask): string {
-  const words = browserSays(task.instruction)
+  const words = browserSays(task)
   const { lines = [], unread, unpriced } = behind ?? {}
   const isStrangers = (line: string) => !isNobody(task.profile77) && lines.some((one) => line.startsWith(one))
   const own = told.lines.filter((line) => !isStrangers(line))

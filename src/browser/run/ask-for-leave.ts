@@ -45,7 +45,7 @@ export async function mayDo(
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) || answers.yes.has(kind)) return true
-  const words = browserSays(message.lvTask?.instruction)
+  const words = browserSays(message.lvTask)
   const buttons = [
     { id: 'allow', label: words('question.yes') },
     { id: 'deny', label: words('question.no') },
@@ -93,7 +93,7 @@ export async function hasLeave(
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask' || (await isOrdered())) return rule !== 'deny'
-  const words = browserSays(message.lvTask?.instruction)
+  const words = browserSays(message.lvTask)
   const question = ask(words)
   const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words, messageKey(message))
   return (await whileAsking(message, run, question, answer)) === true && !run.stopped

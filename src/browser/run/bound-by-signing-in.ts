@@ -33,7 +33,7 @@ export async function maySignIn(job: Job, page: Snapshot, read: ReadThere): Prom
   const lines = await boundBy(job, saidAtSignIn(job, page, read))
   if (run.stopped) return false
   if (lines.length === 0) return true
-  const words = browserSays(task.instruction)
+  const words = browserSays(task)
   const isTicked = lines.every(isBox)
   const question = isTicked
     ? [words('question.ticked', { host }), ...quotes(lines, words)].join('\n- ')

@@ -158,7 +158,7 @@ async function deliver(
     if (run.stopped) return ''
     task.downloads76 = [...(task.downloads76 ?? []), { name, url, bytes, at }]
     const chat = chatOf(message)
-    if (chat) await handOver(chat, { name, link, bytes, type, said: task.instruction ?? '' })
+    if (chat) await handOver(chat, { name, link, bytes, type, said: task })
     lvTaskSave5(message)
     return `Downloaded "${name}"`
   } catch (error) {
@@ -187,8 +187,8 @@ interface Brought {
   link: string
   bytes: number
   type: string
-  /** The user's words, for their language. */
-  said: string
+  /** For the language in which they hear of it. */
+  said: BrowserTask
 }
 
 /** A picture is shown, and any other file gets its card, with which it can be asked about as well. Both stay. */

@@ -1,7 +1,8 @@
 import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { detectSourceLang76, langName76, toldTongue, tongueOf } from '#rules/language/languages'
+import { writtenTongue } from '#core/says'
+import { detectSourceLang76, langName76, toldTongue } from '#rules/language/languages'
 import { withMonths } from '#rules/pages/date-order'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -17,7 +18,7 @@ const sample = 2000
  * may err, and figures that it changes give it away. English is left as it is.
  */
 export async function inTheirLanguage({ chat, task, run }: Job, written: Asked): Promise<Asked> {
-  const own = tongueOf(task.instruction ?? '')
+  const own = writtenTongue(task)
   const asked = { ...written, lines: written.lines.map((line) => withMonths(line, task.dateOrder, own)) }
   const page = run.seen?.page.text.slice(0, sample) ?? ''
   const there = toldTongue(page) ?? detectSourceLang76(page)

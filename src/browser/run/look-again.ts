@@ -38,7 +38,7 @@ export async function lookAgain(job: Job): Promise<void> {
     if (news.length === 0 || !(await isTakenBack(job, news))) continue
     Object.assign(order, { isTaken: false, shows: news })
     Object.assign(task, { status: 'partly', isConfirmed: false })
-    const words = browserSays(task.instruction ?? '')
+    const words = browserSays(task)
     const to = lvHost102(now.url)
     lvLine5(message, `Found: ${news.join(' ')}`)
     lvTaskRecord78({ id: messageKey(message), status: 'partly' })

@@ -7,7 +7,6 @@ import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
-import { toldTongue } from '#rules/language/languages'
 import { asNobody, isNobody } from '#rules/pages/browser-profiles'
 import { messageOf } from '#rules/text'
 import { deviceZone } from '#rules/time/calendar'
@@ -42,7 +41,7 @@ export async function lvMaybeFailover5(
     fromSessionId: task.sessionId ?? '',
     url: lastUrl,
     profile,
-    tongue: toldTongue(task.instruction ?? '') ?? undefined,
+    tongue: task.tongue,
     zone: deviceZone(),
   }
   try {

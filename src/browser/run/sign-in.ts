@@ -63,7 +63,7 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
     if (codeOf(error) === 'NO_FORM' && page.walls.password) {
       tried.delete(said)
       job.passed.add(isNone).add(`sign-in ${page.url}`)
-      job.asGuest = browserSays(task.instruction)('account.onlyNew', { host })
+      job.asGuest = browserSays(task)('account.onlyNew', { host })
       lvLine5(message, 'This page has a form for new members and no sign-in, so I haven’t filled in your login.')
     }
     return false

@@ -29,6 +29,7 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { tellingOf } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { cut, oneLine } from '#rules/text'
@@ -112,7 +113,7 @@ async function openPage(job: Job): Promise<Ending | null> {
   let why = await openPageFor(message, chat)
   if (why && !run.stopped && (await waitForPlace(message, run, why))) why = await openPageFor(message, chat)
   if (run.stopped) return null
-  if (isFull(why)) task.othersWaiting = tellWaiting(chat, task.instruction ?? '')
+  if (isFull(why)) task.othersWaiting = tellWaiting(chat, tellingOf('', chat.messages))
   if (why) return { failReason: task.mcFailed19 ? 'mychrome' : 'no session', line: `Couldn't finish: ${why}` }
   const host = lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host
   const isFromBefore =

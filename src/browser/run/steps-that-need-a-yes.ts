@@ -39,7 +39,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   const { action, url, text = '', description, why } = step
   const host = lvHost102(page.url)
   const where = bare(host) || 'this page'
-  const words = browserSays(task.instruction)
+  const words = browserSays(task)
   if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
     const meant = controlsMeant(page, step)
@@ -123,7 +123,7 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   // In their own Chrome the user is signed in, and a page may link to where that does harm.
   const isGiven = task.mcMode19 ? host === lvHost102(page.url) : page.elements.some(({ href }) => href === address)
   if (!host || isNamed(task, host) || isGiven) return null
-  const question = browserSays(task.instruction)('question.elsewhere', {
+  const question = browserSays(task)('question.elsewhere', {
     host: bare(host),
     address: literal(shorten(address, longest)),
   })
@@ -131,15 +131,12 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
 }
 
 /** "unsubscribe?u=ann": in the user's own Chrome nothing can hold back what an address does. */
-function atOnce(
-  page: Snapshot,
-  url: string | undefined,
-  { mcMode19, filled = [], instruction }: BrowserTask,
-): Consent | null {
+function atOnce(page: Snapshot, url: string | undefined, task: BrowserTask): Consent | null {
+  const { mcMode19, filled = [] } = task
   const address = lvNormUrl102(url)
   if (!mcMode19 || !address) return null
   const press: Press = { kind: 'open', label: '', around: '', filled, page }
   const it = unpack('page', 'GET', address, '')
   if (judge(it, press, openHabits()).weight !== 'deed') return null
-  return { question: deedQuestion(browserSays(instruction), tell(it, press)), name: `go ${address}` }
+  return { question: deedQuestion(browserSays(task), tell(it, press)), name: `go ${address}` }
 }

@@ -83,7 +83,7 @@ export async function takeCode(chatId: string, code: string, card?: Message): Pr
   const message = tasksAtWork(wait.chatId).find((one) => keyOf(one) === wait.taskId)
   const { gen32 } = message?.lvTask ?? {}
   const isWaiting = () => message !== undefined && isAtWork(message.lvTask) && message.lvTask.gen32 === gen32
-  const words = browserSays(message?.lvTask?.instruction)
+  const words = browserSays(message?.lvTask)
   const buttons = [
     { id: 'share', label: words('question.share') },
     { id: 'cancel', label: words('question.keep') },

@@ -5,12 +5,12 @@ import { begunLarge } from '#rules/text'
 
 /** A line of a task's card in the language of its order. What pages and users say stays as it is. */
 export function taskLine(task: BrowserTask, line: string): string {
-  const shown = browserSays(task.instruction).retell('line', line)
+  const shown = browserSays(task).retell('line', line)
   return shown === line ? taskWords(task, line) : shown
 }
 
 /** Why a task has ended, without the words that say that it has. */
 export function reasonIn(task: BrowserTask, line: string): string {
   const [, why] = /^Couldn't (?:finish|go on|start): (.+)/.exec(line) ?? []
-  return why ? begunLarge(browserSays(task.instruction).retell('line.trouble', why)) : taskLine(task, line)
+  return why ? begunLarge(browserSays(task).retell('line.trouble', why)) : taskLine(task, line)
 }

@@ -32,18 +32,14 @@ import { oneLine } from '#rules/text'
  * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
 export const replyOf = (task: BrowserTask): string =>
-  withMonths(
-    [begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n'),
-    task.dateOrder,
-    browserSays(task.instruction).tongue,
-  )
+  withMonths([begunBy(task), outcomeOf(task)].filter(Boolean).join('\n\n'), task.dateOrder, browserSays(task).tongue)
 
 function outcomeOf(task: BrowserTask): string {
   const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore } = task
-  const words = browserSays(instruction)
+  const words = browserSays(task)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
-  const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
+  const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, task, words) : ''
   const all = before ? [] : cameOf(task)
   // What a page shows in this browser alone answers nothing. Where it says that something was done, what it has only fetched may have done it.
   const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || one.hasDone)
@@ -113,9 +109,10 @@ function outcomeOf(task: BrowserTask): string {
 }
 
 /** What has come of merely going in as the user. */
-function begunBy({ begun = [], instruction = '' }: BrowserTask): string {
-  const words = browserSays(instruction)
-  return begun.map(({ to, says }) => words('report.begun', { to, words: quoted(says, words) })).join('\n\n')
+function begunBy(task: BrowserTask): string {
+  const words = browserSays(task)
+  const lines = task.begun?.map(({ to, says }) => words('report.begun', { to, words: quoted(says, words) })) ?? []
+  return lines.join('\n\n')
 }
 
 /** The user hasn't let out what would have done it, or nobody knows of anything that would. */
@@ -132,7 +129,7 @@ function unsentIn(
  * links have done. What only asks and what only leads to a place of the site is none of it.
  */
 export function leftBy(task: BrowserTask): string {
-  const words = browserSays(task.instruction ?? '')
+  const words = browserSays(task)
   const orders = sentBy(task).filter(({ weight, isTaken, status }) => weight === 'deed' && (isTaken || !status))
   const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && (!one.sentAs || one.sentAs === 'change')
   const tell = (one: Came) =>
@@ -173,10 +170,10 @@ const mostLines = 3
 
 function doneAlready(
   { at, to, says }: NonNullable<BrowserTask['doneBefore']>,
-  said: string,
+  task: BrowserTask,
   words: BrowserSays,
 ): string {
-  const line = words('report.doneBefore', { to, when: momentOf(at, said) })
+  const line = words('report.doneBefore', { to, when: momentOf(at, task) })
   return says.length > 0 ? `${line} ${words('report.says', { words: quoted(says, words) })}` : line
 }
 

@@ -47,7 +47,7 @@ export async function lvReportResult14(message: Message): Promise<void> {
   task.isTold = true
   lvTaskSave5(message)
   await postAssistant20(chat, content, {
-    details: { title: browserSays(instruction ?? '')('report.steps'), text: '' },
+    details: { title: browserSays(task)('report.steps'), text: '' },
     ofTask: messageKey(message),
     // The page was read already.
     previewChecked159: true,

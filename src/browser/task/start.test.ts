@@ -7,6 +7,7 @@ import { isAsking } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
+import { tongueFor } from '#core/says'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { setBrowserPerm107 } from '#rules/pages/browser-permissions'
@@ -42,6 +43,15 @@ test('a password that stands among the user’s words is not handed on to the ta
   await lvStartTask5('https://shop.example/', message, 'Sign in with password Lark-7-ferries', { chat })
   expect(message.lvTask!.instruction).toBe('Sign in with password ••••••')
   expect(JSON.stringify([message, lvTasksLoad78()])).not.toContain('ferries')
+})
+
+test('a task speaks the language of its chat, where the few words of its order tell none', async () => {
+  const ts = 1
+  chat.messages.unshift({ role: 'user', content: 'Quels films passent ce soir au cinéma ?', ts })
+  const order = 'Prends deux billets'
+  chat.messages.push({ role: 'user', content: order, ts })
+  await lvStartTask5('https://kino.example/', message, order, { chat })
+  expect([tongueFor(order), tongueFor(message.lvTask)]).toEqual(['en', 'fr'])
 })
 
 test('a task has the sign-ins of the profile that was named, or says that there is none', async () => {

@@ -25,6 +25,7 @@ import { messageKey } from '#chats/message'
 import { withoutSecrets } from '#chats/secrets.soon'
 import { isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { writtenTongue } from '#core/says'
 import { state } from '#core/state'
 import { bare } from '#rules/asks/order-words'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
@@ -67,7 +68,9 @@ export async function lvStartTask5(
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
   const instruction = withoutSecrets(wish || asked)
-  const words = browserSays(instruction)
+  const isTold = chat.messages.some(({ role }) => role === 'user')
+  const tongue = writtenTongue(isTold ? chat : instruction)
+  const words = browserSays({ tongue })
   const addressed = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
   const urls170 = addressed.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {
@@ -96,7 +99,8 @@ export async function lvStartTask5(
   const takenBefore = allTaken(before?.lvTask ?? {})
   const doneBefore = before ? undefined : sameOrder(chat, host, instruction)
   message.lvTask = {
-    ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
+    ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), tongue },
+    startPage143: fallbackStart,
     failedUrls170: addressed.filter((address) => !urls170.includes(address)),
     ...{
       goals: [],

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { validDay } from '#memory/days'
 import { memorySays } from '#memory/says'
+import { tellingOf } from '#rules/language/languages'
 import { contentWords104 } from '#rules/language/titles'
 import { isSure } from '#understand/branches/which-record'
 import { dayAheadIn, namesDay } from '#understand/days-ahead'
@@ -31,8 +32,9 @@ export async function dueIn(
   const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
   if (!ambiguous) return ''
   const { month, candidate } = ambiguous
-  const says = memorySays(message)
-  const day = new Date(candidate).toLocaleDateString(listener(message).locale, inFull)
+  const heard = tellingOf(message, chat.messages)
+  const says = memorySays(heard)
+  const day = new Date(candidate).toLocaleDateString(listener(heard).locale, inFull)
   return (await isSure(chat, asks[kind], says('due', { month, day, kind }), `${says('yes')}, ${day}`, says('noDate')))
     ? candidate
     : ''

@@ -40,6 +40,6 @@ export async function mayChange(
   const isChange =
     is(verb, 'take', 'wipe', 'mend', 'repair', 'rename', 'stop', 'skip') || (is(verb, 'move') && !is(verb, 'put'))
   if (deed.changes !== 'at once' || !isChange || !isOfPaste({ chat, generation })) return true
-  const says = understandSays(deed.text)
+  const says = understandSays(chat)
   return isSure(chat, 'pasted-change', says('pasted.change'), says('pasted.do'), says('no'))
 }
