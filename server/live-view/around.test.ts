@@ -1,6 +1,6 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
-import { around } from './around'
+import { around, readOn } from './around'
 import { drawnIn } from './drawn-page'
 import { fewerFeatures } from './features'
 
@@ -218,6 +218,27 @@ test('what a field suggests and what a banner says by turns are read, and no win
     '{hidden?} 4102 Starts at once, 38 kr',
     '{hidden?} Banner 2 says it',
   ])
+})
+
+test('who reads on to a control leaps over nothing, however long a busy computer takes to draw', async () => {
+  await page.setContent('<div style="height: 4000px"></div><button id=it>Take it</button>')
+  const drawnAt = await page.evaluateHandle(() => {
+    const places = [scrollY]
+    const draw = requestAnimationFrame
+    globalThis.requestAnimationFrame = (then) => {
+      setTimeout(() => {
+        places.push(scrollY)
+        draw(then)
+      }, 250)
+      return 0
+    }
+    return places
+  })
+  await page.locator('#it').evaluate(readOn)
+  const places = await drawnAt.jsonValue()
+  const leaps = places.map((place, at) => place - (places[at - 1] ?? 0))
+  expect(places.at(-1)).toBeGreaterThan(3000)
+  expect(Math.max(...leaps)).toBeLessThanOrEqual(await page.evaluate(() => innerHeight))
 })
 
 test('a page with thousands of links holds up no press', async () => {

@@ -217,12 +217,12 @@ export function isOutOfSight(control: Element): boolean {
  * leaps over it never reads what stands there.
  */
 export async function readOn(control: Element): Promise<void> {
-  const most = { windows: 40, ms: 1000 }
-  // A tab that nobody looks at may not be drawn.
+  // A busy computer takes its time to draw, and a tab that nobody looks at isn't drawn at all.
+  const most = { windows: 40, ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }) }
   const drawn = () =>
     new Promise<void>((goOn) => {
       requestAnimationFrame(() => setTimeout(goOn))
-      setTimeout(goOn, 100)
+      setTimeout(goOn, most.toDraw)
     })
   const boxes: Element[] = []
   for (

@@ -101,8 +101,8 @@ interface Surroundings {
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
-/** In milliseconds, until what a press does is asked about before it is made. */
-const longestWay = 2000
+/** In milliseconds, until what a press does is asked about before it is made. On a busy computer it takes long to read on to its control. */
+const longestWay = 15_000
 /** So long after its answer, and after the press itself, a page may send a second time what was answered already. */
 const copies = 3000
 
