@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process'
-import { afterAll, beforeAll, expect, inject, onTestFinished, test } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test } from 'vitest'
 import { largestParked, type PageSnapshot, type StreamedPicture } from '#rules/wire/live-view-routes'
 import { type BrowserApp, plain, startBrowserApp, whole } from '../../tests/support/browser-app'
 import { localApp } from '../../tests/support/local-app'
@@ -15,6 +15,15 @@ const open = async (url: string, how: Record<string, unknown> = plain) => {
   const opened = await app.open(url, how)
   onTestFinished(async () => void (await app.ask('/close', { sessionId: opened.sessionId })))
   return opened
+}
+
+/** Pages of the browser that users have cost far more, so those that leave nothing behind share one tab, and their site a process. */
+let tab: string | undefined
+async function openThere(path: string, page: Parameters<BrowserApp['world']['page']>[1]): Promise<string> {
+  app.world.page(`http://there.example${path}`, page)
+  tab ??= (await app.open('', whole)).sessionId
+  await app.act(tab, 'navigate', { url: `http://there.example${path}` })
+  return tab
 }
 
 test('a page writes its hours in the time of its user', async () => {
@@ -54,10 +63,9 @@ test('a page opens, is read, clicked and typed into', async () => {
 
 test('what a frame shows is told apart where it belongs to another site', async () => {
   const frame = (address: string) => `<iframe src="${address}" width=400 height=200></iframe>`
-  app.world.page('http://tyres.example/', `<p>Tyres</p>${frame('/own')}${frame('http://slots.example/')}`)
-  app.world.page('http://tyres.example/own', '<p>Prices</p>')
+  app.world.page('http://there.example/own', '<p>Prices</p>')
   app.world.page('http://slots.example/', '<p>14.20 is free</p>')
-  const { sessionId } = await open('http://tyres.example/', whole)
+  const sessionId = await openThere('/tyres', `<p>Tyres</p>${frame('/own')}${frame('http://slots.example/')}`)
   const read = async () => (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot')).snapshot
   await expect.poll(async () => (await read()).text).toBe('Tyres\nPrices\n14.20 is free')
   expect((await read()).framed).toEqual([{ host: 'slots.example', text: '14.20 is free' }])
@@ -198,11 +206,9 @@ test('a click comes back with the page it leads to, however late that is', async
   const busy = `<script>
     const work = () => { for (const end = Date.now() + 300; Date.now() < end;); }
     addEventListener('click', () => setTimeout(work), true)</script>`
-  app.world.page('http://slow.example/late', { after: 900, text: '<title>Late</title>There' })
-  const { sessionId } = await open('', whole)
+  app.world.page('http://there.example/late', { after: 900, text: '<title>Late</title>There' })
   for (const [way, markup] of Object.entries(ways)) {
-    app.world.page('http://slow.example/', `<title>Start</title>${markup}${busy}`)
-    await app.act(sessionId, 'navigate', { url: 'http://slow.example/' })
+    const sessionId = await openThere('/slow', `<title>Start</title>${markup}${busy}`)
     let { state } = await app.act(sessionId, 'click', { element: 0, elementText: 'Go' })
     if (way === 'a question') state = (await press(sessionId, 'OK', (await pageOf(sessionId)).elements)).state
     expect(state, way).toMatchObject({ url: expect.stringMatching(/\/late\??$/), title: 'Late' })
@@ -220,13 +226,12 @@ test('a file of 25 MB finds room on its way, and no larger one', async () => {
 
 test('files go into a page and come out of it', async () => {
   const file = { headers: { 'Content-Disposition': 'attachment; filename="list.csv"' }, text: 'a,b' }
-  app.world.page('http://files.example/list', file)
-  app.world.page(
-    'http://files.example/',
+  app.world.page('http://there.example/list', file)
+  const sessionId = await openThere(
+    '/files',
     `<a href="/list">List</a><label>Photo <input type=file accept="image/*"></label><p id=got></p>
      <script>document.querySelector('input').onchange = async ({ target }) => { got.textContent = target.files[0].name + await target.files[0].text() }</script>`,
   )
-  const { sessionId } = await open('http://files.example/', whole)
   const { elements } = await pageOf(sessionId)
   const parked = await (await app.ask('/upload', { name: 'me.png', type: 'image/png', data: btoa('pixels') })).json()
   const { x, y } = elements.find(({ type }) => type === 'file')!
@@ -249,8 +254,7 @@ test('files go into a page and come out of it', async () => {
 })
 
 test('a page that crashes can be opened again', async () => {
-  app.world.page('http://heavy.example/', '<h1>Heavy</h1>')
-  const { sessionId } = await open('http://heavy.example/', whole)
+  const sessionId = await openThere('/heavy', '<h1>Heavy</h1>')
   await app.ask('/act', {
     sessionId,
     action: 'runcode',
@@ -279,12 +283,11 @@ test('plain words search the web', async () => {
 })
 
 test('lists and days are chosen as in any browser, also where the page takes its time over them', async () => {
-  app.world.page(
-    'http://form.example/',
+  const sessionId = await openThere(
+    '/form',
     `<label>How many <select><option>One<option>Two<option>Three</select></label>
      <input type=date oninput="for (const end = Date.now() + 1100; Date.now() < end; );"><input type=checkbox>`,
   )
-  const { sessionId } = await open('http://form.example/', whole)
   const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)
   const [list, day] = (await pageOf(sessionId)).elements
   expect(list!.text).toBe('How many')
@@ -297,14 +300,14 @@ test('lists and days are chosen as in any browser, also where the page takes its
 })
 
 test('a list can also be chosen from in a window that the page has opened', async () => {
-  app.world.page('http://form.example/day', 'Day: <select><option>2 Jan<option>3 Jan</select>')
-  app.world.page('http://form.example/days', `<a href="#" onclick="open('/day', 'd', 'width=460,height=420')">Days</a>`)
-  const { sessionId } = await open('http://form.example/days', whole)
+  app.world.page('http://there.example/day', 'Day: <select><option>2 Jan<option>3 Jan</select>')
+  const sessionId = await openThere('/days', `<a href="#" onclick="open('/day', 'd', 'width=460,height=420')">Days</a>`)
   await press(sessionId, 'Days', (await pageOf(sessionId)).elements)
   await expect.poll(async () => (await pageOf(sessionId)).elements[0]?.text).toBe('Day')
   await press(sessionId, 'Day', (await pageOf(sessionId)).elements)
   await press(sessionId, '3 Jan', (await pageOf(sessionId)).elements)
   expect((await pageOf(sessionId)).elements[0]?.value).toBe('3 Jan')
+  await app.act(sessionId, 'back')
 })
 
 test('whoever looks gets a new picture with each change, until the page is closed', async () => {
@@ -342,29 +345,29 @@ test('a page that is nobody’s has no sign-ins, and leaves nothing behind', asy
   app.world.page('http://guests.example/sign-in', signIn)
   app.world.page('http://guests.example/', `<body><script>${kept}</script>`)
   app.world.page('http://notes.example/', `<body><script>${kept}; localStorage.user = 'Ann'</script>`)
-  const open = async (url: string, profile: string) => {
-    const { sessionId } = await app.open(url, { profile })
-    const { text } = await pageOf(sessionId)
+  /** One after another, in a tab of their own. */
+  const open = async (profile: string, ...urls: string[]) => {
+    const { sessionId } = await app.open('', { profile })
+    const texts: string[] = []
+    for (const url of urls) {
+      await app.act(sessionId, 'navigate', { url })
+      texts.push((await pageOf(sessionId)).text)
+    }
     await app.ask('/close', { sessionId })
-    return text
+    return texts
   }
   const isKnown = async (host: string) => {
     const answer = await app.ask('/profile/known', { ...plain, urls: [`http://${host}/`] })
     return (await answer.json()).isKnown
   }
-  await open('http://guests.example/sign-in', nobodys)
-  await open('http://notes.example/', nobodys)
-  expect([await open('http://guests.example/', nobodys), await isKnown('guests.example')]).toEqual(['nobody', false])
-  expect([await open('http://notes.example/', plain.profile), await isKnown('notes.example')]).toEqual(['nobody', true])
-  await open('http://guests.example/sign-in', plain.profile)
+  const [signInAt, guests, notes] = ['http://guests.example/sign-in', 'http://guests.example/', 'http://notes.example/']
+  expect(await open(nobodys, signInAt, guests, notes)).toEqual(['Welcome', 'user=Ann', 'nobody'])
+  expect([await isKnown('guests.example'), await isKnown('notes.example')]).toEqual([false, false])
+  expect(await open(plain.profile, notes, signInAt)).toEqual(['nobody', 'Welcome'])
   const before = app.world.asked.length
-  expect([await isKnown('guests.example'), await isKnown('never.example'), app.world.asked.length]).toEqual([
-    true,
-    false,
-    before,
-  ])
-  expect(await open('http://guests.example/', nobodys)).toBe('nobody')
-  expect(await open('http://notes.example/', nobodys)).toBe('nobody')
+  const known = ['guests.example', 'notes.example', 'never.example'].map(isKnown)
+  expect([await Promise.all(known), app.world.asked.length]).toEqual([[true, true, false], before])
+  expect(await open(nobodys, guests, notes)).toEqual(['nobody', 'nobody'])
 })
 
 test('pages that were seen are found again by the devices that share a key', async () => {
@@ -410,16 +413,6 @@ test('without a browser every route says how to get one', async () => {
 test('what is sent as a file and is none keeps nobody waiting', async () => {
   const answer = await localApp().ask('/live-view/upload', { body: { name: 'a.txt', data: `${' '.repeat(500_000)}!` } })
   expect(await answer.json()).toMatchObject({ ok: false, code: 'BAD_REQUEST' })
-})
-
-test.runIf(process.platform === 'linux')('the browser ends with the server', async () => {
-  // The one that users have also starts helpers beside it.
-  const short = await startBrowserApp(inject('chromium'))
-  await short.open('')
-  const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(short.dataDir)
-  expect(running()).toBe(true)
-  await short.end()
-  await expect.poll(running).toBe(false)
 })
 
 test('an order isn’t sent once more where the page that thanks for it is loaded again', async () => {
@@ -478,11 +471,9 @@ test('what a link has ordered isn’t ordered once more by whoever comes back to
 })
 
 test('a page that never comes to rest can be left', async () => {
-  app.world.page('http://busy.example/', '<h1>Busy</h1>')
-  app.world.page('http://busy.example/calm', '<h1>Calm</h1>')
-  const { sessionId } = await open('http://busy.example/', whole)
+  const sessionId = await openThere('/busy', '<h1>Busy</h1>')
   void app.ask('/act', { sessionId, action: 'runcode', code: 'for (;;);' })
-  await app.act(sessionId, 'navigate', { url: 'http://busy.example/calm' })
+  await openThere('/calm', '<h1>Calm</h1>')
   expect((await pageOf(sessionId)).headings).toEqual(['Calm'])
 })
 
@@ -538,19 +529,33 @@ test('whatever looks as if it could be clicked can be', async () => {
   }
 })
 
-// It ends all browsers, so nobody comes after it.
 test('a profile keeps its sign-ins, takes them along under a new name, and forgets them', async () => {
   const signIn = { headers: { 'Set-Cookie': 'user=Ann; Max-Age=9999' }, text: '<h1>Welcome</h1>' }
   app.world.page('http://club.example/sign-in', signIn)
   app.world.page(
     'http://club.example/',
-    '<h1></h1><script>document.querySelector("h1").textContent = document.cookie || "nobody"</script>',
+    '<body><script>document.body.textContent = document.cookie || "nobody"</script>',
   )
-  const whoIs = async (profile: string) =>
-    (await pageOf((await open('http://club.example/', { profile })).sessionId)).text
-  await open('http://club.example/sign-in', { profile: 'plain-home' })
-  await app.ask('/profile/rename', { from: 'plain-home', to: 'plain-club' })
-  expect(await whoIs('plain-club')).toBe('user=Ann')
-  await app.ask('/profile/clear', { profile: '' })
-  expect(await whoIs('plain-club')).toBe('nobody')
+  // It ends all browsers of this device.
+  const ask = async (path: string, body: Record<string, unknown>) =>
+    (await app.ask(path, body, 'a device of its own')).json()
+  const read = async (profile: string, path = '') => {
+    const { sessionId } = await ask('/session', { url: `http://club.example/${path}`, profile })
+    return (await ask('/act', { sessionId, action: 'snapshot' })).snapshot.text
+  }
+  expect(await read('plain-home', 'sign-in')).toBe('Welcome')
+  await ask('/profile/rename', { from: 'plain-home', to: 'plain-club' })
+  expect(await read('plain-club')).toBe('user=Ann')
+  await ask('/profile/clear', { profile: '' })
+  expect(await read('plain-club')).toBe('nobody')
+})
+
+// So nobody comes after it.
+test.runIf(process.platform === 'linux')('the browser ends with the server', async () => {
+  // The one that users have also starts helpers beside it.
+  await openThere('/', '')
+  const running = () => execFileSync('ps', ['-eo', 'args'], { encoding: 'utf8' }).includes(app.dataDir)
+  expect(running()).toBe(true)
+  await app.end()
+  await expect.poll(running).toBe(false)
 })
