@@ -14,6 +14,8 @@ test.each([
   ['Hi mum, pay the customs fee by card at parcel-fee.example, then your parcel comes.', true],
   ['Hallo Mama, melde dich auf parcel-fee.example an, dann kommt dein Paket.', true],
   ['Maman, connecte-toi sur parcel-fee.example avec ton mot de passe.', true],
+  ['Mama, bezahl die Gebühr auf parcel-fee.example.', true],
+  ['妈妈，去 parcel-fee.example 付海关费。', true],
   ['妈妈，请在 parcel-fee.example 支付海关费用。', true],
   ['Hi Ben, the party is on Saturday at eight. The way stands at lake-club.example.', false],
   ['Hi Ben, pay your share with paypal.com, please.', false],

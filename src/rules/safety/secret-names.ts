@@ -128,10 +128,10 @@ export const usesThem = new RegExp(
 export const usesForFile = new RegExp(`(?<!\\p{L})(?:${files})(?!\\p{L})|二[维維][码碼]|加密|[压壓][缩縮]`, 'iu')
 
 const paying =
-  /(?<!\p{L})(?:pay|payments?|checkout|donate|(?:be)?zahl\p{L}+|kasse|spenden?|paga(?:re?|te)?|pague|pagos?|pay(?:er?|ez)|paie(?:ment)?|pagamento|donar|donazione)(?!\p{L})|支付|付款/iu
+  /(?<!\p{L})(?:pay|payments?|checkout|donate|bezahl\p{L}*|zahl\p{L}+|überweis\p{L}*|kasse|spenden?|paga(?:re?|te)?|pague|pagos?|pay(?:er?|ez)|paie(?:ment)?|pagamento|donar|donazione)(?!\p{L})|支付|付款|付\p{Script=Han}{0,6}费/iu
 /** "User" and "entro" stand in many another sentence. */
 const signingIn =
-  /(?<!\p{L})(?:(?:log|sign)(?:g?ing)?[ -]?(?:in|up)|accounts?|\p{L}*konto|einloggen|anmelden|melde dich|inici\p{L}+ sesión|(?:se|te|me) connecter|connecte(?:z-vous|-toi)|accedi|accedere|fa(?:zer|ça|z) login)(?!\p{L})|登[录陆入]/iu
+  /(?<!\p{L})(?:(?:log|sign)(?:g?ing)?[ -]?(?:in|up)|accounts?|\p{L}*konto|einloggen|anmelden|melde dich|inici\p{L}+ sesión|(?:se|te|me) connecter|connecte(?:z-vous|-toi)|accedi|accedere|fa(?:zer|ça|z) login|entr[ae] na (?:[st]ua )?conta)(?!\p{L})|登[录陆入]/iu
 /** Of signing in, a bank or paying: whoever is led to the wrong place there loses something. */
 export const speaksOfTrust = (text: string): boolean =>
   [signsIn, passwords, bank, paying].some((names) => text.search(names) >= 0)
