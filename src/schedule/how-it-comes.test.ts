@@ -28,6 +28,9 @@ test.each([
   ['im Chat Garden party morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden party'],
   ['in the chat “Garden” at 9 to water the roses, and read it out', 'at 9 to water the roses', 'aloud Garden'],
   ['to water the roses, in the Garden chat', 'to water the roses', 'Garden'],
+  ['to water the roses, in the Garden chat, and read it aloud', 'to water the roses', 'aloud Garden'],
+  ['an die Rosen, im Garden-Chat, und lies es mir vor', 'an die Rosen', 'aloud Garden'],
+  ['to water the roses, and read it aloud, in the Garden chat', 'to water the roses', 'aloud Garden'],
   ['im Garden-Chat morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden'],
   ['about the dentist, spoken please', 'about the dentist', 'aloud'],
   // These are the thing itself.

@@ -42,9 +42,9 @@ const inChatCalled = (title: string) =>
     'iu',
   )
 
-/** "Ask in the Garden chat about the keys" is the thing itself: only at the edge does it tell where. */
+/** "Ask in the Garden chat about the keys" is the thing itself: only at the edge, or before "and read it aloud", it tells where. */
 const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: string): boolean =>
-  !named || index === 0 || !/[\p{L}\p{N}]/u.test(what.slice(index + length))
+  !named || index === 0 || !/[\p{L}\p{N}]/u.test(what.slice(index + length).replace(behind, ''))
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
