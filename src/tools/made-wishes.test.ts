@@ -49,6 +49,12 @@ test.each([
   ['a password that is 20 long, without symbols', '1 × 20 aA1'],
   ['Ein Passwort mit 20 Zeichen ohne Sonderzeichen', '1 × 20 aA1'],
   ['eine 6-stellige PIN', '1 × 6 1'],
+  ['Give me three passwords', '3 × 16 aA1!'],
+  ['Zwei Passwörter mit je 20 Zeichen', '2 × 20 aA1!'],
+  ['Give me a new password', '1 × 16 aA1!'],
+  ['Give me a six digit PIN', '1 × 6 1'],
+  ['I lost a password, make two passwords', '2 × 16 aA1!'],
+  ['a 20 character password', '1 × 20 aA1!'],
   ['3 Passwörter nur aus Kleinbuchstaben', '3 × 16 a'],
 ])('“%s” wants %s', (text, wanted) => {
   const { length, count, lowercase, uppercase, numbers, symbols } = passwordAsked(text)

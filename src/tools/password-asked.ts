@@ -1,5 +1,7 @@
 /** What a new password is to be like: "3 passwords with 16 characters each", "a 6-digit PIN", "only lowercase letters". */
 
+import { numberWords } from '#rules/records/amounts'
+
 interface PasswordAsked {
   length: number
   count: number
@@ -31,7 +33,10 @@ const lengths = [
   pattern('(?:length|länge|longitud|longueur|lunghezza)(?: of| von| de| di|:)? (\\d{1,4})'),
   /(\d{1,4})\s?(?:位|个字符|字符)/u,
 ]
-const several = pattern(`(\\d{1,2}) (?:\\p{L}+ )?(?:${names})`)
+/** "A 20 character password" is one. */
+const several = pattern(`(\\d{1,2}) (?!${signs}|${digits})(?:\\p{L}+ )?(?:${names})`)
+/** "Two passwords", "zwölf Zeichen" */
+const spelt = pattern([...numberWords].flatMap(([word, value]) => (value >= 2 ? word : [])).join('|'))
 const isPin = pattern('pins?|pin-?codes?')
 /** "A 6-digit code" */
 const shortCode = pattern('\\d{1,2}[\\s-]*(?:digit|stellige[nrs]?)')
@@ -49,7 +54,8 @@ const kinds = {
   letters: 'letters?|buchstaben|letras|lettres|lettere',
 } as const
 
-export function passwordAsked(text: string): PasswordAsked {
+export function passwordAsked(said: string): PasswordAsked {
+  const text = said.replace(new RegExp(spelt, 'giu'), (word) => String(numberWords.get(word.toLowerCase())))
   const isOnly = (kind: keyof typeof kinds) => only(kinds[kind]).test(text)
   const ofDigits = isPin.test(text) || isOnly('numbers') || shortCode.test(text)
   const isLower = isOnly('lowercase')
