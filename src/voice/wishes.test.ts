@@ -83,6 +83,17 @@ test('a new series is looked for among no episodes, and one to be published is',
 })
 
 test.each([
+  ['the newest episode', ''],
+  ['the latest one', ''],
+  ['die neueste Folge', ''],
+  ['episode', ''],
+  ['The latest on bees', 'The latest on bees'],
+])('“Publish %s” looks for an episode called “%s”', (what, episode) => {
+  const podcast = wishes.find(({ name }) => name === 'podcast')!
+  expect(podcast.order!({ way: 'publish', what }, '')).toMatchObject({ podcast117: { episode } })
+})
+
+test.each([
   ['Unpublish my episode', 'unpublish', 'unpublish'],
   ['Nimm die Folge offline', 'remove', 'unpublish'],
   ['Take my episode off the web', 'delete', 'unpublish'],

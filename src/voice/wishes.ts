@@ -60,6 +60,16 @@ const seriesSaid = (message: string): string =>
 const toBeSaid =
   /(?<!\p{L})(?:that says|which says|saying|die sagt|mit dem text|que diga|qui dit|che dice|que diz)\s*[:：]\s*(\S[\s\S]*)$/iu
 
+/** "It", "the newest episode" */
+const isLatest = (what: string) =>
+  saysOnly(
+    what.replace(/(?<!\p{L})(?:episode|folge|episodio|épisode|episódio)(?!\p{L})/giu, 'podcast'),
+    'it',
+    'little',
+    'podcast',
+    'last',
+  )
+
 const mostNamed = 12
 const episodes = () => state.podcastCatalog117.series.flatMap((one) => one.episodes)
 
@@ -134,7 +144,7 @@ export const wishes: Wish[] = [
         .slice(-mostNamed),
     unmet: ({ way = '', what = '', ...found }) => {
       const isNew = /^create/.test(actionOf(way, ''))
-      const isPointing = saysOnly(what, 'it', 'little', 'podcast')
+      const isPointing = isLatest(what)
       return unmetAmong(what, isNew || isPointing ? [] : episodes(), (title) => ({ ...found, way, what: title }))
     },
     signs: ['podcast'],
@@ -159,7 +169,8 @@ export const wishes: Wish[] = [
       // A model that has ordered an episode before may only repeat the columns that it knows.
       const series = named || (action === 'create_series' ? '' : seriesSaid(clause))
       const script = given || (toBeSaid.exec(clause)?.[1]?.trim() ?? '')
-      const about = action === 'create_episode' ? { topic: what, script, voice } : { episode: what }
+      const about =
+        action === 'create_episode' ? { topic: what, script, voice } : { episode: isLatest(what) ? '' : what }
       const ofSeries = action === 'create_series' ? series || what : series
       return { intent: 'podcast_action', podcast117: { ...nothing, action, ...about, series: ofSeries } }
     },

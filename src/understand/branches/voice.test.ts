@@ -38,6 +38,9 @@ test.each([
   ['the newest, whichever series it is in', {}, -1, 'Honey'],
   ['that of the last answer', {}, 0, 'Engines'],
   ['that of the series that was named', { series: 'cars' }, 1, 'Engines'],
+  ['that of a series that was nearly named', { series: 'my cars podcast' }, 1, 'Engines'],
+  ['none where there is no such series', { series: 'Boats' }, 1, 'I could not find an episode called “Boats”.'],
+  ['the newest where “my podcast” may be any', { series: 'my podcast' }, -1, 'Honey'],
 ])('"play it" means %s', async (_, named, answered, wanted) => {
   const ids = write()
   if (answered >= 0) chat.messages = [{ role: 'assistant', content: 'Ready.', ts: 1, episode117: ids[answered]! }]

@@ -5,6 +5,7 @@ import { type Attachment, notesOf } from '#files/attachment'
 import { fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant'
 import { contentOf } from '#files/changes/whole-text'
 import { fileStore20 } from '#files/store'
+import { findMeant } from '#memory/find-record'
 import { RELAY65 } from '#relay/deployment'
 import { begunLarge } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
@@ -31,6 +32,7 @@ import { type VoiceSays, voiceSays } from '#voice/says'
 import { resolveVoiceId117 } from '#voice/voices'
 import { describeVoiceArgs117 } from '#voice/voices-screen'
 import { isRecording, namesFile } from '#voice/wishes'
+import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 
 type PodcastWish = Record<'series' | 'title' | 'topic' | 'voice' | 'episode' | 'script', string>
@@ -58,17 +60,19 @@ export async function tendPodcast(asked: Asked): Promise<Dispatch> {
   const called = wish.episode || wish.title
   const found = findEpisode(called, wish.series, chat)
   if (found) return acts[action](chat, found.episode, found.series, words)
-  return say(chat, called ? words('podcast.unknown', { title: called }) : words('podcast.none'))
+  const title = called || wish.series
+  return say(chat, title ? words('podcast.unknown', { title }) : words('podcast.none'))
 }
 
 /** The one of that title; else the one that the last answer speaks of, or the newest. */
 function findEpisode(title: string, seriesTitle: string, chat: Chat) {
   const isCalled = (called: string, name: string) => called.trim().toLowerCase() === name.trim().toLowerCase()
   const { series: catalogue } = state.podcastCatalog117
-  const wanted = catalogue.filter((series) => isCalled(series.title, seriesTitle))
-  const all = (wanted.length > 0 ? wanted : catalogue).flatMap((series) =>
-    series.episodes.map((episode) => ({ series, episode })),
-  )
+  // "My bees podcast" is "Morning Bees", and the episode of another series is never meant.
+  const called = catalogue.map((series) => ({ ...series, id: series.series_id, series }))
+  const isAny = !seriesTitle || saysOnly(seriesTitle, 'podcast', 'little')
+  const wanted = isAny ? catalogue : findMeant(called, seriesTitle).map(({ series }) => series)
+  const all = wanted.flatMap((series) => series.episodes.map((episode) => ({ series, episode })))
   if (title) return all.find(({ episode }) => isCalled(episode.title, title))
   const shown = latestAnswer(chat)?.episode117
   return (
