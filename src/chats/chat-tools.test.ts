@@ -39,6 +39,7 @@ test('a chat is read, or the user is asked which one', async () => {
     step: '✓ Read "Trip"',
     output: '[TOOL OUTPUT — read_chat "Trip"]\n[user] Book the ferry\n\n[assistant] Book the ferry',
     row: { input: 'trip', outcome: '2 excerpts' },
+    recalled: state.chats.trip!.messages,
   })
   expect(await run('read_chat', { chat: 'work' })).toEqual({
     step: '✕ Several chats match "work"',
@@ -113,6 +114,7 @@ test('what is remembered and what was said come as two blocks', async () => {
     output:
       '[TOOL OUTPUT — memory_search "ferry"]\nFacts remembered:\n- Takes the ferry to work (from: unknown)\n\nPast conversations:\n"Here":\n  - 1970-01-01: Book the ferry',
     row: { input: 'ferry', outcome: '1 facts, 1 conversations' },
+    recalled: state.chats.here!.messages,
   })
   expect(await run('memory_search', { query: 'work' })).toMatchObject({
     step: '✓ Searched memory — 1 match',

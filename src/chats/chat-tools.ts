@@ -38,6 +38,8 @@ export interface ToolReport {
   output: string
   /** For the log of the turn: what was asked and what came of it. */
   row?: { input: string; outcome: string }
+  /** What it was told of what was said in other chats. */
+  recalled?: readonly Message[]
 }
 
 const whichChat = { type: 'string', description: 'The chat id, exact title, or unique title prefix' }
@@ -123,6 +125,7 @@ async function readChat(call: Record<string, unknown>, chatId: string): Promise<
   return {
     step: `✓ Read "${found.title}"`,
     output: block(`read_chat "${found.title}"`, excerpts.join('\n\n') || 'That chat has no messages to read.'),
+    recalled: state.chats[found.chatId]?.messages,
     row: { input: cut(reference, 60), outcome: `${excerpts.length} excerpts` },
   }
 }
@@ -212,6 +215,7 @@ async function searchMemory(call: Record<string, unknown>, chatId: string): Prom
   return {
     step: `✓ Searched memory — ${count} ${count === 1 ? 'match' : 'matches'}`,
     output: block(header, matchesAsText(found)),
+    recalled: messagesOf(found),
     row: {
       input: cut(query, 60),
       outcome: `${found.facts.length} facts, ${found.conversations.length} conversations`,
@@ -230,14 +234,16 @@ export async function searchOtherChats(
   const found = memorySearch103({ query, facts, factMeta, chats, scope: 'all', currentChatId: null })
   const ids = found.conversations.map((one) => one.chatId)
   takeOver(chatId, ids)
-  // Each with what was answered to it.
-  const told = found.conversations.flatMap(({ chatId: id, excerpts }) => {
-    const messages = state.chats[id]?.messages ?? []
+  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0, told: messagesOf(found) }
+}
+
+/** Each with what was answered to it. */
+const messagesOf = ({ conversations }: MemoryMatches): Message[] =>
+  conversations.flatMap(({ chatId, excerpts }) => {
+    const messages = state.chats[chatId]?.messages ?? []
     const places = excerpts.map(({ msgId }) => messages.findIndex((message) => messageKey(message) === msgId))
     return places.flatMap((at) => (at < 0 ? [] : messages.slice(at, at + 2)))
   })
-  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0, told }
-}
 
 function matchesAsText({ facts, conversations }: MemoryMatches): string {
   const known = facts.map(({ text, source }) => `- ${withoutSecrets(text)} (from: ${source})`)

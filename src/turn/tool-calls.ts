@@ -182,7 +182,17 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   const outcome = await guard<ToolOutcome | null>(`Running the tool ${name}`, run, null)
   generation.doing = undefined
   if (!outcome) return block(name, 'The tool failed to run.')
-  const { step, row, results, sources = [], pictures = [], facts = [], shows = {}, writtenBy = [] } = outcome
+  const {
+    step,
+    row,
+    results,
+    sources = [],
+    pictures = [],
+    facts = [],
+    shows = {},
+    writtenBy = [],
+    recalled = [],
+  } = outcome
   if (facts.length > 0) noteKnown(turn, facts)
   if (step) note(answer, step)
   if (row) {
@@ -200,6 +210,7 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   if (shows.readFrom) shows.readFrom = [...new Set([...(answer.readFrom ?? []), ...shows.readFrom])]
   Object.assign(answer, shows)
   turn.writtenBy = [...(turn.writtenBy ?? []), ...writtenBy]
+  turn.recalled = [...(turn.recalled ?? []), ...recalled]
   const output = guardResult(outcome.output).value ?? block(name, 'Its output held a secret, and stays here.')
   turn.results = [turn.results, results].filter(Boolean).join('\n\n')
   turn.toolContext = [turn.toolContext, output].filter(Boolean).join('\n\n')
