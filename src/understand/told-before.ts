@@ -9,6 +9,7 @@ import { begunLarge, cut, oneLine } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
 import { placeOf, withPlace } from '#understand/place-read'
+import { understandSays } from '#understand/says'
 import { saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { isYetToWrite, keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
@@ -62,13 +63,17 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
   const messages = chat.messages.slice(0, endOfTalk(chat))
   if (meansTalk(thing, text)) return { text: chatMarkdown159({ ...chat, messages }), title: chat.title ?? '' }
   const at = placeOfTold(messages, isOfUser)
-  return at < 0 ? { text: '', title: '' } : whereRead(told(messages, at), messages[at]!, chat)
+  if (at < 0) return { text: '', title: '' }
+  const { pasted } = messages.slice(0, at + 1).findLast(({ role }) => role === 'user') ?? {}
+  // Of "Remember that" models hear in any chat. Whoever has pasted a recipe and saves it as a note knows whence it is.
+  const isOfPaste = isOfUser && pasted !== undefined
+  return whereRead(told(messages, at), messages[at]!, chat, isOfPaste ? understandSays(chat)('placePaste') : '')
 }
 
 /** What an answer has told of a mail is kept with its place: weeks later, “You owe Eve 500 euros” would read like the user's own words. */
-function whereRead(told: Told, message: Message, chat: Chat): Told {
+function whereRead(told: Told, message: Message, chat: Chat, otherwise: string): Told {
   const { mails = [], readFrom = [] } = message
-  const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : ''
+  const place = mails.length + readFrom.length > 0 ? placeOf(message, chat) : otherwise
   return { ...told, text: withPlace(told.text, place) }
 }
 
