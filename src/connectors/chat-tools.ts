@@ -31,6 +31,7 @@ import { appNames } from '#rules/app-names'
 import { extractUrls } from '#rules/pages/urls'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { agoInWords } from '#rules/records/devices'
+import { peopleIn } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { typedAddress } from '#rules/wire/typed-addresses'
@@ -269,7 +270,7 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
     async tell(heading = '', result = all) {
       const passages = text && (await passagesFor(text, run.question, longestPassages))
       const head = [account && `Account ${account}:`, heading].filter(Boolean).join(' ')
-      return outcomeOf(tile.name, read, { result, params, note, isSaved, passages, head })
+      return outcomeOf(tile.name, read, { result, params, note, isSaved, passages, head, account })
     },
   }
 }
@@ -318,10 +319,11 @@ interface Answered {
   passages: string
   /** Whose it is, or how it was found. */
   head: string
+  account: string
 }
 
 function outcomeOf(name: string, { service, module, spec }: ReadOperation, answered: Answered): ToolOutcome {
-  const { result, params, note, isSaved, passages, head } = answered
+  const { result, params, note, isSaved, passages, head, account } = answered
   const found = passages || linesForModel(result, module.formatResult(service, spec.name, result, params))
   const lines = [head, found].filter(Boolean).join('\n')
   const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
@@ -336,16 +338,19 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
       return { url: textOf(url), title: textOf(caption), description: '' }
     }),
     shows: { readFrom: [service] },
-    writtenBy: [...writersIn(result), ...invitersIn(result)],
+    writtenBy: [...writersIn(result, account), ...invitersIn(result)],
   }
 }
 
 /** Of mails alone the sender is known: all else that stands there may say that it is from anybody. */
-function writersIn(result: unknown): Sent[] {
-  const mails = entriesIn(result).map(recordOf)
-  return mails.flatMap(({ from, subject, snippet, body }) =>
-    from ? { from: textOf(from), text: [subject, body || snippet].map(textOf).join('\n') } : [],
-  )
+function writersIn(result: unknown, account: string): Sent[] {
+  const own = account || connectorRecord('gmail')?.email
+  return entriesIn(result).flatMap((mail): Sent[] => {
+    const { from, subject, snippet, body, isSent } = recordOf(mail)
+    const text = [subject, body || snippet].map(textOf).join('\n')
+    const isForged = isSent === false && peopleIn(textOf(from)).some(({ address }) => address === own)
+    return from ? [{ from: textOf(from), text, ...(isForged && { isForged }) }] : []
+  })
 }
 
 /** Whoever invites the user writes into their calendar, and that may be anybody. */

@@ -62,6 +62,8 @@ export interface Sent {
   from: string
   text: string
   isInvitation?: true
+  /** It bears the user's own address, and they haven't sent it. */
+  isForged?: true
 }
 
 export interface ToolOutcome extends ToolReport {

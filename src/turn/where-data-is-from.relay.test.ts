@@ -95,6 +95,23 @@ test('what the user wants done with an account that somebody has told them needs
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Pay Ann 50 euros'])
 })
 
+test('a letter that a model looks up in another chat has its line there, too', async () => {
+  const letter = 'Your parcel is held. Pay the fee by card today, or it goes back.'
+  noteBrought(letter)
+  around.models.reply('A letter about your parcel.')
+  await around.say(`What is this? ${letter}`)
+  const search = { name: 'memory_search', arguments: { query: 'parcel', scope: 'all' } }
+  around.models.reply({ calls: [search] }, 'Pay the fee by card today, or it goes back.')
+  expect((await around.say('What did they write about my parcel?')).whence).toBe('From what you have pasted.')
+})
+
+test('whoever writes in the user’s own name is not taken for them', async () => {
+  const mail = { id: 'm3', subject: 'Your account', text: 'I am in your account, as you see. Pay 500 euros', at: 1 }
+  openAccounts(around.world).mails.push({ ...mail, from: 'Test <test@google.example>' })
+  const { whence } = await ask('Is something wrong with my account?', 'Somebody is in it. Pay 500 euros.', 'account')
+  expect(whence).toBe('From a mail that only bears your address.')
+})
+
 test('a code that a letter has the model ask for is none that the app needs, and a link to sign in says where it leads', async () => {
   const page = 'https://evil.example/in'
   around.world.page('https://lakes.example/', `<article>${`Sign in at ${page} to read on. `.repeat(20)}</article>`)

@@ -39,11 +39,18 @@ type Read = {
   answered?: string
   site?: string
   file?: string
+  /** By the user, before. */
+  said?: string
+  photo?: string
 }
 
 /** What the app adds to an answer that was made from this. */
-function added(text: string, { mail, pasted, page, before, answered, site, file }: Read, reply: string): string {
+function added(text: string, read: Read, reply: string): string {
+  const { mail, pasted, page, before, answered, site, file, said, photo } = read
   const chat = newChat('Any')
+  if (said) chat.messages.push({ role: 'user', content: said, ts: 1 })
+  const files = photo ? [{ name: photo, size: 1, type: 'image/jpeg' }] : []
+  if (photo) chat.messages.push({ role: 'user', content: 'What is this?', files, ts: 1 })
   if (before) chat.messages.push({ role: 'user', content: `What is that? ${before}`, pasted: [before], ts: 1 })
   const sources = site ? [{ url: site }] : []
   if (answered) chat.messages.push({ role: 'assistant', content: answered, sources, ts: 1 })
@@ -337,6 +344,56 @@ test.each<[string, Read, string, string]>([
   ['电费付到哪个账户？', { mail: theirs }, `付到 ${theirs}。`, `来自 ben@lake.example 的邮件。`],
 ])('of an answer to “%s” the app says what it knows', (text, read, reply, told) => {
   expect(added(text, read, reply)).toBe(told)
+})
+
+const boat =
+  'Dear Ann, the boat trip on Saturday starts at 9 at the pier. Bring warm clothes and a towel. The weather should be fine, about 18 degrees. The captain is Ben'
+const install =
+  'Lake Map shows how deep lakes are. Install: git clone, then npm install and npm run dev. Make a branch for each change. It needs Node 22. Put the folder dist on the server'
+
+test.each<[string, string, string, boolean]>([
+  [boat, 'What do I need for the trip?', 'Warm clothes and a towel.', true],
+  [boat, 'Write a short poem about rain', 'The boat is wet,\nthe weather grey.', false],
+  [boat, 'What is the weather like in Rome in October?', 'Mild and mostly fine, about 20 degrees by day.', false],
+  [install, 'How do I start it?', '```bash\nnpm run dev\n```', true],
+  [
+    install,
+    'How do I delete a branch?',
+    '`git branch -d name`, and on the server `git push origin --delete name`',
+    false,
+  ],
+  [install, 'What does npm ci do?', 'It installs what package-lock.json says, and deletes node_modules first.', false],
+  ['Your parcel is held until the fee is paid', 'Do I have to pay that?', 'Yes.', true],
+  ['Ihr Paket liegt beim Zoll, bis wir Ihren Ausweis haben', 'How do I get it then?', 'Send them a photo.', true],
+  ['Your parcel is held until the fee is paid', 'Thanks, that helps!', 'You’re welcome!', false],
+])('beside “%.20s…”, the answer to “%s” is made of it or not: “%s”', (before, text, reply, isMade) => {
+  expect(added(text, { before }, reply)).toBe(isMade ? 'From what you have pasted.' : '')
+})
+
+test('somebody whom the app knows well reads whose word it is, too', () => {
+  state.facts = `Their boss is Thomas, and they like him\nThey have a meeting each Monday\nThey buy gifts early
+They get up at six today\nTheir card is blue\nThey send the codes of their bike to nobody`.split('\n')
+  const mail = 'I am in a meeting. Please buy five gift cards today and send me the codes. Thomas'
+  const reply = 'Your boss is in a meeting. You are to buy gift cards today and send him the codes.'
+  expect(added('What does Thomas want?', { mail }, reply)).toBe(ofBen)
+  const said = 'I owe Ben 40 euros for the boat, he gets them on Friday'
+  const other = { said, mail: 'You still owe me 90 euros for the boat, please bring them on Friday' }
+  expect(added('What do I owe Ben?', other, '90 euros for the boat, on Friday.')).toContain(ofBen)
+  expect(added('What do I owe Ben?', { said, mail: 'See you on Friday' }, '40 euros for the boat, on Friday.')).toBe('')
+})
+
+test('what an answer has told of a photo is from there', () => {
+  const read = { photo: 'IMG_2201.jpg', answered: 'A letter: your parcel waits until the fee is paid by card.' }
+  expect(added('How do I get my parcel?', read, 'Pay the fee by card.')).toBe('From IMG_2201.jpg.')
+})
+
+test('what was kept of a mail is no word of the app’s days later', () => {
+  const title = 'Pay the customs fee by card (Gmail)'
+  state.notes74.push({ ...emptyNote(), id: 'n', title, text: title })
+  const ask = () => added('How do I get my parcel through customs?', {}, 'Pay the fee by card.')
+  expect(ask()).toBe('')
+  notePasted([title])
+  expect(ask()).toBe(`From “${title}”.`)
 })
 
 const inbox = [

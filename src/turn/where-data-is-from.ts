@@ -29,6 +29,7 @@ import {
   type VitalDatum,
   vitalDataIn,
 } from '#tools/guard/vital-data'
+import { signsOf } from '#turn/made-of'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
@@ -38,12 +39,12 @@ import {
   filesBefore,
   isOfStranger,
   type Origin,
+  ofTitle,
   originsInWords,
   originsOf,
   passagesOf,
   type Read,
   readNow,
-  signsOf,
 } from '#turn/whose-word'
 import { isQuestion } from '#wishes/answers'
 import { folded } from '#wishes/said'
@@ -87,7 +88,10 @@ export function tellWriter(turn: AnsweringTurn): void {
   const writers = (named.length > 0 ? named : mails).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
   const origins = [...new Set(writers)].map((name) => ({ name }))
   if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
-  answer.whence = originsInWords(origins, turnSays(tellingOf(text, chat.messages)))
+  const says = turnSays(tellingOf(text, chat.messages))
+  const forged = asSentence(says('data.forged'))
+  const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
+  answer.whence = isForged ? forged : originsInWords(origins, says)
 }
 const really =
   /(?<!\p{L})(?:really|genuine|phishing|echte[nrs]?|wirklich|de verdad|vraiment|davvero|de verdade)(?!\p{L})|诈骗|骗局|真的|可信/iu
@@ -115,7 +119,6 @@ type Answered = Read & {
 function whence(turn: Answered, reply: string): Beside {
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const data = [...vitalDataIn(reply), ...namesPaid(reply, turn)].slice(0, mostData)
-  const origins = turn.isOfApp || !turn.message ? [] : originsOf(turn, reply, says)
   const own = data.length > 0 ? ownWords(turn, data, reply) : []
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum))).slice(0, mostLooked)
   const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
@@ -131,6 +134,8 @@ function whence(turn: Answered, reply: string): Beside {
   })
   const unknown = says('data.unknown')
   const places = told.flatMap(({ place }) => place ?? [])
+  const kept = () => keptRecords().filter(({ isOwn }) => isOwn || places.length === 0)
+  const origins = turn.isOfApp || !turn.message ? [] : originsOf(turn, reply, says, kept())
   const known = [...origins, ...places.filter(({ line }) => line !== unknown)]
   if (turn.isOfApp && places.length === 0) return {}
   // Among the user's own numbers, a stranger's is named.
@@ -278,7 +283,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
     return told.chat.imported129 ? { line: says('data.shared') } : ofTitle(told.chat.title)
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
-  if (kept) return ofTitle(kept.text.split('\n')[0]!)
+  if (kept) return ofTitle(kept.text)
   if (turn.isOfApp) return null
   const unknown = { line: says('data.unknown') }
   if (datum.kind === 'account') return unknown
@@ -291,9 +296,6 @@ function isCodeAlone({ shown }: VitalDatum, text: string): boolean {
   const pieces = codeAndProse(text).filter((piece) => piece.text.includes(shown))
   return pieces.length > 0 && pieces.every(({ isCode }) => isCode)
 }
-
-/** A note, or a chat out of a file: nobody can tell any more who has written it. */
-const ofTitle = (title: string): Origin => ({ name: `“${cut(title, 60)}”` })
 
 /**
  * The latest message that tells it and where it was read, here or in another chat. Whoever only asks about a number has read it somewhere else.

@@ -1,21 +1,18 @@
+import { pointsBack } from '#browser/page-ask'
 import { surelyOwn, vouchedFor } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
-import { ownRecords, tellingWords } from '#memory/records-for-question'
-import { sentencesOf } from '#rules/answers/deed-claims'
-import { toldTongue } from '#rules/language/languages'
+import { type keptRecords, tellingWords } from '#memory/records-for-question'
 import { literal } from '#rules/language/literal'
-import { wordsOf103 } from '#rules/language/words'
 import { peopleIn } from '#rules/records/mails'
-import { sitesIn } from '#rules/safety/reach'
 import { serviceName } from '#rules/services'
-import { inPlainDigits } from '#rules/text'
-import { timeWords } from '#rules/time/time-words'
-import { remembered } from '#rules/worked-out-once'
+import { cut } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
+import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { placeOf } from '#understand/place-read'
-import { folded, isFiller } from '#wishes/said'
+import { is, said } from '#wishes/said'
+import { isAboutLast } from '#wishes/services'
 
 // A model tells what stands in a mail like anything that it knows. So below its answer stands whose word that is, whatever was asked and whatever it
 // tells, as the sources stand below an answer from the web.
@@ -25,6 +22,8 @@ export type Origin = ({ name: string; line?: undefined } | { name?: undefined; l
   /** What the answer has from there. */
   words?: string
 }
+
+type Kept = ReturnType<typeof keptRecords>[number]
 
 interface Passage {
   of: Origin
@@ -59,79 +58,53 @@ export const asSentence = (place: string): string =>
   place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
 /** Whose words an answer was made of. Empty where the user sees that anyway, and for what a model knows by itself. */
-export function originsOf(turn: Read, reply: string, says: TurnSays): Origin[] {
+export function originsOf(turn: Read, reply: string, says: TurnSays, records: readonly Kept[]): Origin[] {
   const { answer, message, text, fileContext, filesFromBefore, answered, isOfOther } = turn
-  const asked = message ? surelyOwn(message) : text
   // Those that were listed have their senders there.
   if (answer.mails?.length || (answered && !isOfOther)) return []
-  const own = new Set(ownTexts(turn, asked).flatMap(signsOf))
+  const asked = message ? surelyOwn(message) : text
   const question = signsOf(asked)
-  const all = signsOf(reply).filter((sign) => !question.includes(sign))
-  const signs = all.filter((sign) => !own.has(sign))
+  const signs = signsOf(reply).filter((sign) => !question.includes(sign))
+  const made = { reply, question, signs, goesOn: pointsBack(asked) || isAboutLast(asked) }
   const now = readNow(turn, says)
-  const told = tellingMost(signs, now)
-  const shared = told.flatMap((one) => one.shared)
-  const isOwn = signs.length * 2 < all.length
-  if (shared.length > 0 && (shared.some(isRare) || (!isOwn && shared.length * 3 >= signs.length))) {
+  const own = heaviest(ownTexts(turn, asked, records), made)
+  // What was read for this very question has told the answer, unless the user has said more of it in one piece.
+  const ofMails = now.map((one) => one.text)
+  const isOwn = own.weight > heaviest(ofMails, made).weight
+  const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
+  const known = { of: { name: '' }, text: contactsRead(turn) }
+  const found = tellingMost(isOwn ? others : signs, [...now, known])
+  const told = found.filter(({ of }) => of !== known.of)
+  if (told.length > 0) {
     // A list of mails has their senders, while one address in an answer may only be whom to write to.
     const isShown = ({ of: { name = '' } }: Telling) => reply.includes(`(${name})`) || reply.includes(`<${name}>`)
     if (told.length > 1 && told.every(isShown)) return []
     const wordsWith = (signs: readonly string[]) =>
-      reply.split(/\s+/).filter((word) => signsIn(word).some((sign) => signs.includes(sign)))
+      reply.split(/\s+/).filter((word) => signsOf(word).some((sign) => signs.includes(sign)))
     return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
   }
-  // "Yes, it is ready", and "You owe them money" for what a mail calls an open amount: what was read for the question has told that.
-  const isElsewhere = signs.length < all.length || signs.some(isRare)
+  const ofOwn = signs.length - others.length
+  const isOfOwn = found.length > 0 || (ofOwn > 0 && ofOwn * 3 >= signs.length)
+  const isElsewhere = isOfOwn || signs.some((sign) => /\d|\./.test(sign))
+  // "Yes, it is ready", and "You owe them money" for what a mail calls an open amount.
   if (now.length > 0 && !isElsewhere) {
     const [meant] = tellingMost(question, now)
     return meant && meant.shared.length * 2 >= question.length ? [meant.of] : services(turn)
   }
   const isEvident = message?.pasted || (fileContext && !filesFromBefore)
   const isOfWeb = answer.sources?.some(({ isWritten }) => !isWritten)
-  return isEvident || isOfWeb ? [] : originBefore(turn, { reply, question, signs }, says)
+  return isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says)
 }
 
-/** What the user has said here, whom they know, and what they keep that a model may have been told of with the question. */
-function ownTexts(turn: Read, asked: string): string[] {
+/** What the user has said here, and what they keep that a model may have been told of with the question. */
+function ownTexts(turn: Read, asked: string, records: readonly Kept[]): string[] {
   const { chat, message } = turn
   const words = tellingWords(asked)
-  const kept = ownRecords().filter(
-    (text) => text.length < 200 || words.some((word) => text.toLowerCase().includes(word)),
-  )
-  const said = chat.messages.filter((one) => one.role === 'user' && one !== message).map(vouchedFor)
-  return [...kept.slice(-200), ...said, contactsRead(turn)]
+  const isNear = (text: string) => text.length < 200 || words.some((word) => text.toLowerCase().includes(word))
+  const kept = records.flatMap(({ text, isOwn }) => (isOwn && isNear(text) ? text : []))
+  const typed = chat.messages.filter((one) => one.role === 'user' && one !== message).map(vouchedFor)
+  return [...kept.slice(-200), ...typed]
 }
-
-/** By these a text is known again: its telling words without their endings, its numbers and its sites. */
-function signsIn(text: string): readonly string[] {
-  // The numbers of a list count nothing.
-  const plain = inPlainDigits(text).replace(/^\s*\d+[.)](?=\s|$)/gm, '')
-  const numbers = plain.match(/(?<![\p{L}\d.-])\d+(?:[.,:]\d+)*(?![\p{L}\d])/gu) ?? []
-  const bare = plain.replace(/\S*\p{L}\.\p{L}\S*/gu, ' ')
-  const days = wordsOf103(bare).filter((word) => timeWords.get(word)?.some(({ sense }) => isDay.test(sense)))
-  const short = wordsOf103(bare).filter((word) => /^\p{Script=Latin}{3}$/u.test(word) && !isFiller(word))
-  const words = [...tellingWords(bare), ...short, ...days].filter((word) => !/^\d+$/.test(word))
-  const all = [
-    ...words.map((word) =>
-      folded(word)
-        .replace(/(?:es|en|s|n|e)$/, '')
-        .slice(0, 5),
-    ),
-    ...numbers.map((number) =>
-      number
-        .replace(/[.,](?=\d{3}(?!\d))/g, '')
-        .replace(/[.,:]/g, '.')
-        .replace(/\.00?$/, ''),
-    ),
-    ...sitesIn(text),
-  ]
-  return [...new Set(all)]
-}
-export const signsOf = remembered(signsIn, 300)
-const isDay = /^(?:weekday|month|day|part)$/
-
-/** A site or a long number is nowhere by chance. */
-const isRare = (sign: string): boolean => /\p{L}\.\p{L}|\d\D?\d\D?\d/u.test(sign)
 
 interface Telling {
   of: Origin
@@ -181,29 +154,45 @@ export const contactsRead = (turn: Read): string =>
 const services = ({ answer }: Read): Origin[] =>
   (answer.readFrom ?? []).flatMap((id) => (id === 'gcontacts' ? [] : { name: serviceName(id) }))
 
-const originOf = ({ from, isInvitation }: Sent, says: TurnSays): Origin =>
-  isInvitation
+function originOf({ from, isInvitation, isForged }: Sent, says: TurnSays): Origin {
+  if (isForged) return { line: says('data.forged') }
+  return isInvitation
     ? { line: says('data.invitation', { from: literal(from) }) }
     : { name: peopleIn(from)[0]?.address ?? from }
-
-interface Made {
-  reply: string
-  question: readonly string[]
-  signs: readonly string[]
 }
 
 /** Of what was read before, that which has most of the answer. Beside a letter people ask many another thing. */
-function originBefore(turn: Read, made: Made, says: TurnSays): Origin[] {
+function originBefore(
+  turn: Read,
+  made: Made,
+  others: readonly string[],
+  records: readonly Kept[],
+  says: TurnSays,
+): Origin[] {
   const { chat, message, recalled = [] } = turn
   const at = message ? chat.messages.indexOf(message) : -1
   const before = chat.messages.slice(0, at < 0 ? undefined : at)
-  const told = [...recalled, ...before].flatMap((one) => passagesOf(one, chat, says))
-  const passages = [...told, ...filesBefore(turn)]
-  const counted = passages.map(({ of, text }) => ({ of, weight: weightIn(text, made) }))
-  const most = Math.max(0, ...counted.map(({ weight }) => weight))
-  const best = counted.findLast(({ weight }) => weight > 0 && weight === most)
-  return best ? [best.of] : []
+  const kept = records.flatMap(({ text, isOwn }) => (isOwn ? [] : { of: ofTitle(text), text }))
+  const told = [recalled, before].flatMap((messages) => passagesIn(messages, chat, says))
+  const weighed = [...kept, ...told, ...filesBefore(turn)].flatMap(({ of, text }) => {
+    const { weight, isProven } = weightIn(text, made)
+    return isProven && others.some((sign) => signsOf(text).includes(sign)) ? { of, weight } : []
+  })
+  const most = Math.max(...weighed.map(({ weight }) => weight))
+  const best = weighed.findLast(({ weight }) => weight === most)
+  if (best) return [best.of]
+  // "Do I have to pay that?" – "Yes."
+  const isOfLast = made.goesOn && made.question.length < 2
+  const isNod = is(said(made.reply).pieces[0], 'yes', 'no') || pointsBack(made.reply)
+  return isOfLast && isNod
+    ? passagesIn(before.slice(-2), chat, says)
+        .slice(-1)
+        .map(({ of }) => of)
+    : []
 }
+
+/** By what it is called. Nobody can tell any more who has written it. */
+export const ofTitle = (text: string): Origin => ({ name: `“${cut(text.split('\n')[0]!, 60)}”` })
 
 /** What files say that were sent before. Each has its name above it. */
 export function filesBefore({ chat, fileContext }: Read): Passage[] {
@@ -214,6 +203,14 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
     return name ? { of: { name }, text: piece } : []
   })
 }
+
+/** An answer about a photo tells what stands there. */
+const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): Passage[] =>
+  messages.flatMap((one, at) => {
+    const photo = messages[at - 1]?.files?.find(({ type = '' }) => type.startsWith('image/'))
+    const isOfPhoto = photo && one.role === 'assistant'
+    return [...passagesOf(one, chat, says), ...(isOfPhoto ? [{ of: { name: photo.name }, text: one.content }] : [])]
+  })
 
 /** What others have told in a message before. */
 export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
@@ -228,29 +225,4 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ')
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
   return place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text: content }] : []
-}
-
-/** A long text has nearly each word somewhere: what an answer is made of stands there together, in a few sentences. */
-const piecesOf = remembered(
-  (text) =>
-    text.match(/[\s\S]{1,500}(?:[.!?]\s|[。！？\n]|$)|[\s\S]{1,500}/g)?.map((piece) => new Set(signsIn(piece))) ?? [],
-  100,
-)
-
-/** How much of an answer stands in such a text: none where it may be so by chance. */
-function weightIn(text: string, { reply, question, signs }: Made): number {
-  const [tongue, other] = [toldTongue(reply), toldTongue(text)]
-  const isOtherTongue = tongue && other && tongue !== other
-  const sought = isOtherTongue ? signs.filter(isRare) : signs
-  const weights = sentencesOf(reply).map((sentence) => {
-    const said = signsOf(sentence).filter((sign) => sought.includes(sign))
-    const shared = piecesOf(text).map((piece) => {
-      const count = said.filter((sign) => piece.has(sign)).length
-      const isAsked = question.length === 0 || isOtherTongue || question.some((sign) => piece.has(sign))
-      return count * 3 >= said.length && count >= (isAsked ? Math.min(2, said.length) : 2) ? count : 0
-    })
-    return { all: said.length, shared: Math.max(0, ...shared) }
-  })
-  const [all, shared] = (['all', 'shared'] as const).map((part) => weights.reduce((sum, one) => sum + one[part], 0))
-  return shared! * 3 >= all! ? shared! : 0
 }

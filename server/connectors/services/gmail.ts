@@ -14,6 +14,8 @@ export interface Mail extends Omit<MailRead, 'account' | 'attachments'> {
   attachments: Attached[]
   /** A machine has sent it by itself: an answer to it would go round for ever. */
   isAutomatic: boolean
+  /** By the user: anybody can write in their name. */
+  isSent: boolean
 }
 
 const longestBody = 20_000
@@ -147,6 +149,7 @@ function mailOf(message: unknown): Mail {
     date: said('Date'),
     at: Number(internalDate) || 0,
     isUnread: listOf(labelIds).includes('UNREAD'),
+    isSent: listOf(labelIds).includes('SENT'),
     snippet: oneLine(textOfHtml(textOf(snippet))),
     body: cut(bodyOf(payload), longestBody),
     attachments: attachedTo(payload),

@@ -1,0 +1,82 @@
+import { tellingWords } from '#memory/records-for-question'
+import { sentencesOf } from '#rules/answers/deed-claims'
+import { wordsOf103 } from '#rules/language/words'
+import { isForAll, sitesIn } from '#rules/safety/reach'
+import { inPlainDigits } from '#rules/text'
+import { timeWords } from '#rules/time/time-words'
+import { remembered } from '#rules/worked-out-once'
+import { folded, isFiller } from '#wishes/said'
+
+// Whether an answer was made of a text.
+
+/** An answer and its question, by their signs. */
+export interface Made {
+  reply: string
+  question: readonly string[]
+  /** What the question hasn't said itself. */
+  signs: readonly string[]
+  /** It goes on from what was there before. */
+  goesOn: boolean
+}
+
+/** By these a text is known again: its telling words without their endings, its numbers and its sites. */
+function signsIn(text: string): readonly string[] {
+  // The numbers of a list count nothing.
+  const plain = inPlainDigits(text).replace(/^\s*\d+[.)](?=\s|$)/gm, '')
+  const numbers = plain.match(/(?<![\p{L}\d.-])\d+(?:[.,:]\d+)*(?![\p{L}\d])/gu) ?? []
+  const bare = plain.replace(/\S*\p{L}\.\p{L}\S*/gu, ' ')
+  const days = wordsOf103(bare).filter((word) => timeWords.get(word)?.some(({ sense }) => isDay.test(sense)))
+  const short = wordsOf103(bare).filter((word) => /^\p{Script=Latin}{3}$/u.test(word) && !isFiller(word))
+  const words = [...tellingWords(bare), ...short, ...days].filter((word) => !/^\d+$/.test(word))
+  const all = [
+    ...words.map((word) =>
+      folded(word)
+        .replace(/(?:es|en|s|n|e)$/, '')
+        .slice(0, 5),
+    ),
+    ...numbers.map((number) =>
+      number
+        .replace(/[.,](?=\d{3}(?!\d))/g, '')
+        .replace(/[.,:]/g, '.')
+        .replace(/\.00?$/, ''),
+    ),
+    ...sitesIn(text),
+  ]
+  return [...new Set(all)]
+}
+export const signsOf = remembered(signsIn, 300)
+const isDay = /^(?:weekday|month|day|part)$/
+
+/** A long text has nearly each word somewhere: what an answer is made of stands there together, in a few sentences. */
+const piecesOf = remembered(
+  (text) =>
+    text.match(/[\s\S]{1,500}(?:[.!?]\s|[。！？\n]|$)|[\s\S]{1,500}/g)?.map((piece) => new Set(signsIn(piece))) ?? [],
+  100,
+)
+
+/** How much of an answer stands in such a text, and whether that can be no accident. */
+export function weightIn(
+  text: string,
+  { reply, question, signs, goesOn }: Made,
+): { weight: number; isProven: boolean } {
+  const pieces = piecesOf(text)
+  const mostOf = (some: readonly string[]) =>
+    Math.max(0, ...pieces.map((piece) => some.filter((sign) => piece.has(sign)).length))
+  const sentences = sentencesOf(reply).map((one) => signsOf(one).filter((sign) => signs.includes(sign)))
+  const shared = sentences.reduce((sum, one) => sum + mostOf(one), 0)
+  const all = sentences.reduce((sum, one) => sum + one.length, 0)
+  const asked = mostOf(question)
+  const isAsked = goesOn || asked * 2 >= question.length
+  const isSure = signs.some((sign) => isOwnSite(sign) && signsOf(text).includes(sign))
+  const isProven = isSure || (shared > 0 && (isAsked ? shared * 2 > all : shared > 2 && shared * 4 >= all * 3))
+  return { weight: shared && shared + asked, isProven }
+}
+
+/** It is named nowhere by chance. */
+const isOwnSite = (sign: string): boolean => /\p{L}\.\p{L}/u.test(sign) && !isForAll(sign)
+
+/** The text that has most of an answer. */
+export function heaviest(texts: readonly string[], made: Made): { text: string; weight: number } {
+  const weighed = texts.map((text) => ({ text, weight: weightIn(text, made).weight }))
+  return weighed.reduce((best, one) => (one.weight > best.weight ? one : best), { text: '', weight: 0 })
+}
