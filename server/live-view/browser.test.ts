@@ -282,6 +282,22 @@ test('plain words search the web', async () => {
   expect(await open('red boats')).toMatchObject({ url: 'http://find.example/?q=red+boats' })
 })
 
+test('what is typed into a field waits until something takes it, and is never heard as short cuts', async () => {
+  app.world.page(
+    'http://mail.example/',
+    `<input placeholder=Search onfocus="blur(); setTimeout(() => large.focus(), 400)"><input id=large aria-label=Large>
+     <input placeholder=Shut onfocus="blur()"><h1>Inbox</h1>
+     <script>onkeydown = ({ target, key }) => { if (target === document.body) document.querySelector('h1').textContent = key }</script>`,
+  )
+  const { sessionId } = await open('http://mail.example/')
+  await pageOf(sessionId)
+  const type = async (element: number) =>
+    (await app.ask('/act', { sessionId, action: 'type', element, text: 'emma', clearFirst: true })).json()
+  expect([await type(0), await type(2)]).toMatchObject([{ ok: true }, { ok: false, code: 'ELEMENT' }])
+  const { headings, elements } = await pageOf(sessionId)
+  expect([headings, elements.map(({ value }) => value ?? '')]).toEqual([['Inbox'], ['', 'emma', '']])
+})
+
 test('lists and days are chosen as in any browser, also where the page takes its time over them', async () => {
   const sessionId = await openThere(
     '/form',

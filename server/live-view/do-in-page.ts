@@ -47,6 +47,8 @@ const mostReadings = 3
 const settlingMs = 300
 /** Without this answer a phone brings no keyboard. A page that stands still gives none. */
 const focusMs = 5000
+/** Until there is something to write in. */
+const mostUntilKeys = 2000
 const longestCode = 8000
 const day = 86_400_000
 
@@ -159,12 +161,13 @@ export const acts: Readonly<Record<string, Act>> = {
       const write = async (page: Page) => {
         if (field) await press(page, field, tab.isReached)
         else await page.mouse.click(...point!)
+        const written = field && (await fieldWithKeys(page))
         // Many a field says only now what comes of it.
         if (field && isRead(task)) tab.isReached({ label: '', words: await wordsThere(page, field) })
         if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
-        const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
+        const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
       if (field && painted.isFurtherOn) await field.evaluate(readOn).catch(() => undefined)
@@ -472,6 +475,17 @@ async function labelUnderKeys(page: Page): Promise<string | null> {
 /** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */
 async function focusOf(page: Page): Promise<{ tag: string; type: string } | null> {
   return (await focusedIn(page))?.field ?? null
+}
+
+/**
+ * Some pages bring another field a moment after theirs was pressed. Until then each letter may be a short cut, as “e” is in a mailbox for archiving.
+ */
+async function fieldWithKeys(page: Page): Promise<ElementHandle<HTMLElement>> {
+  for (const end = Date.now() + mostUntilKeys; Date.now() < end; await rest(50)) {
+    const element = (await focusedIn(page))?.element as ElementHandle<HTMLElement> | undefined
+    if (await element?.evaluate(canBeWrittenIn).catch(() => false)) return element!
+  }
+  throw new Refusal('ELEMENT', 'Nothing can be written there.')
 }
 
 async function focusedIn(

@@ -3,7 +3,7 @@ import { actOnScreen, stepOnScreen } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
-import { controlMeant, type PageOrder } from '#browser/page-orders'
+import { fieldsIn, isEnter, type PageOrder, resultAt } from '#browser/page-orders'
 import { mayComeBack } from '#browser/run/as-user'
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/run-action'
 import { type BrowserSays, browserSays } from '#browser/says'
@@ -11,7 +11,7 @@ import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/tabs'
 import type { Chat } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
-import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
+import { controlNamed, controlsCalled, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
 import type { PageElement, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 
@@ -164,19 +164,19 @@ async function scroll(where: keyof typeof scrolls, words: BrowserSays): Promise<
   return isLong && by < 0 && isTop ? words('isTop') : words(where)
 }
 
-async function press(order: { place: number } | { name: string }, words: BrowserSays): Promise<string> {
-  if ('name' in order && /^(?:the )?(?:enter|return|eingabetaste|intro)(?: key)?$/i.test(order.name)) {
+async function press(order: Extract<PageOrder, { does: 'press' }>, words: BrowserSays): Promise<string> {
+  if (isEnter(order)) {
     await actOnScreen({ action: 'key', key: 'Enter' })
     await settled()
     return words('entered', { page: nameOfPage(words) })
   }
   const page = await look()
   if ('name' in order) {
-    const control = controlMeant(page, order.name)
+    const [control] = controlsCalled(page, order.name)
     return control ? click(control, words) : words('noControl', { name: order.name })
   }
   const results = resultsIn(page)
-  const found = results.at(order.place < 0 ? order.place : order.place - 1)
+  const found = resultAt(results, order.place)
   if (found) return click(found, words)
   return results.length > 0 ? words('only', { count: results.length }) : words('nothingToOpen')
 }
@@ -206,16 +206,12 @@ async function write(
   { words: text, field: name }: { words: string; field: string },
   words: BrowserSays,
 ): Promise<string> {
-  const { elements } = await look()
-  const fields = elements.filter(({ tag }) => /^(?:input|textarea)$/.test(tag))
-  const field = controlNamed({ elements: fields }, name)
+  const field = controlNamed(fieldsIn(await look()), name)
   if (!field) return words('noField', { name })
   await fill(field, text)
   return words('typed', { words: field.type === 'password' ? '' : cut(text, 80), field: field.text || name })
 }
 
 async function fill({ i, text }: PageElement, words: string): Promise<void> {
-  await actOnScreen({ action: 'click', element: i, elementText: text })
-  await actOnScreen({ action: 'key', key: 'Control+A' })
-  await actOnScreen({ action: 'type', text: words })
+  await actOnScreen({ action: 'type', element: i, elementText: text, text: words, clearFirst: true })
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { controlMeant, isOneStep, type PageOrder, pageOrder } from '#browser/page-orders'
+import { isOneStep, type PageOrder, pageOrder } from '#browser/page-orders'
 import { controls } from '#browser/task/judging.fixture'
 import type { PageElement } from '#rules/wire/live-view-routes'
 import { expectQuick } from '../../tests/support/hostile'
@@ -103,15 +103,20 @@ test.each([
   ['Deliveries and tell me when the last one came', 'a Help', false],
   ['Terms and Conditions', 'a Terms and Conditions', true],
   ['Terms and Conditions', 'a Help', true],
-  ['Terms and Conditions', 'a Terms', true],
-  ['Terms & Conditions', 'a Terms', true],
-  ['AGB und Datenschutz', 'a AGB', true],
-  ['条款和条件', 'a 条款', true],
+  ['Terms and Conditions', 'a Terms', false],
+  ['Terms & Conditions', 'a Terms', false],
+  ['AGB und Datenschutz', 'a AGB', false],
+  ['条款和条件', 'a 条款', false],
   ['Terms and tell me them', 'a Terms', false],
   ['Orders and read', 'a Orders', false],
   ['Save and leave', 'button Save', false],
   ['Homework', 'a Home', true],
-  ['Delivery', 'a Delivery History', true],
+  ['Delivery', 'a Delivery History', false],
+  ['delivery', 'button Skip delivery', false],
+  ['Abo', 'button Abo kündigen', false],
+  ['basket', 'a Basket (2)', true],
+  ['deliveries', 'a Deliveries »', true],
+  ['Enter', 'button Enter the draw', true],
 ])('to press “%s” where there is “%s” is one step: %s', async (name, control, isAll) => {
   expect(await isOneStep({ does: 'press', name }, async () => ({ elements: controls(control) }))).toBe(isAll)
 })
@@ -156,11 +161,28 @@ test.each<[what: string, does: 'search' | 'next', elements: PageElement[], isFre
   },
 )
 
-test('who says “Terms and Conditions” means the link “Terms” where there is no nearer one', () => {
-  const meant = (name: string, ...there: string[]) => controlMeant({ elements: controls(...there) }, name)?.text
-  expect(meant('Terms and Conditions', 'a Home', 'a Terms')).toBe('Terms')
-  expect(meant('Terms and Conditions', 'a Terms', 'a Terms and Conditions')).toBe('Terms and Conditions')
-  expect(meant('Save and leave', 'button Save')).toBeUndefined()
+const to = (text: string, href = '') => inForm('a', text, href ? { href: `https://a.example${href}` } : {})
+const press = (name: string): PageOrder => ({ does: 'press', name })
+const second: PageOrder = { does: 'press', place: 2 }
+const hours = [to('Thursday, 7 January, 9:20', '/take/1'), to('Thursday, 7 January, 10:40', '/take/2')]
+const elsewhere = hours.map((one, at) => ({ ...one, href: `https://lake${at}.example/` }))
+test.each<[what: string, order: PageOrder, elements: PageElement[], headings: string[], isFree: boolean]>([
+  ['the same link twice', press('Contact'), [to('Contact', '/c'), to('Contact', '/c')], [], true],
+  ['a button beside each line', press('Delete'), [inForm('button', 'Delete'), inForm('button', 'Delete')], [], false],
+  ['two links of one name', press('Details'), [to('Details', '/1'), to('Details', '/2')], [], false],
+  ['headings that lead on', second, hours, hours.map(({ text }) => text), true],
+  ['links to other sites', second, elsewhere, [], true],
+  ['any other links', second, hours, [], false],
+  ['one such field', { does: 'write', words: 'Ann', field: 'name' }, [inForm('input', 'Your name')], [], true],
+  [
+    'two such fields',
+    { does: 'write', words: 'Ann', field: 'name' },
+    [inForm('input', 'First name'), inForm('input', 'Last name')],
+    [],
+    false,
+  ],
+])('where there is %s, it is done at once only if it is surely meant', async (_, order, elements, headings, isFree) => {
+  expect(await isOneStep(order, async () => ({ url: 'https://a.example/', headings, elements }))).toBe(isFree)
 })
 
 test('takes no long time for any text', () => {

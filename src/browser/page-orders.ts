@@ -1,11 +1,13 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { isForeign } from '#rules/language/languages'
 import {
   bareLabel,
   controlNamed,
+  controlsCalled,
   nextPageLink,
+  onlyOpens,
   onlySearches,
   onlyTurnsPage,
+  resultsIn,
   searchField,
 } from '#rules/pages/page-controls'
 import { plain as plainly } from '#rules/pages/site-words'
@@ -145,16 +147,12 @@ function pressIn(pieces: readonly Piece[], text: string): PageOrder | null {
 }
 
 /**
- * Whether the order is done with one step in this page. "Look for the opening hours there" takes more where nothing can be searched,
- * and a name ends where the page has a control that is called so: what is said behind it is wanted next, in whatever language.
- * What nobody has named, and may do more than search or turn the page, is a task as well: that reads first what a press does.
+ * Whether the order is done with one step in this page, and with the one that was said: only what is called just so is pressed at once. All else is a
+ * task, which reads first what it does: “Subscription” may be half of “Cancel subscription”. So it is where nothing can be searched, and with what is
+ * said behind a name, in whatever language.
  */
-export async function isOneStep(
-  order: PageOrder,
-  look: () => Promise<Pick<PageSnapshot, 'elements'> | null>,
-): Promise<boolean> {
-  const name = order.does === 'press' && 'name' in order ? order.name : ''
-  if (!/^(?:search|next)$/.test(order.does) && !name) return true
+export async function isOneStep(order: PageOrder, look: () => Promise<Seen | null>): Promise<boolean> {
+  if (!/^(?:press|search|write|next)$/.test(order.does) || isEnter(order)) return true
   const page = await look()
   // Whoever carries it out says why the page can't be read.
   if (!page) return true
@@ -162,26 +160,47 @@ export async function isOneStep(
     const link = nextPageLink(page)
     return !link || onlyTurnsPage(link, page)
   }
-  const field = name ? undefined : searchField(page)
-  if (!name) return field !== undefined && onlySearches(field, page)
-  if (controlMeant(page, name)) return true
-  const isCalled = page.elements.some(({ text, ariaLabel = '' }) => beginsWith(name, text || ariaLabel))
-  return !isCalled && clausesOf(name).length < 2
+  if (order.does === 'search') {
+    const field = searchField(page)
+    return field !== undefined && onlySearches(field, page)
+  }
+  if (order.does === 'write') return isSure(fieldsIn(page), order.field)
+  if (order.does !== 'press') return true
+  if ('name' in order) return isCalledSo(page, order.name)
+  const { url = '', headings = [], elements } = page
+  const result = resultAt(resultsIn({ url, headings, elements }), order.place)
+  return !result || onlyOpens(result, { url, headings })
+}
+type Seen = Pick<PageSnapshot, 'elements'> & Partial<Pick<PageSnapshot, 'url' | 'headings'>>
+
+/** The key, and no button. */
+export const isEnter = (order: PageOrder): boolean =>
+  'name' in order && /^(?:the )?(?:enter|return|eingabetaste|intro)(?: key)?$/i.test(order.name)
+
+export const resultAt = (results: readonly PageElement[], place: number): PageElement | undefined =>
+  results.at(place < 0 ? place : place - 1)
+
+export const fieldsIn = ({ elements }: Pick<PageSnapshot, 'elements'>): Pick<PageSnapshot, 'elements'> => ({
+  elements: elements.filter(({ tag }) => /^(?:input|textarea)$/.test(tag)),
+})
+
+/** Nothing there is called so, or one thing is, however often it is linked to. “Delete” may stand beside each line. */
+function isCalledSo(page: Seen, name: string): boolean {
+  const [first, ...others] = controlsCalled(page, name)
+  if (first) return others.every(({ href }) => href && href === first.href)
+  const isLike = page.elements.some(({ text, ariaLabel = '' }) => beginsWith(name, text || ariaLabel))
+  return !isLike && !controlNamed(page, name) && clausesOf(name).length < 2
 }
 
-/** The control of that name. Who says "Terms and Conditions" also means a link that only says "Terms". */
-export function controlMeant(page: Pick<PageSnapshot, 'elements'>, name: string): PageElement | undefined {
-  const named = controlNamed(page, name)
-  if (named || isForeign(name) || clausesOf(name).length > 1) return named
-  return page.elements.find(({ tag, text }) => tag === 'a' && isPair.test(restBehind(name, text) ?? ''))
+/** “Name” may be the first or the last one. */
+function isSure(fields: Pick<PageSnapshot, 'elements'>, name: string): boolean {
+  const named = controlNamed(fields, name)
+  const others = fields.elements.filter((one) => one !== named)
+  return controlsCalled(fields, name).length === 1 || !controlNamed({ elements: others }, name)
 }
-const isPair = /^ (?:\p{L}{1,3} )?[^\s\p{Script=Han}]+$|^[和与及]\p{Script=Han}{1,4}$/u
 
 /** With whole words: "Home" doesn't begin "Homework". */
-const beginsWith = (words: string, label: string) => restBehind(words, label) !== null
-
-function restBehind(words: string, label: string): string | null {
+function beginsWith(words: string, label: string): boolean {
   const [all, first] = [bareLabel(plainly(words)), bareLabel(plainly(label))]
-  const rest = all.slice(first.length)
-  return first !== '' && all.startsWith(first) && /^(?:$| |\p{Script=Han})/u.test(rest) ? rest : null
+  return first !== '' && all.startsWith(first) && /^(?:$| |\p{Script=Han})/u.test(all.slice(first.length))
 }

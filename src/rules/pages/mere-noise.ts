@@ -19,7 +19,10 @@ export function isOwnTyping(f: Facts): boolean {
   if (has(words, isOfField ? says.drafts : says.ofDrafts)) return true
   const asking = [says.searches, says.finds, says.asks, says.things, says.counts, ...(isOfField ? [says.lists] : [])]
   const isAsked = has(words, ...asking) || has(f.fields, named.search)
-  return it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked)
+  // With “archive” and three numbers, a letter was heard as a short cut.
+  const isSign =
+    !f.holdsTyped && !f.label && it.values.every(([name, value]) => onOrOff.test(value) || isMadeUp(name, value))
+  return it.method === 'POST' && !mayDo(words) && (isSign || isAsked)
 }
 
 export function keepsInTouch(f: Facts): boolean {

@@ -86,13 +86,23 @@ test('what was pressed has gone, or is a switch that stands the other way', () =
   expect(hasTurned('German', [list, element('German', { tag: 'option' })], [list])).toBe(false)
 })
 
-test('the field to search with says so, or is the only one', () => {
+test('the field to search with says so, or the button beside it does', () => {
   const [name, mail] = [
     element('Name', { tag: 'input', type: 'text' }),
     element('Mail', { tag: 'input', type: 'email' }),
   ]
   const search = element('', { tag: 'input', type: 'text', placeholder: 'Suche im Shop' })
   expect(searchField({ elements: [name, mail, search] })).toBe(search)
-  expect(searchField({ elements: [name, mail] })).toBe(name)
+  // It may be the one in which its user speaks to all others.
+  expect(searchField({ elements: [name, mail] })).toBeUndefined()
+  const [plain, button] = [{ ...name, form: '1' }, element('Search', { tag: 'button', type: 'submit', form: '1' })]
+  expect(searchField({ elements: [plain, button] })).toBe(plain)
   expect(searchField({ elements: [name, { ...name }] })).toBeUndefined()
+})
+
+test('the next page is that of the numbers, and not of an offer above them', () => {
+  const [offer, right] = [link('Next', '/card/start'), { ...link('Next', '/?p=2'), y: 90 }]
+  const numbers = ['1', '2', '3'].map((text) => ({ ...link(text, `/?p=${text}`), y: 90 }))
+  expect(nextPageLink({ elements: [offer, ...numbers, right] })).toBe(right)
+  expect(nextPageLink({ elements: [offer] })).toBe(offer)
 })

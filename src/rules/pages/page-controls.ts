@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { placeOf } from '#rules/pages/browser-address'
+import { lvHost102, placeOf } from '#rules/pages/browser-address'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
@@ -42,6 +42,16 @@ function isTitle({ text }: PageElement, headings: readonly string[]): boolean {
   })
 }
 
+/**
+ * A heading leads to what it tells of, and another site knows of no order here. Any other link may do something as soon as it is followed: “Thursday,
+ * 10:40” takes that hour.
+ */
+export const onlyOpens = (result: PageElement, { url, headings }: Omit<Seen, 'elements'>): boolean =>
+  isTitle(result, headings) || siteNear(result.href) !== siteNear(url)
+
+/** Without the list of all countries: of two sites below “co.uk” it says that they are one. */
+const siteNear = (url = '') => lvHost102(url).split('.').slice(-2).join('.')
+
 type Control = Pick<PageElement, 'text' | 'role' | 'value' | 'ariaLabel'>
 
 /**
@@ -62,12 +72,25 @@ export function hasTurned(label: string, before: readonly Control[] = [], now: r
 /** Without its signs: "deliveries »" is called "deliveries". */
 export const bareLabel = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
 
+const labelled = (elements: readonly PageElement[]) =>
+  elements
+    .filter(canBeUsed)
+    .map((element) => ({ element, label: plain(element.text || element.ariaLabel || element.placeholder || '') }))
+
+/** Whatever has this label, and nothing more than a count behind it: "Basket (2)" is called "Basket". */
+export function controlsCalled({ elements }: Pick<Seen, 'elements'>, name: string): PageElement[] {
+  const wanted = plain(name)
+  const all = labelled(elements)
+  const exactly = all.filter(({ label }) => label === wanted)
+  const isCalled = (label: string) => bareLabel(wanted) !== '' && bareLabel(label) === bareLabel(wanted)
+  const nearly = all.filter(({ label }) => isCalled(label) || isCalled(label.replace(/\(\d+\)$/, '')))
+  return (exactly.length > 0 ? exactly : nearly).map(({ element }) => element)
+}
+
 /** The link, button or field with this label: exactly, else one that begins with it or holds it. */
 export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string): PageElement | undefined {
   const wanted = plain(name)
-  const labels = elements
-    .filter(canBeUsed)
-    .map((element) => ({ element, label: plain(element.text || element.ariaLabel || element.placeholder || '') }))
+  const labels = labelled(elements)
   const shortestFirst = [...labels].sort((one, other) => one.label.length - other.label.length)
   // "Jan 3" is no start of "Jan 30".
   const isWhole = (label: string, at: number) =>
@@ -77,12 +100,9 @@ export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string)
     const at = label.indexOf(wanted)
     return at >= 0 && isWhole(label, at) && !/\p{L}/u.test((label[at - 1] ?? ' ') + (label[at + wanted.length] ?? ' '))
   }
-  const found =
-    labels.find(({ label }) => label === wanted) ??
-    labels.find(({ label }) => bareLabel(wanted) !== '' && bareLabel(label) === bareLabel(wanted)) ??
-    shortestFirst.find(({ label }) => label.startsWith(wanted) && isWhole(label, 0)) ??
-    shortestFirst.find(isWord)
-  return found?.element
+  const [called] = controlsCalled({ elements }, name)
+  const isBegun = ({ label }: { label: string }) => label.startsWith(wanted) && isWhole(label, 0)
+  return called ?? (shortestFirst.find(isBegun) ?? shortestFirst.find(isWord))?.element
 }
 
 const next =
@@ -92,15 +112,20 @@ export function nextPageLink({ elements }: Pick<Seen, 'elements'>): PageElement 
   const named = elements
     .filter(canBeUsed)
     .filter(({ text, ariaLabel = '' }) => next.test(plain(text)) || next.test(plain(ariaLabel)))
-  return named.find((one) => onlyTurnsPage(one, { elements })) ?? named[0]
+  // Above the list may stand the “Next” of an offer.
+  return named.find((one) => isBesideNumbers(one, elements)) ?? named.find(isLink) ?? named[0]
 }
 
-/** It is a link to an address, or stands in the row of the page numbers. Any other “Next” may be that of an order. */
-export function onlyTurnsPage(control: PageElement, { elements }: Pick<Seen, 'elements'>): boolean {
-  if (control.tag === 'a' && /^https?:[^#]+$/.test(control.href ?? '')) return true
+const isLink = ({ tag, href = '' }: PageElement) => tag === 'a' && /^https?:[^#]+$/.test(href)
+
+function isBesideNumbers(control: PageElement, elements: readonly PageElement[]): boolean {
   const isBeside = ({ y, h }: PageElement) => Math.abs(y - control.y) < Math.max(h, control.h) / 2
   return elements.filter((one) => /^\d{1,4}$/.test(one.text.trim()) && canBeUsed(one) && isBeside(one)).length > 1
 }
+
+/** It is a link to an address, or stands in the row of the page numbers. Any other “Next” may be that of an order. */
+export const onlyTurnsPage = (control: PageElement, { elements }: Pick<Seen, 'elements'>): boolean =>
+  isLink(control) || isBesideNumbers(control, elements)
 
 /** Enter in a field presses a button of its form: which one, and what that does, is plain where there is only one that does nothing else. */
 export function onlySearches({ form }: PageElement, { elements }: Pick<Seen, 'elements'>): boolean {
@@ -113,13 +138,17 @@ export function onlySearches({ form }: PageElement, { elements }: Pick<Seen, 'el
 
 const searching = /search|such|busca|cherche|cerca|pesquis|procur|zoek|szuka|поиск|искать|搜|検索|검색/
 
+/** It says so, or the button beside it does. A page's only field may as well be the one in which its user speaks to all others. */
 export function searchField({ elements }: Pick<Seen, 'elements'>): PageElement | undefined {
   const fields = elements.filter(
     (element) =>
       canBeUsed(element) &&
       (element.tag === 'textarea' || (element.tag === 'input' && /^(?:search|text|)$/.test(element.type ?? ''))),
   )
-  const says = ({ text, ariaLabel, placeholder, role, type }: PageElement) =>
-    type === 'search' || role === 'searchbox' || searching.test(plain([text, ariaLabel, placeholder].join(' ')))
-  return fields.find(says) ?? (fields.length === 1 && fields[0]!.tag === 'input' ? fields[0] : undefined)
+  const isSaid = ({ text, ariaLabel, placeholder }: PageElement) =>
+    searching.test(plain([text, ariaLabel, placeholder].join(' ')))
+  const says = (field: PageElement) => field.type === 'search' || field.role === 'searchbox' || isSaid(field)
+  const isBeside = ({ form }: PageElement) =>
+    elements.some((one) => form && one.form === form && one.type === 'submit' && isSaid(one))
+  return fields.find(says) ?? (fields.length === 1 ? fields.find(isBeside) : undefined)
 }
