@@ -6,7 +6,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { saysOnly, saysStop } from '#wishes/answers'
+import { saysOnly, saysStop, stopsWithReason } from '#wishes/answers'
 import { firstOf, is, type Mark, said as read, says } from '#wishes/said'
 
 /** "What you're doing", of whoever is at work in the browser. */
@@ -32,20 +32,6 @@ export function stopsTask(said: string): boolean {
   const isNamed = rest !== whole || says(rest, ...named)
   return isNamed && is(first, 'quit', 'finish') && saysOnly(rest, ...ofTask)
 }
-
-/** "Stop, I've found it myself", and not "Stop, take the blue one instead". */
-function stopsWithReason(text: string): boolean {
-  if (/[?？]/.test(text)) return false
-  const clauses = text.split(/[,.;:!?，。！？；：]+/).filter((clause) => clause.trim())
-  const isStop = (clause: string) => is(read(clause).pieces[0], 'quit') && saysOnly(clause, 'quit', 'little', 'when')
-  const isIdle = (clause: string) => saysOnly(clause, 'mend', 'little', 'please', 'yes', 'no')
-  const others = clauses.filter((clause) => !isStop(clause) && !isIdle(clause))
-  return others.length < clauses.length && clauses.some(isStop) && !others.some((clause) => says(clause, ...ofOrder))
-}
-const ofOrder: readonly Mark[] = [
-  ...(['mend', 'move', 'put', 'take', 'choose', 'errand', 'open', 'search'] as const),
-  ...(['press', 'fill', 'tell', 'remind', 'alarm', 'words', 'bell'] as const),
-]
 
 /** Ends the chat's latest task, or those that are named, and says so. */
 export async function stopTasks(text: string, chat: Chat): Promise<string> {

@@ -155,6 +155,11 @@ test('a build that runs, or is about to, is stopped in plain words', () => {
   }
   const stops = ['Cancel the build', 'please stop building it now', 'stop!', 'Hör auf zu bauen', 'abbrechen', '停止']
   expect(stops.map((text) => intent(text))).toEqual(stops.map(() => 'stop_project'))
+  const withReason = ['wait stop, wrong colour', 'no wait, stop', 'stop!! wrong colour', 'halt, falsche Farbe']
+  expect(withReason.map((text) => intent(text))).toEqual(withReason.map(() => 'stop_project'))
+  // These go into what is still to be written.
+  const others = ['Stop, make it blue', 'wait, wrong colour', 'no, stop the music in it']
+  expect(others.map((text) => intent(text))).not.toContain('stop_project')
   expect(intent('stop', { ...job, status: 'idle', authorised20: true })).toBe('stop_project')
   expect(['stop the music when it ends', "don't stop"].map((text) => intent(text))).toEqual([undefined, undefined])
 })

@@ -13,7 +13,16 @@ import { fileCalled } from '#rules/builds/project-paths'
 import type { Requirement } from '#rules/builds/requirements'
 import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
-import { saysNo, saysOnly, saysThanks, saysThanksAlone, saysYes, statesMore, wantsWords } from '#wishes/answers'
+import {
+  saysNo,
+  saysOnly,
+  saysThanks,
+  saysThanksAlone,
+  saysYes,
+  statesMore,
+  stopsWithReason,
+  wantsWords,
+} from '#wishes/answers'
 import { folded, is, isThe, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -55,8 +64,8 @@ const ofStop = ['stop', 'quit', 'take', 'build', 'app', 'little'] as const
 /** The answer to what the chat's build waits for. */
 function answered(text: string, chat?: Chat): Order | null {
   if (!chat) return null
-  if (isAtWork(chat) && says(text, 'stop', 'quit', 'take') && saysOnly(text, ...ofStop))
-    return { intent: 'stop_project' }
+  const isStop = says(text, 'stop', 'quit', 'take') && saysOnly(text, ...ofStop)
+  if (isAtWork(chat) && (isStop || stopsWithReason(text))) return { intent: 'stop_project' }
   // Whoever has gone on to something else may be saying yes to that.
   const last = askedLast(chat)
   const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}

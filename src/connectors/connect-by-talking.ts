@@ -26,7 +26,7 @@ export function howToConnect(id: string, said: string): { line: string; fields?:
   const { by } = signInOf(id)
   if (connState76(id) === 'connected') return { line: says('already', { name }) }
   if (by === 'nothing') return { line: says('never', { name, about: infoTile(id)?.desc }) }
-  if (needsSetUp(id)) return { line: says('notSetUp', { name }) }
+  if (needsSetUp(id)) return { line: says('notSetUp', { name, id }) }
   const [leg] = legsOfTile(id)
   // Where more than a key is wanted, the screen has the fields for it.
   if (by !== 'key' || !leg || leg.module.extraFields(leg.service).length > 0)

@@ -3,11 +3,13 @@ import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { accountConnected } from '#connectors/after-sign-in'
 import { connRequestWrite64, connRevalidate64, connSignout64, signOutOfServices } from '#connectors/check-and-sign-out'
 import { cancelSignIn, connConnect76, signIn } from '#connectors/connect'
+import { howToConnect } from '#connectors/connect-by-talking'
 import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
 import { connectorView } from '#connectors/screen-state'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { useDeployment } from '#relay/deployment'
+import { RELAY65, useDeployment } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 import type { Account } from '#relay/sign-in'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -97,6 +99,13 @@ test('a sign-in that could not start leaves everything as it was', async () => {
   answers.start = { ok: false, error: 'google_not_configured' }
   await connConnect76('gmail')
   expect([connectorRecord('gmail'), connectorView.needsSetUp]).toEqual([undefined, true])
+})
+
+test('where a sign-in isn’t set up, the chat tells who does that, where it stands and what comes then', () => {
+  fleet.health[RELAY65] = { ok: true, signIns: [] }
+  const { line } = howToConnect('gcal', 'hook up my google calendar')
+  expect(line).toMatch(/Whoever runs this Vexora server.*docs\/settings\.md.*\(vexora:\/\/connect\?service=gcal\)/)
+  delete fleet.health[RELAY65]
 })
 
 test('where a key is typed its screen opens, and what can’t be connected says so', async () => {

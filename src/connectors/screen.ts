@@ -59,7 +59,7 @@ function readyFirst<Row>(rows: readonly Row[], isFirst: (row: Row) => boolean): 
   return [...rows.filter(isFirst), ...rows.filter((row) => !isFirst(row))]
 }
 
-const setUp = 'Whoever runs this Vexora can set it up: its README tells how, under “Connected services”.'
+const setUp = 'Whoever runs this Vexora can set it up: its docs/settings.md tells how, under “Connected services”.'
 
 function emptyLine(): Markup | null {
   const words =

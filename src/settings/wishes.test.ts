@@ -121,6 +121,16 @@ test.each([
 })
 
 test.each([
+  ['new phone tomorrow, how do i take all of this with me', true],
+  ['can I back this up?', true],
+  ['I pay for a model already, can I use my own key here', true],
+  ['How do I report a bug to GitHub?', false],
+])('to show the place for “%s” needs no further question: %s', (text, isMeant) => {
+  const wish = wishes.find(({ name }) => name === 'setting')!
+  expect(wish.isMeant!({ sought: 'backup' }, text, savedChat('a', [text]))).toBe(isMeant)
+})
+
+test.each([
   ['suggested questions', []],
   ['language models', ['Models']],
   ['change my name', ['Profile', 'How Vexora answers', 'Ask who is here']],

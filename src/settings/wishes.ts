@@ -57,11 +57,8 @@ function resizeText(by: number, said: string): string {
 export const wishes: Wish[] = [
   {
     name: 'setting',
-    brief: 'in English: anything about this app',
-    told: {
-      sought:
-        'in English, what the user looks for in this app itself: its settings, report a bug, newer version, install, api key, waits for approval, private chat, archived chats, shortcuts, camera, thinking effort',
-    },
+    told: { sought: 'in English: anything about this app, as its settings, own api key, usage, backup, report a bug' },
+    isCommon: true,
     signs: ['settings', 'ownPlace'],
     sure: ['open/show settings', 'settings'],
     // What is being built, or open in the browser, has settings of its own.
@@ -71,7 +68,8 @@ export const wishes: Wish[] = [
       !chat?.buildJob &&
       !(chat && late.hasPage?.(chat.id)),
     // "How do I report a bug to GitHub?"
-    isMeant: (_, message) => says(message, 'settings', 'ownPlace') && !says(message, 'site', 'program', 'device'),
+    // To show a place does nothing, so whoever asks how gets it at once.
+    isMeant: (_, message) => !says(message, 'site', 'program', 'device'),
     unmet({ sought = '' }) {
       const there = placesToChoose(sought)
       return there.length > 0 ? { names: [sought], there, meant: ([title = sought]) => ({ sought: title }) } : null

@@ -106,3 +106,23 @@ test.each([
   waitsFor({ lvTask: { jobId107: 'j', status: 'needs-you', wallKind77: 'sign-in' } })
   expect(answerToTask(says(text))).toEqual(answer)
 })
+
+test.each([
+  ...['ok done, your turn', "I'm signed in now", 'continue', 'fertig, mach weiter', 'listo, ya entré', '好了，继续'],
+])('whoever had something to do in the page gives it back by “%s”', (text) => {
+  waitsFor({ lvTask: { jobId107: 'j', status: 'needs-you', wallKind77: 'sign-in' } })
+  expect(answerToTask(says(text))).toEqual({ askAnswer: text })
+})
+
+test.each(['not done yet', 'The laundry is done', "I'm done for today", 'ok', 'thanks', 'Am I signed in?', 'stop'])(
+  '“%s” gives nothing back',
+  (text) => {
+    waitsFor({ lvTask: { jobId107: 'j', status: 'needs-you', wallKind77: 'sign-in' } })
+    expect(answerToTask(says(text))).toBeNull()
+  },
+)
+
+test('where no page is the user’s, “done” is for a model', () => {
+  waitsFor({ lvTask: { jobId107: 'j', status: 'working' } })
+  expect(answerToTask(says('done'))).toBeNull()
+})

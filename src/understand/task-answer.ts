@@ -1,9 +1,10 @@
 import { lvAskWaitForChat76, lvCodeWaitForChat74, signInWaitIn } from '#browser/task/latest'
+import { heldByUserIn } from '#browser/task/runs'
 import { late } from '#core/late'
 import { bare, folded } from '#rules/asks/order-words'
 import { mayBeLogin } from '#rules/safety/told-secrets'
 import type { Situation } from '#understand/prompt'
-import { saysThanks, saysThanksAlone, wantsWords } from '#wishes/answers'
+import { handsBack, saysThanks, saysThanksAlone, wantsWords } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { type Mark, said } from '#wishes/said'
 
@@ -53,6 +54,7 @@ export function answerToTask(now: Situation): Answer | null {
     if (isAwaited && text.length <= longest && noCode.test(folded(text))) return { askAnswer: text.trim() }
   }
   const ask = lvAskWaitForChat76(chat.id)?.ask76
+  if (!ask && files.length === 0 && handsBack(text) && heldByUserIn(chat.id)) return { askAnswer: text.trim() }
   if (!ask || files.length > 0 || !text.trim()) return null
   const choice = ask.choices.find(({ label }) => bare(label, true) === bare(text, true))
   if (choice) return { askAnswer: '', askChoice: choice.id }

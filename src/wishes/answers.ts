@@ -66,6 +66,42 @@ export const saysStop = (text: string): boolean =>
 const isEnd = (piece: Piece) => is(piece, 'quit') && !is(piece, 'no', 'take')
 const milder = /paus|d[eé]jalo|暂停|不用|别再/i
 
+/** One clause says it and nothing else: "Stop, I've found it myself", "No wait, stop", and not "Stop, take the blue one instead" */
+export function stopsWithReason(text: string): boolean {
+  if (/[?？]/.test(text)) return false
+  const clauses = clausesIn(text)
+  const isStop = (clause: string) =>
+    saysStop(clause) || (is(said(clause).pieces[0], 'quit') && saysOnly(clause, 'quit', 'little', 'when'))
+  const isIdle = (clause: string) => saysOnly(clause, 'mend', 'little', 'please', 'yes', 'no')
+  const others = clauses.filter((clause) => !isStop(clause) && !isIdle(clause))
+  // "Wrong colour" tells why, and no other one.
+  const orders = (clause: string) => says(clause.replace(isWrong, ' '), ...ofOrder)
+  return others.length < clauses.length && clauses.some(isStop) && !others.some(orders)
+}
+const ofOrder: readonly Mark[] = [
+  ...(['mend', 'move', 'put', 'take', 'choose', 'errand', 'open', 'search', 'make'] as const),
+  ...(['press', 'fill', 'tell', 'remind', 'alarm', 'words', 'bell'] as const),
+]
+const isWrong =
+  /(?<!\p{L})(?:wrong|falsch\p{L}{0,2}|mal|faux|fausse|mauvaise?|sbagliat[oa]|errad[oa])(?!\p{L})|错了?|不对/giu
+const clausesIn = (text: string) => text.split(/[,.;:!?，。！？；：]+/).filter((clause) => clause.trim())
+
+/**
+ * Whoever was to do something by hand is through with it: "OK done, your turn", "I'm signed in now", "Continue". "Done with the laundry" is
+ * said of something else.
+ */
+export function handsBack(text: string): boolean {
+  if (text.length > longest || /[?？]\s*$/.test(text) || isNegated(text) || says(text, 'stop', 'quit')) return false
+  const isBack = (clause: string) =>
+    goesOn.test(clause.trim()) ||
+    (says(clause, 'done', 'resume') && saysOnly(clause, 'done', 'resume', 'yes', 'little'))
+  return isSignedIn.test(text) || clausesIn(text).some(isBack)
+}
+const goesOn =
+  /^(?:(?:please |you can )?(?:go|carry) on|your turn|(?:mach |geht? |es geht )?(?:bitte )?weiter|du bist dran|sigue|te toca|tu peux continuer|continue[rz]?|à toi|vai avanti|tocca a te|pode continuar|é a sua vez|继续吧?|到你了)(?: (?:now|please|jetzt|bitte|por favor))?$/iu
+const isSignedIn =
+  /(?<!\p{L})(?:(?:signed|logged) in|(?:eingeloggt|angemeldet)|ya (?:entré|he entrado|inicié sesión)|(?:je suis|suis) connectée?|ho (?:fatto l['’]accesso|effettuato l['’]accesso)|já (?:entrei|fiz login))(?!\p{L})|(?:登录|登入)(?:好)?了/iu
+
 /** "Nooo" and "yesss" */
 const withoutDrawl = (text: string): string => text.replace(/(\p{L})\1{2,}/gu, '$1')
 

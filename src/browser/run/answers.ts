@@ -4,9 +4,10 @@ import { endCodeWait, takeCode } from '#browser/task/codes'
 import { addInstruction } from '#browser/task/further-wishes'
 import { lvAskWaitForChat76, lvCodeWaitForChat74, signInWaitIn } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
-import { lvRt5 } from '#browser/task/runs'
+import { heldByUserIn, lvRt5 } from '#browser/task/runs'
 import type { Message } from '#core/records'
 import { struck } from '#rules/safety/struck'
+import { handsBack } from '#wishes/answers'
 
 /** What the user says in the chat to a task that waits for it. */
 
@@ -19,6 +20,11 @@ export async function lvFeedAnswer76(
 ): Promise<boolean> {
   const message = card ?? lvAskWaitForChat76(chatId)
   if (message) return takeAnswer(message, answer, choice) && goOn(message)
+  const held = handsBack(answer) && heldByUserIn(chatId)
+  if (held) {
+    continueTask(held)
+    return true
+  }
   // "It didn't come, send it again" is no code, and the page has a way to do it.
   const signIn = answer.includes(struck) && signInWaitIn(chatId)
   if (signIn) return goOn(signIn)

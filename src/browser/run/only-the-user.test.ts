@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
+import { lvFeedAnswer76 } from '#browser/run/answers'
 import { readInside } from '#browser/run/as-user'
 import type { Job } from '#browser/run/one-run'
 import { parkBefore, pressByItself, waitForUser, wallIn, yieldTo } from '#browser/run/only-the-user'
 import { controls, pageOf } from '#browser/task/judging.fixture'
+import { lvActive32 } from '#browser/task/latest'
+import { lvRt5 } from '#browser/task/runs'
 import { handTo, newRun, type Snapshot } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
@@ -100,6 +103,23 @@ test('whoever clicks in the tab that a task has in their Chrome, has it until th
   expect([task.status, task.wallKind77, run.owner]).toEqual(['needs-you', 'paused', 'user'])
   handTo(run, 'ai')
   expect(yieldTo(job, page(run.since))).toBe(false)
+})
+
+test('whoever says in the chat that it is done gives the page back', async () => {
+  const task: BrowserTask = { jobId107: 'j', status: 'needs-you', wallKind77: 'sign-in' }
+  const message = { role: 'assistant', content: '', lvTask: task } as Message
+  const run = newRun()
+  handTo(run, 'user')
+  lvRt5.set(message, run)
+  lvActive32.set('c', message)
+  expect([await lvFeedAnswer76('c', 'What is left?', null), run.owner]).toEqual([false, 'user'])
+  expect([await lvFeedAnswer76('c', 'ok done, your turn', null), run.owner, task.status]).toEqual([
+    true,
+    'ai',
+    'working',
+  ])
+  lvRt5.clear()
+  lvActive32.clear()
 })
 
 test('where the page has led once they have shown that they are human, they hear what has begun by that', async () => {
