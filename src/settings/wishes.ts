@@ -57,7 +57,7 @@ function resizeText(by: number, said: string): string {
 export const wishes: Wish[] = [
   {
     name: 'setting',
-    told: { sought: 'in English: anything about this app, as its settings, own api key, usage, backup, report a bug' },
+    told: { sought: 'in English: anything about this app' },
     isCommon: true,
     signs: ['settings', 'ownPlace'],
     sure: ['open/show settings', 'settings'],
