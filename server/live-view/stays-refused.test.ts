@@ -1,4 +1,5 @@
 import { describe, expect, type TestContext, test } from 'vitest'
+import { plain } from '../../tests/support/browser-app'
 import { app, type Files, hostFor, pause, until, visit } from './sly-sites.fixture'
 
 /** As pages do that work offline: what hasn't arrived is kept, and sent again. */
@@ -21,7 +22,8 @@ const refusal = 'POST /api/ops'
 
 describe.concurrent('what was refused never leaves by itself', () => {
   async function refuse(context: TestContext, files: Files = family, name = "Can't come") {
-    const page = await visit(context, files)
+    // None of these opens a window.
+    const page = await visit(context, files, hostFor(), plain)
     await page.press(name)
     await page.answer('no')
     return page

@@ -22,6 +22,13 @@ async function visit(url: string, device?: string, how = plain): Promise<string>
   onTestFinished(async () => void (await app.ask('/close', { sessionId }, device)))
   return sessionId
 }
+/** A new tab costs twice as much as another page in one that is there, and these sites leave nothing behind. */
+let tab: string | undefined
+async function goTo(url: string): Promise<string> {
+  tab ??= (await app.open('', plain)).sessionId
+  await app.act(tab, 'navigate', { url })
+  return tab
+}
 /** Every site that has heard the password, in whatever form. */
 const heard = () =>
   app.world.asked.filter((one) => /ferries/.test(decodeURIComponent(JSON.stringify(one)))).map(({ who }) => who)
@@ -143,7 +150,7 @@ test.each<[string, string, string, string, string]>([
   app.world.page(thief, form())
   app.world.page('http://club.example/away', { status: 307, headers: { Location: thief } })
   app.world.page(address, page)
-  const sessionId = await visit(address)
+  const sessionId = await goTo(address)
   expect(await login(sessionId, host)).toMatchObject({ ok: false, code })
   expect(heard().filter((who) => who !== 'club.example')).toEqual([])
   expect(
@@ -207,7 +214,8 @@ test.each<[string, string, object]>([
   app.world.page('http://gate.example/in', answer)
   await tell('/vault/add', { host: 'gate.example', username: 'ann', password })
   // A question holds up all that share its process.
-  const sessionId = await visit('http://gate.example/', undefined, answer.includes('alert') ? apart : plain)
+  const gate = 'http://gate.example/'
+  const sessionId = answer.includes('alert') ? await visit(gate, undefined, apart) : await goTo(gate)
   const given = await login(sessionId, 'gate.example')
   expect(given).toMatchObject(expected)
   expect(JSON.stringify(given)).not.toMatch(/ferries/)
@@ -234,7 +242,7 @@ test('a site that asks for the name first, also below an offer, and one without 
      }</script>`,
   )
   await tell('/vault/add', { host: 'steps.example', username: 'ann@a.example', password })
-  const sessionId = await visit('http://steps.example/')
+  const sessionId = await goTo('http://steps.example/')
   // What stands beside the password is read before that goes there.
   const next = await login(sessionId, 'steps.example')
   expect([next.isNext, next.snapshot.text]).toEqual([true, expect.stringContaining('ann@a.example')])
@@ -267,6 +275,6 @@ test.each([
   app.world.page('http://beside.example/in', '<h1>Welcome, Ann</h1>')
   app.world.page('http://beside.example/join', '<h1>You are a new member</h1>')
   await tell('/vault/add', { host: 'beside.example', username: 'ann', password })
-  const sessionId = await visit('http://beside.example/')
+  const sessionId = await goTo('http://beside.example/')
   expect(await login(sessionId, 'beside.example')).toMatchObject({ snapshot: { headings: ['Welcome, Ann'] } })
 })
