@@ -91,7 +91,9 @@ const nameless = (message: string) =>
       .replace(fileName, '$2')
       .replace(givenName, ''),
   )
-const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s{1,3})["“]?([\w-]+)\.(pdf|docx|xlsx|pptx|zip)["”]?/i
+/** "In holiday.zip" names the new one, and "in contract.pdf" one that is there. */
+const fileName =
+  /(?<=\s(?:as|als|como|comme|come|into)\s{1,3}|\s(?:in|en|dans|em)\s{1,3}(?=["“]?[\w-]{1,80}\.zip))["“]?([\w-]+)\.(pdf|docx|xlsx|pptx|zip)["”]?/i
 const givenName =
   /\s(?:named|called|titled|namens|mit (?:dem )?namen|llamad[oa]|con el nombre(?: de)?|appelée?|nommée?|chiamat[oa]|chamad[oa]|(?:and |und )?(?:call|name|nenn|nenne) (?:it|es|das|sie|them))\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and|with th(?:is|ese)(?!\p{L}))[\p{L}\d_-]+)*)["”]?(?:\.(?:pdf|docx|xlsx|pptx|zip)(?!\w))?/iu
 

@@ -16,6 +16,8 @@ test.each([
   ['Mach daraus ein PDF mit dem Namen Grüße, bitte', 'pdf', 'Grüße.pdf'],
   ['Zip them up as trip.zip please', 'zip', 'trip.zip'],
   ['Save this text as a pdf called keys.pdf', 'pdf', 'keys.pdf'],
+  ['Pack die beiden in urlaub.zip', 'zip', 'urlaub.zip'],
+  ['Make a PDF of the table in contract.pdf', 'pdf', ''],
   ['call it report.pdf', 'pdf', 'report.pdf'],
   ['make a pdf', 'pdf', ''],
 ])('%s', (text, ending, name) => {
