@@ -143,6 +143,8 @@ test('all that one message has ordered goes back at once, and each further “un
 
 test.each([
   'Undo all of it, please',
+  'undo that for me',
+  'das bitte rückgängig machen',
   'take that back',
   'No, undo everything',
   'no wait, bring it back',
@@ -161,6 +163,8 @@ test.each([
   'Undo all the buttons of the shirt',
   'scratch',
   'Is everything undone?',
+  'How do I undo it?',
+  'undo the blue buttons for me',
   'annule mon rendez-vous',
 ])('“%s” speaks of something else', (text) => expect(saysUndo(text)).toBe(false))
 

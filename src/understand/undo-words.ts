@@ -42,9 +42,10 @@ const brings = whole(
   String.raw`(?:(?:put|bring|get)\s+(?:it|that)\s+back|restore(?:\s+(?:that|it|this))?|(?:hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:zurück|her)|recupéralo|vuelve\s+a\s+ponerlo|remets-l[ea]|rétablis-l[ea]|rimettil[oa]|ripristinal[oa]|(?:coloca|põe|bota)\s+de\s+volta|恢复)`,
 )
 
+/** Also "undo that for me" and "das bitte rückgängig machen" */
 export function saysUndo(text: string): boolean {
   const said = withoutGreeting(text)
-  return undoes.test(said) || brings.test(said)
+  return undoes.test(said) || brings.test(said) || saysOnly(said, 'undo', 'little')
 }
 
 /** "Forget it", "never mind". "Stop" may be for the voice that reads aloud. */
