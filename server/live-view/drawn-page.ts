@@ -15,18 +15,23 @@ const longest = 200_000
 /**
  * All that somebody reads in a page and its frames, as it lies there, with the control marked in it where something is done: also what a style
  * writes, and what stands in parts that keep their words to themselves. The browser itself tells what it has drawn. No script of the page is
- * asked, so none can tell anything else. Null where the page doesn't answer.
+ * asked, so none can tell anything else. Null where the page doesn't answer. What it says besides, or at another moment, is looked for only
+ * where it `hasBesides`: whoever compares colours needs none of it.
  */
-export async function drawnIn(page: Page, control?: ElementHandle<Element> | null): Promise<string | null> {
-  const kept = page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame))
+export async function drawnIn(
+  page: Page,
+  control?: ElementHandle<Element> | null,
+  hasBesides = true,
+): Promise<string | null> {
+  const kept = hasBesides ? page.frames().map((frame) => inTime(frame.evaluate(wordsKept), patience.frame)) : []
   const here = control ? await inTime(wayTo(page, control), patience.frame) : null
-  const readMain = () => readWith(page, sessionOf(page))
+  const readMain = () => readWith(page, sessionOf(page), hasBesides)
   // Another document may just have come.
   const main = await inTime(readMain().catch(readMain), patience.page)
   if (!main) return null
   const frames = main.isWhole ? [] : page.frames().filter((frame) => frame !== page.mainFrame())
-  const others = (await Promise.all(frames.map(readFrame))).flatMap((one) => one ?? [])
-  const { notes, lines } = together(main, others, here ?? [])
+  const others = (await Promise.all(frames.map((frame) => readFrame(frame, hasBesides)))).flatMap((one) => one ?? [])
+  const { notes, lines } = await toldOf(page, main, others, here ?? [])
   const beside = [...(await Promise.all(kept)), ...[main, ...others].map((one) => one.beside)]
     .filter(Boolean)
     .join('\n')
@@ -35,10 +40,10 @@ export async function drawnIn(page: Page, control?: ElementHandle<Element> | nul
 }
 
 /** Frames of other sites have a process of their own. Null for those that are drawn with their page. */
-async function readFrame(frame: Frame): Promise<Read | null> {
+async function readFrame(frame: Frame, hasBesides: boolean): Promise<Read | null> {
   if (!(await sessionOf(frame).catch(() => null))) return null
   const place = await inTime(placeOfFrame(frame), patience.frame)
-  const read = await inTime(readWith(frame, sessionOf(frame)), patience.frame)
+  const read = await inTime(readWith(frame, sessionOf(frame), hasBesides), patience.frame)
   if (read) return { ...read, place }
   const text = await textIn(frame, patience.frame)
   return { place, strings: [], documents: [], isWhole: true, beside: '', text }
@@ -69,12 +74,13 @@ interface Read extends Shot {
   text?: string
 }
 
-async function readWith(of: Page | Frame, opened: Promise<CDPSession>): Promise<Read> {
+async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBesides: boolean): Promise<Read> {
   const session = await opened
   try {
     const { documents, strings } = await shotOf(session)
     const { shown, isWhole } = shownAmong(documents, strings)
-    const beside = await Promise.all(shown.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
+    const asked = hasBesides ? shown : []
+    const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
     return { documents, strings, isWhole, beside: beside.join('\n') }
   } catch (error) {
     forgetSession(of)
@@ -114,6 +120,24 @@ function shownAmong(documents: readonly Sheet[], strings: readonly string[]): { 
     }
   }
   return { shown: documents.filter((_, place) => shown.has(place)), isWhole }
+}
+
+/** By what the browser has drawn. */
+const toldLately = new WeakMap<Page, Map<string, Drawn>>()
+const mostTold = 4
+
+/** The browser is asked each time. What it has drawn just so a moment ago says the same, and to work that out takes longest. */
+async function toldOf(page: Page, main: Read, others: readonly Read[], here: readonly Place[]): Promise<Drawn> {
+  const drawn = [main, ...others].map(({ beside, ...read }) => read)
+  const text = new TextEncoder().encode(JSON.stringify([drawn, here]))
+  const key = new Uint8Array(await crypto.subtle.digest('SHA-256', text)).join()
+  const before = toldLately.get(page) ?? new Map<string, Drawn>()
+  const told = before.get(key) ?? together(main, others, here)
+  before.delete(key)
+  before.set(key, told)
+  if (before.size > mostTold) before.delete(before.keys().next().value!)
+  toldLately.set(page, before)
+  return told
 }
 
 /** What a frame shows stands where it lies in its page. */

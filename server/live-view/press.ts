@@ -46,7 +46,7 @@ export async function aim(
   page: Page,
   control: ElementHandle<HTMLElement>,
 ): Promise<{ point: readonly [x: number, y: number]; shown: Shown }> {
-  const still = (await drawnIn(page, control)) ?? ''
+  const still = (await drawnIn(page, control, false)) ?? ''
   const end = Date.now() + patience.all
   let before = ''
   for (;;) {
