@@ -38,6 +38,7 @@ addSettings(
     panel: 'customconn163',
     under: 'connectors',
     title: 'Your own service',
+    about: 'An MCP server that you run or know',
     icon: 'add',
     load: () => import('#connectors/own-servers'),
   },

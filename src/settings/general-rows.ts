@@ -147,7 +147,7 @@ addSettings(
     icon: 'download',
     group: 'stuff',
     place: 84,
-    words: 'backup save',
+    words: 'backup save export move transfer take bring new phone device computer',
     press: async () => (await import('#settings/backup/backup')).exportBackup(),
   },
   {

@@ -28,6 +28,8 @@ const onPage = {
   'at.offline': 'message messages offline without connection internet signal waits lost sent later',
   'at.failed': 'send message again failed retry try not sent',
   'at.chats': 'other all list sidebar chats conversations',
+  'at.canvas': 'edit code by hand myself editor canvas',
+  'at.model': 'model',
   'at.link': 'link address that opens start prompt question typed ready message',
   'at.annotate': 'annotate draw write mark circle picture photo',
 } as const

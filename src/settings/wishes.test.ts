@@ -157,6 +157,7 @@ test.each([
   ['messages without a connection', 'at.offline'],
   ['other chats', 'at.chats'],
   ['draw on a picture', 'at.annotate'],
+  ['edit the code by hand', 'at.canvas'],
   ['send a message again', 'at.failed'],
   ['link that opens the app with a question typed in', 'at.link'],
 ])('“%s” stands on the page itself', (sought, spot) => {
@@ -202,3 +203,12 @@ test.each([
   expect(said).toContain('vexora://teamfiles')
   expect(downloadText).not.toHaveBeenCalled()
 })
+
+test('copies in a drive of one’s own are set up, and no file is handed over', async () => {
+  const text = 'I want copies of my chats in my own dropbox'
+  const { act } = wishes.find(({ name }) => name === 'backup')!
+  expect(await act!({ what: 'copies of my chats' }, savedChat('a', [text]))).toContain('(vexora://selfchat)')
+})
+
+test('whoever asks which model answers is told where that stands', () =>
+  expect(placesFor('which model is in use').onPage).toEqual(['at.model']))

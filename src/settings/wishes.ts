@@ -29,6 +29,8 @@ const steps: readonly [words: RegExp, by: number][] = [
   [/small|klein|pequeñ|petit|piccol|menor|menos|小/i, -20],
 ]
 
+const drive = /(?<!\p{L})(?:dropbox|google[ -]?drive|my drive)(?!\p{L})/iu
+
 const saidLast = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'user')?.content ?? ''
 
 const saidIn = ({ messages }: Chat) => tellingOf('', messages)
@@ -126,6 +128,8 @@ export const wishes: Wish[] = [
     isOwnAnswer: true,
     async act({ what = '' }, chat) {
       const words = settingsSays(chat)
+      // Copies that go to a drive by themselves are set up there.
+      if (drive.test(`${what} ${saidLast(chat)}`)) return words('place', { ways: wayTo(settingNamed('selfChat160')) })
       // A colleague is to have none of the private talks.
       if (/setup/i.test(what) || isOfSetup(saidLast(chat))) {
         const [team, all] = ['settings-teamfiles', 'exportSettings131Row'].map((id) => wayTo(settingNamed(id)))

@@ -58,6 +58,11 @@ test('what can be connected is told by its names, each leading there', async () 
   expect(await tell('Connect something', { action: 'connect' })).toBe(answer)
 })
 
+test('a server with an address of its own is added on its own screen', async () => {
+  const order = { action: 'connect', service: 'my own MCP server at https://mcp.example.com/sse' } as const
+  expect(await tell('I run my own MCP server, add it please', order)).toContain('(vexora://customconn)')
+})
+
 test('what is no service is left to the talk, unless a model has taken it for one', async () => {
   expect(await tell('Is the lamp connected?')).toBe('talk')
   expect(await tell('Is my Foo link up?', { action: 'status', service: 'Foo' })).toBe(

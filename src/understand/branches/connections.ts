@@ -9,6 +9,7 @@ import { needsSetUp, signInOf } from '#connectors/sign-in'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { addressesSaid } from '#rules/asks/address-said'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
@@ -38,6 +39,8 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
   const linked = called.filter(isLinked)
   const tile = linked[0] ?? called[0]
   if (!tile) {
+    // What has an address of its own is no service of the list.
+    if (action === 'connect' && addressesSaid(service).length > 0) return say(chat, says('ownServer'))
     const unsafe = unsafeService(service)
     if (unsafe) return say(chat, says('unsafe', { name: unsafe.name, secret: unsafe.secret }))
     // "Is the lamp connected?" was taken for such a question by its words alone.
