@@ -270,3 +270,10 @@ test('a model that forgets the name means what was spoken of last, and deletes n
   expect(await act('take offline')).toContain('Unpublished "Capital quiz"')
   expect(await act('| share')).toContain('is not online')
 })
+
+test('a file of the app that is at hand comes from that app', async () => {
+  chat.buildJob = { ...emptyJob(), jobId20: 'x', status: 'done', files: { 'style.css': 'h1 { color: red }' } }
+  chat.messages.at(-1)!.buildDone = true
+  expect(await tend('download', 'style.css', '', chat)).toBe(true)
+  expect(chat.messages.at(-1)!.content).toContain('**style.css**')
+})

@@ -33,6 +33,7 @@ import { findNear, isPlainlyMeant } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { fileCalled } from '#rules/builds/project-paths'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { servicesWith } from '#rules/services'
@@ -59,6 +60,13 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   // Which of several goes, only the user can say.
   if (way === 'delete')
     return (await deleteFile(what, chat, words)) ?? `${await search(words, what)} ${words('notDeleted')}`
+  const path =
+    (opens || way === 'download') && hasProject(chat) && fileCalled(Object.keys(chat.buildJob!.files ?? {}), what)
+  if (path) {
+    const { serveFileAsk } = await import('#builder/files-on-request')
+    await serveFileAsk(chat, chat.buildJob!, { type: 'file', path, want: what })
+    return true
+  }
   const sought = soughtIn(what)
   const isEach = opens && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
   return (opens && (await openFile(what, chat, words))) || (isEach ? listing(words) : search(words, what, chat))

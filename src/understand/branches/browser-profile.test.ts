@@ -33,3 +33,21 @@ test.each([
   await readPage({ ...asked, understanding: { intent: 'url_read', url: 'shop.example' } } as unknown as Asked)
   expect(vi.mocked(lvBranch2).mock.lastCall?.[0].profile).toBe(profile)
 })
+
+test.each([
+  ['ebay.com: used bike trailers', 'look on ebay for a used bike trailer', { url: 'ebay.com' }],
+  [
+    'website of the city library',
+    'see on their site when the city library closes',
+    { url: '', search: 'website of the city library' },
+  ],
+  ['it', 'open it', { url: '' }],
+])('a model that calls a site “%s” has it found', async (url, text, found) => {
+  const chat = newChat()
+  state.currentChatId = chat.id
+  const understanding = { intent: 'browser_lifecycle', lifecycle: { action: 'open', url, instruction: text } }
+  const asked = { chat, text, said: text, fromUser: true, generation: { controller: new AbortController() } }
+  await useBrowser({ ...asked, understanding } as unknown as Asked)
+  const { url: opened, search } = vi.mocked(lvBranch2).mock.lastCall![0]
+  expect({ url: opened, ...(search && { search }) }).toEqual(found)
+})

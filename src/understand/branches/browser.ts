@@ -9,7 +9,7 @@ import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { urlsSaid } from '#rules/asks/address-said'
+import { addressesSaid, urlsSaid } from '#rules/asks/address-said'
 import { bare } from '#rules/asks/order-words'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { literal } from '#rules/language/literal'
@@ -19,6 +19,7 @@ import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import { answerFromPage } from '#tools/read-url'
 import { isOwnWish } from '#understand/branches/own-wish'
+import { is, type Mark, said } from '#wishes/said'
 
 /** Opens, closes and uses the browser beside the chat, when the user says so. A routine may have something done there. */
 export async function useBrowser(asked: Asked): Promise<Outcome> {
@@ -77,7 +78,8 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   const use = (does: 'close' | 'hide' | 'switch'): BrowserIntent => ({ ...none, action: 'use', order: { does } })
   const named = [browser?.urls, lifecycle?.urls, lifecycle?.url, browser?.url, urlsSaid(text)]
   // As they were named: a site without "https" is opened without encryption too, where it has none.
-  const sites = named.flat().flatMap((site) => (site && lvNormUrl102(site) ? [site] : []))
+  // A model may write beside it what is wanted there: "ebay.com: used trailers".
+  const sites = named.flat().flatMap((site = '') => (lvNormUrl102(site) ? [site] : addressesSaid(site ?? '')))
   const urls = sites.filter((site, at) => at === sites.findIndex((other) => lvNormUrl102(other) === lvNormUrl102(site)))
   const url = urls[0] ?? lvDest2(text, chat)
   if (lifecycle?.action === 'stop' && taskAtWork(chat.id)) return { ...none, action: 'use', stops: true }
@@ -87,8 +89,12 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   const rest = lifecycle?.instruction ?? browser?.instruction
   // What is to be done, and nowhere else: in the page that is open.
   if (!url && rest && pageOf(chat.id)) return { ...none, action: 'use', rest, browserChoice }
-  return { ...none, url, urls, rest, browserChoice }
+  // "The website of the city library" has to be found first.
+  const sought = lifecycle?.url ?? ''
+  const search = !url && said(sought).pieces.some((piece) => !is(piece, ...unnamed)) ? sought : undefined
+  return { ...none, url, urls, rest, browserChoice, ...(search && { search }) }
 }
+const unnamed: readonly Mark[] = ['little', 'it', 'site', 'browser', 'page', 'open', 'window', 'end', 'please']
 
 const choices: readonly BrowserIntent['browserChoice'][] = ['mychrome', 'cloud']
 const none: BrowserIntent = { action: 'open', url: '', question: '' }

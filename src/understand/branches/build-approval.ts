@@ -1,5 +1,6 @@
 import { otherNamed } from '#builder/apps-named'
 import { transitionConversationState20 } from '#builder/conversation'
+import { namesFile } from '#builder/project-at-hand'
 import { showPlan32 } from '#builder/propose-plan'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
@@ -13,6 +14,7 @@ import { nothingDone, say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
 import { isOfFinished } from '#understand/branches/waiting-plan'
+import { builtFilesAsk } from '#understand/built-files'
 
 export function showPlan(asked: Asked): Promise<Dispatch> {
   return whilePlanning(asked, (stop) => showPlan32(asked.chat, asked.understanding, stop))
@@ -53,6 +55,13 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
   const { buildJob: job } = chat
   if (!job || !hasProject(chat) || !late.iterateBuild38) return nothingDone
   const { requirements } = understanding
+  // "Remvoe teh readme" is plain only as the model has written it.
+  const wish = (understanding.what_user_wants ?? '').replace(/^[^:]{1,60}:\s*/, '')
+  const ofFiles = namesFile(text, chat) ? builtFilesAsk(wish, chat) : null
+  if (ofFiles) {
+    await ofFiles()
+    return { handled: true }
+  }
   if (!updateShaped708(text, files)) {
     const { requirements: known } = wantLedger20(chat)
     for (const { claim_id, source_message_id } of requirements) {

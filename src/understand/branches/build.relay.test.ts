@@ -412,6 +412,10 @@ test('a model at home names the order in whatever words it comes, also one to me
   expect(openChat()!.conv20?.pendingUpdate20?.requirements[0]?.claim).toBe('nothing happens when i click an answer')
   answers('keep the tasks', 'In the browser.')
   expect((await say('How does it keep the tasks?')).content).toBe('In the browser.')
+  Object.assign(openChat()!.buildJob!, { files: { ...project.files, 'README.md': '# Bakery' } })
+  answers('remvoe', '```change\nBakery: remove the README\n```')
+  await say('remvoe teh readme')
+  expect(openChat()!.buildJob!.files).not.toHaveProperty('README.md')
 })
 
 test('a file of code that is pasted with a wish is changed at once, and a drawn tree is built as it is drawn', async () => {
