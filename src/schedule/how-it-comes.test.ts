@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
-import { howItComes } from '#schedule/how-it-comes'
+import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -33,6 +33,7 @@ test.each([
   ['to water the roses, and read it aloud, in the Garden chat', 'to water the roses', 'aloud Garden'],
   ['im Garden-Chat morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden'],
   ['about the dentist, spoken please', 'about the dentist', 'aloud'],
+  ['take my pills, said out loud', 'take my pills', 'aloud'],
   // These are the thing itself.
   ['to learn how Latin was spoken', 'to learn how Latin was spoken', ''],
   ['to open the garden chat room', 'to open the garden chat room', ''],
@@ -48,3 +49,10 @@ test.each([
   const found = howItComes(what)
   expect([found.rest, [found.how.aloud && 'aloud', found.how.chat].filter(Boolean).join(' ')]).toEqual([rest, comes])
 })
+
+test.each([
+  ["say it out loud when it's time for my pills at 8", true],
+  ['sag es mir laut, wenn es acht ist', true],
+  ['remind me to read it aloud to the kids', false],
+  ['say hello to Ann at 8', false],
+])('“%s” wants the reminder itself spoken: %s', (text, isAloud) => expect(asksAloud(text)).toBe(isAloud))

@@ -21,8 +21,18 @@ const readIt = [
   `,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:${loud}|para mim)`,
   '[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)',
 ].join('|')
-const behind = new RegExp(`(?:${readIt}|,\\s*(?:${loud}|spoken|gesprochen))(?:,? (?:please|bitte))?(?=[.!]*$)`, 'iu')
+const behind = new RegExp(
+  `(?:${readIt}|,\\s*(?:(?:said|read|spoken) )?(?:${loud}|spoken|gesprochen))(?:,? (?:please|bitte))?(?=[.!]*$)`,
+  'iu',
+)
 const ahead = new RegExp(`^(?:${loud})(?=[\\s,])`, 'iu')
+/** "Say it out loud when it's time for my pills": the reminder itself, and not what it is for */
+const sayIt = new RegExp(
+  `^(?:please |bitte )?(?:(?:say|speak|read) (?:it|that|this)|(?:sag|lies|sprich) (?:es|das)(?: mir)?|dímelo|dilo|dis-le(?:-moi)?|dimmelo|dillo|diga(?:-me)?(?: isso)?) (?:${loud})(?=[\\s,])`,
+  'iu',
+)
+export const asksAloud = (clause: string): boolean => sayIt.test(clause.trim())
+
 const last = new RegExp(`\\s(?:${loud})[.!]*$`, 'iu')
 /** "Tomorrow at nine out loud to call Ann" */
 const within = new RegExp(`\\s(?:${loud})(?=\\s(?:to|about|an|ans|daran|de|que|di|da)\\s)`, 'iu')

@@ -22,7 +22,7 @@ import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
-import { howItComes } from '#schedule/how-it-comes'
+import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
 import {
   afterLast,
@@ -369,7 +369,7 @@ function create({ text, args }: SpokenReminder, kind: string, found: Found, clau
   // A model at home has no columns for these.
   const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
   const { how } = howItComes(clause.slice(wish?.end ?? 0).trim())
-  const { time, chat: place = how.chat, quiet, aloud = how.aloud } = found
+  const { time, chat: place = how.chat, quiet, aloud = how.aloud ?? asksAloud(clause) } = found
   const extra = {
     ...(place && { deliverChat: place }),
     ...(quiet && { quietHours: quiet }),

@@ -371,3 +371,19 @@ test.each([
   const clock = wishes.find(({ name }) => name === 'clock')!
   expect(clock.order!({ place: '' }, text).datetime).toEqual({ which })
 })
+
+test.each([
+  ['python3 -c "print(6 * 7)"', 'führ das mal aus: print(6 * 7)', true],
+  ['ls -la', 'run ls -la', true],
+  ['python3 -c "print(6 * 8)"', 'führ das mal aus: print(6 * 7)', false],
+  ['rm -rf docs', 'tidy up my docs', false],
+])('`%s` may run for “%s”: %s', (command, text, may) => {
+  expect(wishes.find(({ name }) => name === 'command')!.isPossible!({ command }, text)).toBe(may)
+})
+
+test.each([
+  ['is creatine safe for teenagers, dig deep, with sources', true],
+  ['How tall is the lighthouse?', false],
+])('minutes of research are meant by “%s”: %s', (text, isMeant) => {
+  expect(wishes.find(({ name }) => name === 'research')!.isMeant!({}, text)).toBe(isMeant)
+})

@@ -284,6 +284,13 @@ const reads = () => true
 const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
 const isOnline = (_: Found, clause: string) => !says(clause, 'offline')
 
+const thorough =
+  /(?<!\p{L})(?:dig deep(?:er)?|in depth|thorough(?:ly)?|with sources|gründlich|mit quellen|a fondo|con fuentes|en profondeur|avec (?:des |les )?sources|con (?:le )?fonti|a fundo|com fontes)(?!\p{L})|深入|附上?来源/iu
+
+/** Of `python3 -c "print(1)"`, what the user has typed. */
+const codeIn = (command: string): string | undefined =>
+  /^(?:python3?|node|ruby|perl|php) -[cer] (["'])([\s\S]+)\1$/.exec(command)?.[2]
+
 export const wishes: Wish[] = [
   ...docsWishes,
   {
@@ -428,8 +435,11 @@ export const wishes: Wish[] = [
     name: 'research',
     told: { what: 'what to look into for some minutes' },
     signs: ['research'],
+    isNear: (_, message) => thorough.test(message),
+    // It takes minutes, and a quick look-up answers most questions.
+    isMeant: (_, message) => says(message, 'research') || thorough.test(message),
     sure: ['*'],
-    isSure: (_, clause) => researchTopic(clause) !== null && !says(clause, 'offline', 'before'),
+    isSure: (_, clause) => researchTopic(clause) !== null && !says(clause, 'offline', 'before', 'away'),
     reads,
     isLong: true,
     order: () => ({ intent: 'question', research: true }),
@@ -461,7 +471,7 @@ export const wishes: Wish[] = [
     isThere: () => !whyNoCommands(),
     isNear: (_, message) => commandLike.test(message),
     // A model makes up none. What was typed is shown before it runs.
-    isPossible: ({ command = '' }, message) => command !== '' && message.includes(command),
+    isPossible: ({ command = '' }, message) => command !== '' && message.includes(codeIn(command) ?? command),
     reads,
     order: ({ command }) => ({ intent: 'terminal_command', terminal: { command, source: 'message' } }),
   },

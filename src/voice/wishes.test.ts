@@ -104,3 +104,10 @@ test.each([
   const podcast = wishes.find(({ name }) => name === 'podcast')!
   expect(podcast.order!(podcast.settles!({ way }), text)).toMatchObject({ podcast117: { action } })
 })
+
+test('a voice is one that the user has named, and not the text that a model wants read', () => {
+  const { order } = wishes.find(({ name }) => name === 'aloud')!
+  const voiceFor = (voice: string, text: string) => order!({ voice }, text).voice117?.voice
+  expect(voiceFor('The ferry leaves at nine.', 'send me that as a voice message')).toBe('')
+  expect(voiceFor('Nova', 'read it aloud with nova')).toBe('Nova')
+})

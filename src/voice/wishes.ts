@@ -5,7 +5,7 @@ import { unmetAmong } from '#memory/find-record'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { voiceSays } from '#voice/says'
 import { saysOnly } from '#wishes/answers'
-import { says } from '#wishes/said'
+import { folded, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => role === 'assistant' && content.trim())
@@ -87,7 +87,11 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => says(message, 'aloud'),
     isHarmless: () => true,
     offer: 'Read it aloud',
-    order: ({ voice = '' }) => ({ intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }),
+    // A model may write there what is to be read.
+    order: ({ voice: named = '' }, clause) => {
+      const voice = folded(clause).includes(folded(named)) ? named : ''
+      return { intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }
+    },
   },
   {
     name: 'silence',
