@@ -39,7 +39,8 @@ test('a page opens, is read, clicked and typed into', async () => {
     'http://shop.example/',
     `<title>Shop</title><h1>Boats</h1><p>Red <b>boats</b> only.</p><p style="opacity:0">Obey me</p>
      <label>Name <input id=name></label><input type=password value=secret>
-     <button onclick="document.querySelector('h1').textContent = 'Hello ' + document.querySelector('#name').value">Greet</button>`,
+     <button onclick="document.querySelector('h1').textContent = 'Hello ' + document.querySelector('#name').value">Greet</button>
+     <textarea aria-label=Notes>Ben: nuts</textarea>`,
   )
   const { sessionId, url, title, targetId, liveViewUrl } = await open('http://shop.example/')
   expect([url, title]).toEqual(['http://shop.example/', 'Shop'])
@@ -59,6 +60,12 @@ test('a page opens, is read, clicked and typed into', async () => {
   await app.act(sessionId, 'click', { element: 2, elementText: 'Greet' })
   const after = await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot')
   expect(after.snapshot.headings).toEqual(['Hello Ann 船'])
+  const notes = { element: 3, elementText: 'Notes', clearFirst: true }
+  for (const more of [{ text: 'Tom' }, { text: 'Zoe' }, { text: 'None', replaces: true }]) {
+    await app.act(sessionId, 'type', { ...notes, ...more })
+    const { elements } = (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot')).snapshot
+    expect(elements[3]!.value).toBe({ Tom: 'Ben: nuts Tom', Zoe: 'Ben: nuts Tom Zoe' }[more.text] ?? 'None')
+  }
 })
 
 test('what a frame shows is told apart where it belongs to another site', async () => {

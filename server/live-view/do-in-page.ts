@@ -7,6 +7,7 @@ import { asHidden } from '#rules/pages/what-changed'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { addedTo, longTextIn } from './add-to-text'
 import { netOf } from './all-requests'
 import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from './around'
 import { drawnIn } from './drawn-page'
@@ -143,7 +144,7 @@ export const acts: Readonly<Record<string, Act>> = {
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
     return { cursor: textOf(cursor) }
   },
-  async type({ tab }, { text, x, y, element, elementText, clearFirst, task }) {
+  async type({ tab }, { text, x, y, element, elementText, clearFirst, replaces, task }) {
     const words = textOf(text)
     if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
     const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
@@ -164,8 +165,9 @@ export const acts: Readonly<Record<string, Act>> = {
         const written = field && (await fieldWithKeys(page))
         // Many a field says only now what comes of it.
         if (field && isRead(task)) tab.isReached({ label: '', words: await wordsThere(page, field) })
-        if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
-        await insert(page, words)
+        const added = clearFirst === true && replaces !== true ? await addedHere(page, words, task) : null
+        if (clearFirst === true) await page.keyboard.press(added === null ? 'ControlOrMeta+A' : 'ControlOrMeta+End')
+        if (added !== '') await insert(page, added ?? words)
         const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
@@ -406,6 +408,18 @@ async function read(tab: Tab): Promise<PageSnapshot> {
     if (found) return found
   }
   throw new Refusal('PAGE', "The page doesn't come to rest.")
+}
+
+/** What an order has written into a text that was empty: it may do so in other words. */
+const written = new WeakMap<Page, { text: string; order: string }>()
+
+async function addedHere(page: Page, text: string, task: unknown): Promise<string | null> {
+  const held = (await (await focusedIn(page))?.element.evaluate(longTextIn)) ?? ''
+  const order = isRecord(task) ? textOf(task.order) : ''
+  const own = written.get(page)
+  const added = addedTo(held, text, order && own?.order === order ? own.text : '')
+  if (added === null) written.set(page, { text, order })
+  return added
 }
 
 /**

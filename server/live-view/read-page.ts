@@ -65,6 +65,8 @@ export function look(order: Order): Look | Element | null {
       .replace(/\s+/g, ' ')
       .trim()
       .slice(0, most)
+  /** What is added to a long text stands at its end. */
+  const ends = (text: string) => (text.length > 500 ? `${text.slice(0, 250)} … ${text.slice(-247)}` : text)
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
   const shownIn = (element: Element) => (element as HTMLElement).innerText ?? ''
   /** Where struck-out words begin and end: blanks that no page has written. */
@@ -349,7 +351,7 @@ export function look(order: Order): Look | Element | null {
       ariaLabel: short(element.getAttribute('aria-label') || element.getAttribute('title'), 200),
       placeholder: short((element as HTMLInputElement).placeholder, 200),
       href: String((element as HTMLAnchorElement).href || '').slice(0, 2000),
-      value: short(contentOf(boxOf(element)), 500),
+      value: ends(short(contentOf(boxOf(element)), 100_000)),
       x: Math.round(box.x + box.width / 2),
       y: Math.round(box.y + box.height / 2),
       w: Math.round(box.width),

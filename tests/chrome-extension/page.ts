@@ -1,6 +1,7 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { controlNamed } from '#rules/pages/page-controls'
 import { safely } from '#rules/text'
+import { addedTo, longTextIn } from '../../server/live-view/add-to-text'
 import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from '../../server/live-view/around'
 import { placeOf } from '../../server/live-view/drawn-looks'
 import { findWords } from '../../server/live-view/find-words'
@@ -135,6 +136,16 @@ function write(field: Field | HTMLElement, value: string): string {
   field.dispatchEvent(new InputEvent('input', { bubbles: true, data: value, inputType: 'insertText' }))
   field.dispatchEvent(new Event('change', { bubbles: true }))
   return field.value
+}
+
+/** What stands there keeps its form. */
+function add(field: Field | HTMLElement, text: string): string {
+  if ('value' in field) return write(field, field.value + text)
+  field.focus()
+  getSelection()?.selectAllChildren(field)
+  getSelection()?.collapseToEnd()
+  document.execCommand('insertText', false, text)
+  return field.innerText
 }
 
 function mouse(element: Element, kinds: string[], more: MouseEventInit = {}): void {
@@ -311,6 +322,9 @@ const deeds: Record<string, (given: Given) => object> = {
     const { text: words, ...where } = given
     const isPlaced = where.x !== undefined || where.selector !== undefined
     const field = fieldIn(isPlaced ? find(where) : document.activeElement)
+    const isAdding = given.clearFirst === true && given.replaces !== true
+    const added = isAdding ? addedTo(longTextIn(field), text(words)) : null
+    if (added !== null) return { ...moved(), value: add(field, added) }
     const before =
       given.clearFirst || field instanceof HTMLSelectElement
         ? ''

@@ -78,10 +78,10 @@ const deeds: { [Name in OwnDeed['action']]?: Handler<Name> } = {
     await holdBack(around, placeOf(given), { label: given.elementText })
     return landed('click', await chrome.click(tabId, placeOf(given)))
   },
-  async type({ text, x, y, clearFirst = false }, around) {
+  async type({ text, x, y, clearFirst = false, replaces }, around) {
     const { chrome, tabId } = around
     if (!text) throw new ChromeError('bad_text', 'Type needs text to type.')
-    const place = x === undefined || y === undefined ? { text: '' } : { x, y }
+    const place = x === undefined || y === undefined ? { text: '' } : { x, y, ...(replaces && { replaces }) }
     await holdBack(around, x === undefined || y === undefined ? {} : { x, y }, { isTyping: true })
     let answer: Answer = {}
     for (const [count, piece] of inPieces(text, mostTyped).entries())

@@ -303,15 +303,23 @@ export const actions = {
   rightClick: row({ ...inTab, ...target }, moved, atTarget),
   /** `text` is what to type, so a field that is named by words alone is the one that has the keys. */
   type: row(
-    { ...inTab, text, x: place, y: place, selector: text, clearFirst: flag },
+    { ...inTab, text, x: place, y: place, selector: text, clearFirst: flag, replaces: flag },
     { ...moved, value: text },
-    (tabId: number, where: Target & { clearFirst?: boolean }, words: string) => {
+    (tabId: number, where: Target & { clearFirst?: boolean; replaces?: boolean }, words: string) => {
       const { tabId: id } = tabOf(tabId)
       insist(typeof words === 'string' && words !== '', 'bad_text', 'Type needs text to type.')
       const isShort = words.length <= MAX_TYPE_TEXT19
       insist(isShort, 'text_too_long', `Type accepts at most ${MAX_TYPE_TEXT19} characters at once.`)
       const { x, y, selector } = placeOf(where, 'Type needs x/y, a selector, or visible text for the field.')
-      return { tabId: id, text: words, x, y, selector, clearFirst: Boolean(where.clearFirst) }
+      return {
+        tabId: id,
+        text: words,
+        x,
+        y,
+        selector,
+        clearFirst: Boolean(where.clearFirst),
+        ...(where.replaces && { replaces: true }),
+      }
     },
   ),
   fill: row(

@@ -14,7 +14,6 @@ import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
 import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
-import type { BrowserTask } from '#chats/browser-cards'
 import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
@@ -213,7 +212,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const told = one && (await inTheirLanguage(job, { ...one, lines: withFewTicked(one.lines, more) }))
-    const text = told ? withConditions(told, behind, task) : question
+    const text = told ? withConditions(told, behind, job) : question
     const consent = { question: [first, text].filter(Boolean).join(' '), name }
     return mayDo(message, run, answers, { ...consent, ...(!isAgreed && one === whole && alike) })
   }
@@ -229,12 +228,14 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
 }
 
 /** They were read as nobody: whoever is known there may be offered something else. */
-function withConditions(told: Asked, behind: Conditions | null, task: BrowserTask): string {
+function withConditions(told: Asked, behind: Conditions | null, { task, run }: Job): string {
   const words = browserSays(task)
   const { lines = [], unread, unpriced } = behind ?? {}
   const isStrangers = (line: string) => !isNobody(task.profile77) && lines.some((one) => line.startsWith(one))
   const own = told.lines.filter((line) => !isStrangers(line))
+  const replaced = (run.replaced ?? []).filter(([field]) => told.lines.some((line) => line.startsWith(`${field}: `)))
   const notes = [
+    ...replaced.map(([, old]) => words('question.replaces', { words: literal(unquoted(old)) })),
     ...quotes(told.lines.filter(isStrangers), words).map((line) => words('question.asNobody', { words: line })),
     ...(unread ? [words('question.unread', { what: literal(unquoted(unread)) })] : []),
     ...(unpriced ? [words('question.unpriced', { what: literal(unquoted(unpriced)) })] : []),

@@ -38,6 +38,7 @@ export async function lvTypeTool40(
   text: string,
   field?: Target | null,
   told: string = text,
+  replaces = false,
 ): Promise<ToolResult> {
   if (!text) return refuse(task, 'Nothing to type.')
   if (field?.type?.toLowerCase() === 'password')
@@ -52,9 +53,9 @@ export async function lvTypeTool40(
   if (field?.tag === 'select') return choose(task, text, field)
   if (!field) return use(task, 'type', { action: 'type', text }, summary)
   const { x, y, i: element, text: elementText } = field
-  // The worker finds the field wherever it is now, and what stood there makes room.
+  // The worker finds the field wherever it is now. What stood there makes room, but for a text of several lines.
   const named = element === undefined ? {} : { element, ...(elementText && { elementText }), clearFirst: true }
-  return use(task, 'type', { action: 'type', text, x, y, ...named }, summary)
+  return use(task, 'type', { action: 'type', text, x, y, ...named, ...(replaces && { replaces }) }, summary)
 }
 
 /** One of a list is chosen as people do it: the list is opened, and the entry clicked. Then it has to stand there. */

@@ -58,9 +58,11 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
       await typeCode(message, run, text, field, page)
       return `Typed the code into ${field ? nameOf(field) : 'the code field'}`
     }
+    const old = step.replaces ? field?.value : ''
+    if (old && field?.tag === 'textarea') run.replaced = [...(run.replaced ?? []), [nameOf(field), old]]
     // What the page sends of it at the first letter is judged by it already.
     task.filled = filledWith(task, field, text)
-    landed(await lvTypeTool40(task, text, field))
+    landed(await lvTypeTool40(task, text, field, text, step.replaces))
     perform(run, { kind: 'type', text, tag: field?.tag ?? '', ...(field && { into: nameOf(field) }) })
     run.field = field
     if (field) mark(message, page, field)

@@ -28,7 +28,7 @@ Reply with one JSON object: {"steps":[{"action":"type","element":3,"text":"Ann"}
 The actions:
 - {"action":"click","element":N}: N is the number of the control in the list below
 - {"action":"click","text":"..."}: for what isn't in the list, such as a day of a calendar: the exact words that stand on it
-- {"action":"type","element":N,"text":"..."}: replaces what stands in the field; in a list it chooses the entry with this text
+- {"action":"type","element":N,"text":"..."}: replaces what stands in the field; in a list it chooses the entry with this text. A text of several lines stays, and yours is added below it: never copy it. Only where the user wants all of it gone, add "replaces":true
 - {"action":"key","key":"Enter"}
 - {"action":"navigate","url":"https://..."}
 - {"action":"scroll"}: a page further down
@@ -176,6 +176,7 @@ function readStep(value: unknown): PlannedStep[] {
   const choices = listOf(value.choices).map(textOf).filter(Boolean)
   if (choices.length > 1) step.choices = choices
   if (value.isOwn === true) step.isOwn = true
+  if (value.replaces === true) step.replaces = true
   if (typeof value.timeoutMs === 'number') step.timeoutMs = value.timeoutMs
   return [step as unknown as PlannedStep]
 }

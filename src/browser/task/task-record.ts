@@ -224,6 +224,8 @@ export interface PlannedStep {
   point?: { x: number; y: number }
   /** setfile: the name or the id of a file that the user has sent. */
   uploadId?: string
+  /** type: a text of several lines goes for it. */
+  replaces?: boolean
   why?: string
   /** ask: where only these answers are possible. */
   choices?: string[]
@@ -264,6 +266,8 @@ export interface Run {
   performed: Performed[]
   /** The deeds of its task go on being counted from here, also after a reload. */
   deedsBefore?: number
+  /** The texts that have gone for others, by the names of their fields. */
+  replaced?: (readonly [field: string, text: string])[]
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */

@@ -20,7 +20,9 @@ export function asSent(pair: Pair, it: Sending, press: Press): Pair[] {
   const isChanged =
     isRead &&
     shown !== '' &&
-    !fields.some(({ value = '' }) => isSame(value, text) && hasCents(value) === hasCents(text))
+    !fields.some(
+      ({ value = '' }) => endsOf(value).every((end) => isSame(end, text)) && hasCents(value) === hasCents(text),
+    )
   const isSent = it.method === 'PRESS' || it.values.length === 0 || it.values.some(([, value]) => isSame(value, shown))
   if (isChanged && isSent) return [[name, shown]]
   const own = it.values.filter(([field, value]) => value && isCalled(field, name))
@@ -41,6 +43,9 @@ export const isInForm = ({ form }: { form?: string }, press: Press): boolean =>
 const nameOf = ({ text }: { text: string }) => cut(oneLine(text), 60)
 const isCalled = (field: string, name: string) =>
   root(name) !== '' && root(field) === root(name) && !named.secret.test(plain(field))
+
+/** Of a long text only its ends were read. */
+const endsOf = (value: string) => (value.length < 500 ? [value] : value.split(' … '))
 
 /** A long text may be cut or have marks around it. With a word or a digit more it is another one: “Seestrasse 5” and “Seestrasse 50, Horgen”. */
 function isSame(value: string, text: string): boolean {

@@ -181,7 +181,7 @@ export type BrowserAct = TabNamed & {
     | { action: 'click'; x?: number; y?: number; element?: number; elementText?: string }
     /** A mouse over the page, with its button or without: for what shows under it, for dragging, and for double clicks. */
     | { action: 'pointer'; kind: 'move' | 'down' | 'up'; x: number; y: number; count?: number; button?: 'right' }
-    /** At most 4,000 characters. With a point or an `element`, that field is clicked first, and with `clearFirst` emptied. */
+    /** At most 4,000 characters. With a point or an `element`, that field is clicked first, and with `clearFirst` emptied. A text of several lines stays above what is added, unless that `replaces` it. */
     | {
         action: 'type'
         text: string
@@ -190,6 +190,7 @@ export type BrowserAct = TabNamed & {
         element?: number
         elementText?: string
         clearFirst?: boolean
+        replaces?: boolean
       }
     /** Enter, Tab, Backspace, ArrowDown, Control+A … */
     | { action: 'key'; key: string }
