@@ -27,5 +27,6 @@ export function longTextIn(element: Element): string {
   const field = element as HTMLTextAreaElement
   const isLong = field.localName === 'textarea' || field.isContentEditable
   const isShort = '[name=q],[role=searchbox],[role=combobox],[enterkeyhint=search],[aria-multiline=false]'
+  // biome-ignore lint/performance/useDomNodeTextContent: only so its lines are told apart.
   return !isLong || field.matches(isShort) ? '' : (field.value ?? field.innerText.trimEnd())
 }

@@ -223,6 +223,8 @@ export const acts: Readonly<Record<string, Act>> = {
     const { width, height } = tab.top().viewportSize()!
     const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
     const turn = async (page: Page) => {
+      // The wheel would turn the number that was typed there.
+      if (!pointOf(x, y)) await (await focusedIn(page))?.element.evaluate(leaveNumber)
       await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
       await page.mouse.wheel(right, down)
     }
@@ -576,6 +578,8 @@ const canBeWrittenIn = (element: HTMLElement) =>
   element.isContentEditable ||
   element.matches('textarea, select, [role=textbox], [role=searchbox], [role=combobox]') ||
   element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
+
+const leaveNumber = (element: Element) => element.matches('[type=number]') && (element as HTMLElement).blur()
 
 const isList = (element: HTMLElement) => element.matches('select')
 

@@ -145,7 +145,7 @@ function add(field: Field | HTMLElement, text: string): string {
   getSelection()?.selectAllChildren(field)
   getSelection()?.collapseToEnd()
   document.execCommand('insertText', false, text)
-  return field.innerText
+  return field.textContent ?? ''
 }
 
 function mouse(element: Element, kinds: string[], more: MouseEventInit = {}): void {

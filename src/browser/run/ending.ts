@@ -39,6 +39,9 @@ import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { mayDo } from '#rules/pages/deed-facts'
+import { wordsIn as wordsOf } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
@@ -306,11 +309,15 @@ function tellingOf(lines: readonly string[]): string[] {
 export const untilHeard = async (job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> =>
   untilSaid(job, await afterLastWord(job, page), step)
 
-/** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
+/**
+ * Some pages tell their server only when they are left. What they say until then is true of this browser alone. But a test may be handed in by that,
+ * so it takes a press that is called a deed.
+ */
 async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {
   const { task, run } = job
   const isHeard = run.restedAfter === run.performed.length || hasSentSince(task, run)
-  if (isHeard || task.mcMode19) return page
+  const isDeed = run.performed.some(({ kind, text }) => kind === 'click' && (bindingOf(text) || mayDo(wordsOf(text))))
+  if (isHeard || !isDeed || task.mcMode19) return page
   await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
   return (await look(job)) ?? page
 }

@@ -476,7 +476,32 @@ test('a page that ends while the user is asked doesn’t take its task with it',
   expect((await ending).failReason).not.toBe('crashed')
 })
 
+test.each([
+  ['112', false],
+  ['Save', true],
+])(
+  'a test may be handed in where its page is left: after “%s” it is made to believe that: %s',
+  async (name, isLeft) => {
+    label = name
+    looks = ['Question 14']
+    const usual = vi.mocked(lvPost5).getMockImplementation()!
+    vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+      if (body?.action === 'click') looks = ['Question 14: your answer is 112']
+      return usual(path, body as never)
+    }) as never)
+    const ending = run([more], 'Answer question 14 with 112')
+    late.auxCall79 = async (prompt, system) => {
+      if (system.startsWith('You plan')) return JSON.stringify({ goals: [{ desc: 'Answer it', changes: true }] })
+      const end = { action: 'done', answer: 'It is 112.', proofs: [{ goal: 1, quote: 'your answer is 112' }] }
+      return JSON.stringify({ steps: [prompt.includes('your answer is') ? end : more] })
+    }
+    await ending
+    expect([done.includes('click'), done.includes('lookaway')]).toEqual([true, isLeft])
+  },
+)
+
 test('what a page sends only when it is left, and the user refuses, takes the answer from nobody', async () => {
+  label = 'Reserve'
   looks = ['A lamp: 39 euros']
   const usual = vi.mocked(lvPost5).getMockImplementation()!
   vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
