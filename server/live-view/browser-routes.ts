@@ -84,6 +84,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     wish: Omit<SessionWish, 'language'>,
     knownAt: unknown,
     ledFrom: Session | null = null,
+    isNamed = false,
   ): Promise<SessionOpened> {
     const { signal } = context.req.raw
     const address = wish.url.trim() ? await worker.address(wish.url) : ''
@@ -92,7 +93,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     try {
       await session.tab.keepTo(sitesIn(knownAt))
       // The picture shows how the rest of it comes.
-      if (address) await session.tab.go(address, 1000, false, ledFrom?.tab.wayTo(address))
+      if (address) await session.tab.go(address, 1000, isNamed ? 'named' : undefined, ledFrom?.tab.wayTo(address))
       // Whoever has left meanwhile never hears of it, and could not end it.
       if (signal.aborted) throw closed()
     } catch (error) {
@@ -127,13 +128,13 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/session',
-    route<'/session'>(async (context, { url, profile, size, tongue, zone, knownAt, ledFrom }) => {
+    route<'/session'>(async (context, { url, profile, size, tongue, zone, knownAt, ledFrom, isNamed }) => {
       const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
       const whose = { url: textOf(url), profile: textOf(profile), zone: textOf(zone) }
       const wish = { ...whose, density, tongue: textOf(tongue) || undefined }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
       const from = worker.get(owner(context), textOf(ledFrom))
-      return openSession(context, room ? { ...wish, size: room } : wish, knownAt, from)
+      return openSession(context, room ? { ...wish, size: room } : wish, knownAt, from, isNamed === true)
     }),
   )
 

@@ -491,6 +491,10 @@ test('what a link has ordered isn’t ordered once more by whoever comes back to
   }
   await renew()
   expect(renewals).toBe(2)
+  // Whoever has written that address wants this page, as of a door whose code it tells.
+  await app.act(sessionId, 'navigate', { url: library })
+  await app.act(sessionId, 'navigate', { url: `${library}renew?id=7`, isNamed: true })
+  expect([(await pageOf(sessionId)).headings, renewals]).toEqual([['Renewed'], 3])
 })
 
 test('a page that never comes to rest can be left', async () => {

@@ -55,12 +55,13 @@ const day = 86_400_000
 
 /** What `/act` can do. Each gives what it has to say beside the state of the page. */
 export const acts: Readonly<Record<string, Act>> = {
-  async navigate({ tab }, { url, task, knownAt }, { worker }) {
+  async navigate({ tab }, { url, task, knownAt, isNamed }, { worker }) {
     const address = await worker.address(textOf(url))
     await tab.drive(pressOf(task, { kind: 'open' }), address)
     // For a task that is about to begin.
     if (!task) await tab.keepTo(sitesIn(knownAt))
-    await tab.go(address, undefined, isRecord(task) && task.isLed === true)
+    const isLed = isRecord(task) && task.isLed === true
+    await tab.go(address, undefined, isLed ? 'led' : !task && isNamed === true ? 'named' : undefined)
     return {}
   },
   back: leaveBy('Back', (tab) => tab.back()),

@@ -53,9 +53,9 @@ export interface Tab {
   label(): PageState
   /**
    * Comes back when the page can be read, or after that time at the latest. Where another site has named that address, it `isLed` there as nobody. A
-   * site may have led there from another tab, which this one takes up.
+   * site may have led there from another tab, which this one takes up. What the user has `named` opens, whatever its link has done before.
    */
-  go(url: string, milliseconds?: number, isLed?: boolean, way?: WayOut): Promise<void>
+  go(url: string, milliseconds?: number, by?: 'led' | 'named', way?: WayOut): Promise<void>
   wayTo(url: string): WayOut | undefined
   back(): Promise<void>
   forward(): Promise<void>
@@ -665,7 +665,8 @@ export async function openTab(
       }
     },
     wayTo: knownAt.wayTo,
-    async go(url, milliseconds = 8000, isLed = false, way = undefined) {
+    async go(url, milliseconds = 8000, by = undefined, way = undefined) {
+      const isLed = by === 'led'
       const above = await responding(await clear())
       const own = isLed ? undefined : ownBelow(above, url)
       const there = own ? uncover(own) : above
@@ -674,7 +675,9 @@ export async function openTab(
       const page = isStranger ? await beginAsNobody(there, url) : there
       const before = addressOf(page)
       try {
-        const answer = await untilHeld(knownAt.send(page, goThere(page, url)))
+        const answer = await untilHeld(
+          knownAt.send(page, by === 'named' ? page.goto(url, longestGoing) : goThere(page, url)),
+        )
         if (isHeld()) return
         if (answer?.headers()[closedWay]) {
           const inner = hostOf(page.url())

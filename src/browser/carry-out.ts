@@ -191,7 +191,9 @@ async function open(
   // Whoever wants it open is themselves there. A task begins as nobody.
   const own = savedProfile(named)
   const profile = rest ? asNobody(own ?? lvProfile77()) : own
-  const options = { isFromChat: true, profile }
+  // A model may have named another one, or a letter.
+  const isNamed = !isInLetter && (chat.messages.findLast(isUsers)?.content ?? '').includes(plainAddress(url))
+  const options = { isFromChat: true, profile, isNamed }
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)

@@ -12,6 +12,8 @@ export interface Leave {
   readonly knownAt?: readonly string[] | undefined
   /** The session of nobody's to which a site has led there. */
   readonly ledFrom?: string | null | undefined
+  /** They have written this very address. */
+  readonly isNamed?: boolean
   readonly [isGiven]: true
 }
 
@@ -20,5 +22,5 @@ export const afterReading = (profile: string, knownAt: readonly string[], ledFro
   ({ profile, knownAt, ledFrom }) as Leave
 
 /** For what the user opens themselves: an address that they have typed or said, or a second tab. */
-export const byHand = (profile: string): Leave | Nobodys =>
-  isNobody(profile) ? asNobody(profile) : ({ profile } as Leave)
+export const byHand = (profile: string, isNamed = false): Leave | Nobodys =>
+  isNobody(profile) ? asNobody(profile) : ({ profile, ...(isNamed && { isNamed }) } as Leave)

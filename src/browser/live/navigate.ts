@@ -7,7 +7,7 @@ import { bwPublish27 } from '#browser/workspace/publish'
 import { type Deadline, deadline, pause } from '#relay/deadline'
 import { lvIsRealUrl102 } from '#rules/pages/browser-address'
 import { cut } from '#rules/text'
-import type { PageState } from '#rules/wire/live-view-routes'
+import type { PageState, SessionToOpen } from '#rules/wire/live-view-routes'
 
 /** All of it, then the reading of the page at its end, and how long an empty tab gets to become a page. */
 const patience = { all: 85_000, reading: 10_000, settling: 1200 }
@@ -16,23 +16,24 @@ const patience = { all: 85_000, reading: 10_000, settling: 1200 }
 export const LEFT = 'session changed'
 
 /** Sends the page on screen to an address, or to a search for words. The one way to do so: it has the page to itself. */
-export function navigateOnScreen(address: string, knownAt?: readonly string[]): Promise<ToolResult> {
+export function navigateOnScreen(address: string, how: How = {}): Promise<ToolResult> {
   return runBrowserAction({
     action: 'navigate',
     sessionId: lv102.sessionId ?? '',
     taskId: lv102.taskMsg?.lvTask?.statusTaskId30,
-    run: () => goTo(address, knownAt),
+    run: () => goTo(address, how),
   })
 }
+type How = Pick<SessionToOpen, 'knownAt' | 'isNamed'>
 
-async function goTo(address: string, knownAt?: readonly string[]): Promise<Done> {
+async function goTo(address: string, how: How): Promise<Done> {
   const [before, left] = [lv102.url, whileOnScreen()]
   const heading = { url: address }
   const limit = deadline(patience.all, left)
   lv102.heading = heading
   bwPublish27()
   try {
-    const page = await landAt(address, limit, knownAt)
+    const page = await landAt(address, limit, how)
     if (!page) {
       if (before) await lvAct({ ...tabOnScreen(), action: 'navigate', url: before }, limit)
       return { error: 'it came back blank' }
@@ -51,8 +52,9 @@ async function goTo(address: string, knownAt?: readonly string[]): Promise<Done>
 }
 
 /** Where the tab has got to. Null when it shows no page, also after a moment. */
-async function landAt(address: string, limit: Deadline, knownAt?: readonly string[]): Promise<PageState | null> {
-  const deed = { ...tabOnScreen(), action: 'navigate', url: address, ...(knownAt && { knownAt }) } as const
+async function landAt(address: string, limit: Deadline, { knownAt, isNamed }: How): Promise<PageState | null> {
+  const more = { ...(knownAt && { knownAt }), ...(isNamed && { isNamed }) }
+  const deed = { ...tabOnScreen(), action: 'navigate', url: address, ...more } as const
   const { state } = await lvAct(deed, limit)
   if (lvIsRealUrl102(state.url)) return state
   await pause(patience.settling, limit.signal)

@@ -49,6 +49,8 @@ export interface OpenOptions {
   task?: Message
   /** For whoever only reads: the sites that may learn there who the user is. */
   knownAt?: readonly string[] | undefined
+  /** The user has written this very address, and not a page or the app itself. */
+  isNamed?: boolean
   /** The user has typed the address above the page, and means this one, whoever is at work in it. */
   isHere?: boolean
 }
@@ -91,10 +93,10 @@ export function searchInBrowser(words: string, options: OpenOptions = {}): Promi
 }
 
 /** What was typed into the address field: an address, or words to search for. */
-export async function lvGo102(typed: string): Promise<void> {
+export async function lvGo102(typed: string, isNamed = false): Promise<void> {
   const problem = lv102.sessionId ? null : ((await late.lvMcOpen19?.(typed)) ?? null)
   if (problem !== null) return problem ? lvSetStatus102(problem) : lvPaintStatus13()
-  if (lvNormUrl102(typed)) await lvOpen102(typed, { isHere: true })
+  if (lvNormUrl102(typed)) await lvOpen102(typed, { isHere: true, isNamed })
   else if (typed.trim() && !isAddressLike(typed)) await searchInBrowser(typed.trim(), { isHere: true })
   else lvSetStatus102(sentences.notPublic)
 }
@@ -166,7 +168,7 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   if (hasOthers && !isBeside && lv102.sessionId && (isNobody(lv102.profile) || (a && b))) endSession(lv102.sessionId)
   if (lv102.sessionId && !isBeside && !hasOthers) {
     lv102.chatId ??= chatId
-    const refusal = await goOn(target, options.knownAt)
+    const refusal = await goOn(target, options)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
     if (refusal !== GONE) return refusal
   }
@@ -187,9 +189,9 @@ function mustOpenBeside(target: string, { task, isHere }: OpenOptions, chatId: s
 
 const GONE: Refusal = { why: '', kind: 'browser' }
 
-async function goOn(target: string, knownAt: OpenOptions['knownAt']): Promise<Refusal | null> {
+async function goOn(target: string, options: OpenOptions): Promise<Refusal | null> {
   if (target && !isSamePage(target, lv102.url)) {
-    const { error } = await navigateOnScreen(target, knownAt)
+    const { error } = await navigateOnScreen(target, options)
     if (error?.cause === 'SESSION_GONE') return GONE
     if (error?.detail === LEFT) return { why: sentences.stopped, kind: 'stopped' }
     if (error?.code === 'busy') return { why: sentences.busy, kind: 'busy' }
@@ -205,7 +207,7 @@ const linkMs = 240_000
 
 async function openNew(
   target: string,
-  { profile, knownAt, task }: OpenOptions,
+  { profile, knownAt, task, isNamed }: OpenOptions,
   chatId: string | null,
   isWanted: () => boolean,
 ): Promise<Refusal | null> {
@@ -224,7 +226,7 @@ async function openNew(
   lvSetStatus102(sentences.opening)
   try {
     const whose = profile?.trim() || lvProfile77()
-    const session = await newSession(target, task ? asNobody(whose) : byHand(whose))
+    const session = await newSession(target, task ? asNobody(whose) : byHand(whose, isNamed))
     setConnectionState('connected')
     if (!isWanted()) {
       lv102.heading = null
@@ -250,7 +252,7 @@ async function openNew(
 /** Some tabs stay empty at first. */
 async function fill(target: string, knownAt: OpenOptions['knownAt']): Promise<Refusal | null> {
   const { sessionId } = lv102
-  const { error } = await navigateOnScreen(target, knownAt)
+  const { error } = await navigateOnScreen(target, { knownAt })
   if (!error) return null
   if (sessionId) endSession(sessionId, error.detail)
   return error.detail === LEFT

@@ -213,7 +213,7 @@ export function bringBack(chatId: string): boolean {
 
 /** A new page for a chat, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
 export async function newSession(address: string, who: Nobodys | Leave, chat = openChat()): Promise<LiveSession> {
-  const { profile, ...leave }: Pick<Leave, 'profile' | 'knownAt' | 'ledFrom'> =
+  const { profile, ...leave }: Pick<Leave, 'profile' | 'knownAt' | 'ledFrom' | 'isNamed'> =
     typeof who === 'string' ? { profile: who } : who
   const wanted = lvSitePick145(lvHost102(address))
   const tongue = latestTongue(chat?.messages ?? []) ?? undefined

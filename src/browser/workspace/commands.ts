@@ -121,7 +121,7 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
     const field = byId<HTMLInputElement>('bwAddress')
     if (url) field.value = url
     field.blur()
-    return lvGo102(field.value)
+    return lvGo102(field.value, true)
   },
   back: () => lvNav102('back'),
   forward: () => lvNav102('forward'),

@@ -83,6 +83,8 @@ export interface SessionToOpen {
   knownAt?: readonly string[] | undefined
   /** The session in which a site may have led to this address: that one may lead them back. */
   ledFrom?: string | null | undefined
+  /** The user has named this very address, and gets it: else what a link there has done isn't done once more, and the page before it comes. */
+  isNamed?: boolean
   consumer?: 'browser'
   needsActions?: boolean
   /** A wish from among the hosted engines. Only the browser of this machine is there. */
@@ -168,7 +170,7 @@ export type BrowserAct = TabNamed & {
   /** As with `/session`, until the user does something there themselves. */
   knownAt?: readonly string[]
 } & (
-    | { action: 'navigate'; url: string }
+    | { action: 'navigate'; url: string; isNamed?: boolean }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
     /** With `url` it goes there first. */
     | { action: 'snapshot'; url?: string }
