@@ -9,7 +9,7 @@ import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskNeedsResult10 } from '#browser/task/needs-result'
 import { lineOf, wordsIn } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
+import type { BrowserTask, Performed, PlannedStep, Sent, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
   doubtfulIn,
@@ -40,7 +40,7 @@ import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { mayDo } from '#rules/pages/deed-facts'
+import { isChoice, mayDo } from '#rules/pages/deed-facts'
 import { wordsIn as wordsOf } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
@@ -311,16 +311,19 @@ export const untilHeard = async (job: Job, page: Snapshot, step: PlannedStep): P
 
 /**
  * Some pages tell their server only when they are left. What they say until then is true of this browser alone. But a test may be handed in by that,
- * so it takes a press that is called a deed.
+ * so it takes more than a choice such as an answer.
  */
 async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {
   const { task, run } = job
   const isHeard = run.restedAfter === run.performed.length || hasSentSince(task, run)
-  const isDeed = run.performed.some(({ kind, text }) => kind === 'click' && (bindingOf(text) || mayDo(wordsOf(text))))
-  if (isHeard || !isDeed || task.mcMode19) return page
+  if (isHeard || !run.performed.some(mayBeDeed) || task.mcMode19) return page
   await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
   return (await look(job)) ?? page
 }
+
+/** “Count me in” and “Save”, but neither “112” nor a box that is ticked */
+const mayBeDeed = ({ kind, text, tag }: Performed): boolean =>
+  kind === 'click' && (bindingOf(text) !== null || mayDo(wordsOf(text)) || (tag !== 'input' && !isChoice(text)))
 
 /** Some pages send only after a while, and some sites take their time with a word about it. */
 async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> {
