@@ -17,7 +17,6 @@ import { scheduleSays } from '#schedule/says'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { isOwnWish } from '#understand/branches/own-wish'
 import { howTold } from '#understand/branches/watch-how'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
 
@@ -35,8 +34,6 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   if (typeof how === 'string') return say(chat, how)
   const rule = ruleOf(args)
   const page = storeName106(url)
-  // It is read at once, and again and again.
-  if (!(await isOwnWish(asked, url, true))) return { handled: false }
   if (!(await mayOpenAgain(asked, url, given))) return say(chat, says('opensAgain.left'))
   const seen = await lookAtPage(url, given)
   if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }), again)
