@@ -50,8 +50,6 @@ export interface Desk {
   usedAt: number
   /** When somebody pressed or typed anything there last. */
   pressedAt: number
-  /** When it was made to believe that it is left. */
-  seemedLeftAt: number
   /** It hasn't got all that it is made of. */
   isLoading: boolean
   /** Where it leads matters, also while nobody is at work there. */
@@ -80,13 +78,7 @@ const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' 
  * In milliseconds: pages that are gone still have something to say, and workers take their time. After so long in which nobody has pressed anything in a
  * page, it does what was just pressed in another one of its site.
  */
-const patience = { lastWords: 3000, workers: 5000, beside: 10_000, untouched: 20_000, leaving: 1000 }
-
-/** It holds nothing that was typed or chosen, but only tells that the page was left. That isn't so, and may hand in a test. */
-const isMereLeaving = ({ method, url, postData, hasPostData }: Paused['request'], { seemedLeftAt }: Desk) =>
-  Date.now() - seemedLeftAt < patience.leaving &&
-  !/^(?:GET|OPTIONS)$/.test(method) &&
-  !(postData || hasPostData || new URL(url).search)
+const patience = { lastWords: 3000, workers: 5000, beside: 10_000, untouched: 20_000 }
 
 const mostPages = 100
 /** In letters. */
@@ -216,8 +208,7 @@ export async function watchNet(
       const more = { interceptResponse: taken.out !== undefined, ...(taken.method !== 'GET' && asSent(taken, headers)) }
       return void order(requestId, 'continueRequest', more)
     }
-    if (isIcon(paused) || (desk && isMereLeaving(request, desk)))
-      return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
+    if (isIcon(paused)) return void order(requestId, 'failRequest', { errorReason: 'Aborted' })
     const asker = frames.get(frameId)
     const isNext = resourceType === 'Document' && (asker ? asker.mainFrame === frameId : from === 'window')
     // A service worker asks for pages as for anything else.
@@ -437,7 +428,7 @@ interface Paused {
   networkId?: string
   redirectedRequestId?: string
   resourceType: string
-  request: { method: string; url: string; headers: Record<string, string>; postData?: string; hasPostData?: boolean }
+  request: { method: string; url: string; headers: Record<string, string>; postData?: string }
   responseStatusCode?: number
   responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']

@@ -75,7 +75,7 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
   const gate = openRequestGate({ addressNow: () => page.url(), wordsNow, isLoading, onNews, refusals })
   const desk: Desk = {
     ...{ page, gate, handOver, mainFrame: '' },
-    ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0, seemedLeftAt: 0 },
+    ...{ isWatched: false, isKept: false, isLoading: false, usedAt: 0, pressedAt: 0 },
   }
   let withoutWorkers: CDPSession | undefined
   let arrivedAt = 0
@@ -200,7 +200,6 @@ export function openGate(page: Page, onNews: () => void, handOver: Desk['handOve
     },
     async lookAway() {
       gate.part()
-      desk.seemedLeftAt = Date.now()
       await inFrames(seemToLeave, null)
     },
     async keep(isKept) {

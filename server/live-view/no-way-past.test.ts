@@ -257,15 +257,13 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(page.arrived('POST /rsvp')).toBe(0)
   })
 
-  test('and it does so before it is left, but not that it was left', async (context) => {
-    const left = `<script>addEventListener('visibilitychange', () => fetch('/left', { method: 'POST', keepalive: true }))</script>`
-    const page = await visit(context, { ...late, '/': `${late['/']}${left}` })
+  test('and it does so before it is left', async (context) => {
+    const page = await visit(context, late)
     await page.press('Count me in')
     await page.act('lookaway')
     expect((await until(page.held)).label).toBe('Count me in')
     await page.answer('yes')
     await until(async () => page.arrived('POST /rsvp') === 1)
-    expect(page.arrived('POST /left')).toBe(0)
     expect((await page.read()).text).toContain('See you!')
   })
 
