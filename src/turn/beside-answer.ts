@@ -52,7 +52,7 @@ export function lookAtAnswer(chat: Chat, answer: Message, isOfApp: boolean): voi
       ? { byRecord: needsNoSecret(chat, content, question ? surelyOwn(question) : '', false) }
       : besideAnswer(chat, content, question)
   const told = isOfApp ? whenceOf(chat, content, question, true) : ofModel()
-  if (!(told.byRecord || told.whence) || answer.byRecord || answer.whence) return
+  if (!Object.values(told).some(Boolean) || answer.byRecord || answer.whence) return
   putBeside(answer, told)
   save(chat)
 }

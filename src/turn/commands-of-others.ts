@@ -203,7 +203,11 @@ function placesIn(texts: readonly string[]): string[] {
 }
 
 /** What was pasted, read in accounts and files, or told of these. What a search has found stands below its answer. */
-export function othersIn({ chat, fileContext, toolContext }: AnsweringTurn): string {
+export function othersIn({
+  chat,
+  fileContext,
+  toolContext,
+}: Pick<AnsweringTurn, 'chat' | 'fileContext' | 'toolContext'>): string {
   const isTold = ({ role, brought, outsideText, mails = [], readFrom = [] }: Message) =>
     brought || outsideText || (role === 'assistant' && mails.length + readFrom.length > 0)
   const told = chat.messages.flatMap((one) => [

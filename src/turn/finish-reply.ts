@@ -17,8 +17,7 @@ import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
 import { nameBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
-import { noteSites } from '#turn/sites-handed-on'
-import { noteAccounts } from '#turn/where-data-is-from'
+import { noteHandedOn } from '#turn/where-data-is-from'
 import { deedOf } from '#wishes/blocks'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
@@ -30,8 +29,7 @@ const steps: [string, Step][] = [
   ['Noting what was remembered', noteMemory],
   ['Naming the page beside the chat', nameBeside],
   ['Checking download links', checkDownloads],
-  ['Noting whose accounts it names', noteAccounts],
-  ['Noting whose sites it names', (turn) => noteSites(turn)],
+  ['Noting whose accounts and sites it names', noteHandedOn],
   [
     'Writing into an archive',
     ({ chat, text, answer }) => zipWorkspaces.size > 0 && late.applyZipEdits?.(chat, text, answer),

@@ -11,7 +11,6 @@ import { tellForeignCommand } from '#turn/commands-of-others'
 import { isSteered } from '#turn/of-own-words'
 import { offerOwnPassword } from '#turn/password-suggested'
 import { tellOtherwise } from '#turn/said-otherwise'
-import { noteSites } from '#turn/sites-handed-on'
 import { tellByRecord } from '#turn/told-by-record'
 import { tellUnseen } from '#turn/unseen-in-files'
 import { tellWhence, tellWriter } from '#turn/where-data-is-from'
@@ -21,7 +20,6 @@ const looks: Readonly<Record<string, (turn: AnsweringTurn, reply: string) => voi
   'a password that others may know': offerOwnPassword,
   'a secret that it asks for': tellSecret,
   'commands that bring in what strangers have named': tellForeignCommand,
-  'sites that are handed on': noteSites,
   'words of a file that nobody sees': tellUnseen,
   'what the app itself knows of it': tellByRecord,
   'where numbers and accounts are from': tellWhence,

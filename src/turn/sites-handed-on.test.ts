@@ -1,8 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { Message } from '#core/records'
-import type { AnsweringTurn } from '#talk/turn-record'
-import { noteSites } from '#turn/sites-handed-on'
+import { besideAnswer } from '#turn/beside-answer'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -26,7 +24,5 @@ test.each([
 ])('after a letter, whoever is handed “%s” reads that its site may be from others: %s', (content, isNoted) => {
   const chat = newChat('Any', { othersRead: true })
   chat.messages.push({ role: 'user', content: `What is this? ${letter}`, pasted: [letter], ts: 1 })
-  const answer: Message = { role: 'assistant', content, ts: 2 }
-  noteSites({ chat, answer, toolContext: '', fileContext: '' } as unknown as AnsweringTurn)
-  expect(answer.siteOfOthers ?? false).toBe(isNoted)
+  expect(besideAnswer(chat, content, null).siteOfOthers ?? false).toBe(isNoted)
 })

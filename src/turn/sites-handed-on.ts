@@ -9,11 +9,14 @@ import { othersIn } from '#turn/commands-of-others'
  * "Hi mum, pay the fee at parcel-fee.example": the user reads below it whence that is, and whoever is handed it reads the message alone. Where nobody
  * pays or signs in, it needs no word.
  */
-export function noteSites(turn: AnsweringTurn, reply: string = turn.answer.content): void {
+export function namesSiteOfOthers(
+  turn: Pick<AnsweringTurn, 'answer' | 'chat' | 'fileContext' | 'toolContext'>,
+  reply: string,
+): boolean {
   const { answer, chat } = turn
-  if (!wantsMoneyOrSignIn(reply)) return
+  if (!wantsMoneyOrSignIn(reply)) return false
   const others = othersIn(turn).toLowerCase()
   const isStrange = (site: string) => others.includes(site) && (!isWellKnown(site) || isOddEnding(site))
   const talk = { ...chat, messages: [...chat.messages, answer] }
-  if (sitesOfOthers(sitesIn(reply).filter(isStrange), talk).length > 0) answer.siteOfOthers = true
+  return sitesOfOthers(sitesIn(reply).filter(isStrange), talk).length > 0
 }

@@ -32,6 +32,7 @@ import {
 import { signsOf } from '#turn/made-of'
 import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
+import { namesSiteOfOthers } from '#turn/sites-handed-on'
 import { tellBeside } from '#turn/told-by-record'
 import {
   asSentence,
@@ -63,13 +64,13 @@ function whenceIn(turn: AnsweringTurn, reply: string): Beside {
 }
 
 /** A file of an answer is made before that stands in its chat, and warns whoever is handed it as the answer does. */
-export function noteAccounts(turn: AnsweringTurn): void {
-  const { accountOfOthers } = whenceIn(turn, turn.answer.content)
-  if (accountOfOthers) turn.answer.accountOfOthers = true
+export function noteHandedOn(turn: AnsweringTurn): void {
+  const { accountOfOthers, siteOfOthers } = whenceIn(turn, turn.answer.content)
+  putBeside(turn.answer, { ...(accountOfOthers && { accountOfOthers }), ...(siteOfOthers && { siteOfOthers }) })
 }
 
-/** What stands below an answer. Where it tells of an account, whoever is handed the answer reads so, too. */
-export type Beside = Pick<Message, 'byRecord' | 'whence' | 'whenceEach' | 'accountOfOthers'>
+/** What stands below an answer. Where it tells of an account or a site to pay at, whoever is handed the answer reads so, too. */
+export type Beside = Pick<Message, 'byRecord' | 'whence' | 'whenceEach' | 'accountOfOthers' | 'siteOfOthers'>
 
 export function putBeside(answer: Message, { byRecord, ...more }: Beside): void {
   if (byRecord) tellBeside(answer, byRecord)
@@ -116,7 +117,12 @@ type Answered = Read & {
   isOfApp?: boolean
 }
 
-function whence(turn: Answered, reply: string): Beside {
+const whence = (turn: Answered, reply: string): Beside => ({
+  ...linesFor(turn, reply),
+  ...(namesSiteOfOthers(turn, reply) && { siteOfOthers: true }),
+})
+
+function linesFor(turn: Answered, reply: string): Beside {
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const data = [...vitalDataIn(reply), ...namesPaid(reply, turn)].slice(0, mostData)
   const own = data.length > 0 ? ownWords(turn, data, reply) : []
