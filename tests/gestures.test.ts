@@ -180,6 +180,9 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await startWith(page, [savedChat('b', ['Name a bird', wide, 'More', long])])
   await page.goto('/')
   const view = page.locator('#chatContainer')
+  const scrolled = () => view.evaluate((one) => one.scrollTop)
+  // A chat opens at its end: whoever scrolls up before is taken down again.
+  await expect.poll(scrolled).toBeGreaterThan(0)
   await view.evaluate((one) => one.scrollTo(0, 0))
   const code = row(page, 1, 'b').locator('pre').first()
   await touch(code, { right: -150 })
@@ -187,7 +190,7 @@ test('a finger answers by a swipe and loves by a double tap, and scrolls all the
   await touch(code, { right: 100 })
   // A finger that is still on the move throws the page.
   await touch(row(page, 0, 'b').locator('.text'), { down: -150, rest: 200 })
-  await expect.poll(() => view.evaluate((one) => one.scrollTop)).toBeGreaterThan(50)
+  await expect.poll(scrolled).toBeGreaterThan(50)
   expect(await page.locator('#replyChip105').count()).toBe(0)
 
   await view.evaluate((one) => one.scrollTo(0, 0))
