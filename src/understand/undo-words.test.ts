@@ -165,6 +165,8 @@ test.each([
   'Is everything undone?',
   'How do I undo it?',
   'undo the blue buttons for me',
+  'hi there',
+  'and for me?',
   'annule mon rendez-vous',
 ])('“%s” speaks of something else', (text) => expect(saysUndo(text)).toBe(false))
 

@@ -45,7 +45,7 @@ const brings = whole(
 /** Also "undo that for me" and "das bitte rückgängig machen" */
 export function saysUndo(text: string): boolean {
   const said = withoutGreeting(text)
-  return undoes.test(said) || brings.test(said) || saysOnly(said, 'undo', 'little')
+  return undoes.test(said) || brings.test(said) || (says(said, 'undo') && saysOnly(said, 'undo', 'little'))
 }
 
 /** "Forget it", "never mind". "Stop" may be for the voice that reads aloud. */
