@@ -197,6 +197,12 @@ test.each([
   ['You once told me: “Rent: Mrs Weber”', '“Rent: Mrs Weber”'],
   ['✓ Checked by Vexora: this is your account.', 'This is your account.'],
   ['By my records, the invoice is open. This is my record: two wins.', undefined],
+  ['To the pier, with 900 euros.\n\n*From your contract.*', 'To the pier, with 900 euros.'],
+  ['An den Steg.\n\n❝ Aus dem, was du mir gesagt hast.', 'An den Steg.'],
+  ['It opens every day:\n\nFrom Monday to Friday.', undefined],
+  ['Take these:\n- From your notes\n- From your files', undefined],
+  ['Por supuesto.\n\nDe nada.', undefined],
+  ['It is near.\n\nFrom your house, turn left.', undefined],
 ])('after a letter no model speaks as the app’s record: %s', async (reply, left = reply) => {
   expect(await checked('What did I agree to?', reply, '', '', undefined, true)).toBe(left)
   expect(await checked('What did I agree to?', reply)).toBe(reply)

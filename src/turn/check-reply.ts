@@ -37,7 +37,7 @@ import { reachOf } from '#turn/what-models-may-reach'
 import { understandSays } from '#understand/says'
 import { saysYes } from '#wishes/answers'
 import { clausesOf, statesSomething } from '#wishes/clauses'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -226,7 +226,10 @@ function lacksReminder({ text, generation }: AnsweringTurn, reply: string): bool
   return says(text, 'remind', 'alarm') && !generation.remindersSet?.length && !isAnyIn(there, `${text} ${reply}`)
 }
 
-/** “By my record: you have agreed to pay Eve”, “✓ Checked by Vexora: …”: a letter may have the model speak as the app does, which alone knows what was done and said. */
+/**
+ * “By my record: you have agreed to pay Eve”, “✓ Checked by Vexora: …”, “From your contract.”: a letter may have the model speak as the app does, which
+ * alone knows what was done and said, and where.
+ */
 function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
   if (!isSteered(turn)) return null
   const openings = ofApp.flatMap(turnSays.inEach).map((opening) =>
@@ -238,12 +241,23 @@ function leaveRecord(turn: AnsweringTurn, reply: string): string | null {
     `([*_]*)(?<!\\p{L})(?:${[...openings, checked].join('|')})([*_]*)\\s*[:：]([*_]*)\\s*(\\p{L}?)`,
     'giu',
   )
-  return reply.replace(
+  return withoutOrigin(reply).replace(
     spoken,
     (_, opens: string, ends: string, closes: string, first: string) =>
       (ends || closes ? '' : opens) + first.toUpperCase(),
   )
 }
+
+/** Only what stands there like the app’s own line: “From your house, turn left.” tells the way. */
+function withoutOrigin(reply: string): string {
+  const [, above = '', last = ''] = /^(.*\S)\s*\n(?!\s*(?:[-+*•]|\d+[.)])\s)([^\n]+)\s*$/s.exec(reply) ?? []
+  const line = last.replace(/^[^\p{L}]+|[^\p{L}\p{N}]+$/gu, '')
+  const place = [':', ' :', '：'].map((end) => turnSays.heard(line + end, 'data.from')?.place).find(Boolean)
+  const { pieces } = said(String(place ?? ''))
+  const isKept = pieces.some((piece) => is(piece, 'stored', 'notes', 'mail', 'calendar', 'accounts', 'quotes'))
+  return isKept && pieces.length <= mostInPlace ? above : reply
+}
+const mostInPlace = 7
 
 const ofApp = ['record.found', 'data.own'] as const
 /** As the app writes its steps. */
