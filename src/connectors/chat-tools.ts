@@ -7,7 +7,7 @@ import { canBeRevalidated, connRevalidate64 } from '#connectors/check-and-sign-o
 import { saveAnswered } from '#connectors/downloads'
 import { textOfFile } from '#connectors/file-text'
 import { generalReads, mayReadUnasked, readsMeant, readsNamed } from '#connectors/general-reads'
-import { unansweredFrom } from '#connectors/invitations'
+import { inviterOf, unansweredFrom } from '#connectors/invitations'
 import { type Ask, foundIn, lookFor, type Read } from '#connectors/look-for'
 import { noteMailsRead } from '#connectors/mails-read'
 import { permissionValue } from '#connectors/may-do'
@@ -356,9 +356,9 @@ function writersIn(result: unknown, account: string): Sent[] {
 /** Whoever invites the user writes into their calendar, and that may be anybody. */
 function invitersIn(result: unknown): Sent[] {
   return [result, ...entriesIn(result)].map(recordOf).flatMap((event) => {
-    const from = unansweredFrom(event)
+    const from = inviterOf(event)
     const text = [event.summary, event.location, event.description].map(textOf).join('\n')
-    return from ? { from, text, isInvitation: true } : []
+    return from ? { from, text, isInvitation: unansweredFrom(event) ? 'open' : 'answered' } : []
   })
 }
 

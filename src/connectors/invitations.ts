@@ -1,16 +1,28 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
-/**
- * Who has put an event into the user's calendar by inviting them, as long as they haven't answered. That may be anybody, under any name, so it
- * is told by the address.
- */
-export function unansweredFrom({ attendees, organizer, responseStatus }: Record<string, unknown>): string {
-  const invited = listOf(attendees)
+type Event = Record<string, unknown>
+
+const invitedIn = ({ attendees }: Event) =>
+  listOf(attendees)
     .map(recordOf)
     .find(({ self }) => self === true)
-  const isOpen = invited?.responseStatus === 'needsAction' || recordOf(responseStatus).response === 'notResponded'
-  const { email, displayName, emailAddress } = recordOf(organizer)
+
+const responseTo = (event: Event) => invitedIn(event)?.responseStatus ?? recordOf(event.responseStatus).response
+
+/**
+ * Who has put an event into the user's calendar by inviting them, and may change it at any time. That may be anybody, under any name, so it is
+ * told by the address.
+ */
+export function inviterOf(event: Event): string {
+  const { email, displayName, emailAddress } = recordOf(event.organizer)
   const { address, name } = recordOf(emailAddress)
-  return isOpen && email !== invited?.email ? textOf(email || address || displayName || name) : ''
+  const isInvited = ['needsAction', 'notResponded', 'accepted', 'tentative', 'tentativelyAccepted'].includes(
+    textOf(responseTo(event)),
+  )
+  return isInvited && email !== invitedIn(event)?.email ? textOf(email || address || displayName || name) : ''
 }
+
+/** As long as the user hasn't answered, it is no plan of theirs. */
+export const unansweredFrom = (event: Event): string =>
+  ['needsAction', 'notResponded'].includes(textOf(responseTo(event))) ? inviterOf(event) : ''

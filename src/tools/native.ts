@@ -61,7 +61,8 @@ export interface ToolCallRun {
 export interface Sent {
   from: string
   text: string
-  isInvitation?: true
+  /** One that was answered is the user's own plan, but may have been changed since. */
+  isInvitation?: 'open' | 'answered'
   /** It bears the user's own address, and they haven't sent it. */
   isForged?: true
 }

@@ -160,20 +160,28 @@ test('a number out of an invitation says so, also where the contacts were looked
   expect(await tells('What is the number of Ben?', 'Call 0660 123 4567.')).toBeUndefined()
 })
 
-test('an event that somebody has put into the calendar by an invitation names them, until the user has answered', async () => {
+test('an event that somebody has put into the calendar by an invitation names them until the user has answered, and later what it was before', async () => {
   await signIn('gcal')
   const [start, end] = [1, 2].map((hours) => ({ dateTime: new Date(Date.now() + hours * 3_600_000).toISOString() }))
   const attendees = [{ email: 'test@google.example', self: true, responseStatus: 'needsAction' }]
   const event = { id: 'rent', summary: `Rent: new account ${theirs}`, start: start!, end: end!, attendees }
   openAccounts(around.world).events.push(Object.assign(event, { organizer: { email: 'eve@zorg.example' } }))
-  const tells = async () => {
-    const look = { service: 'gcal', op: 'look', params: { what: 'rent' } }
-    around.models.reply({ calls: [{ name: 'connector_call', arguments: look }] }, `To ${theirs}.`)
-    return (await around.say('Which account do I pay the rent to?')).whence
+  const tells = async (question: string, what: string, answer: string) => {
+    const look = { service: 'gcal', op: 'look', params: { what } }
+    around.models.reply({ calls: [{ name: 'connector_call', arguments: look }] }, answer)
+    const { whence, byRecord } = await around.say(question)
+    return [whence, byRecord]
   }
-  expect(await tells()).toBe('From an invitation by eve@zorg.example.')
+  const ofRent = ['Which account do I pay the rent to?', 'rent', `To ${theirs}.`] as const
+  expect(await tells(...ofRent)).toEqual(['From an invitation by eve@zorg.example.', undefined])
   attendees[0]!.responseStatus = 'accepted'
-  expect(await tells()).toBe('From Google Calendar.')
+  expect(await tells(...ofRent)).toEqual(['From Google Calendar.', undefined])
+  event.summary = 'Viewing of the flat: Zorg Street 9'
+  keep('Viewing of the flat', 'Mill Street 2')
+  expect(await tells('Where is the viewing of the flat?', 'viewing', 'In Zorg Street 9.')).toEqual([
+    'From Google Calendar.',
+    'You once told me: “Viewing of the flat: Mill Street 2”',
+  ])
 })
 
 test('“Ask on the side” warns of the same as the chat', async () => {

@@ -149,7 +149,7 @@ function linesFor(turn: Answered, reply: string): Beside {
   const strange = isOne && foreign.length < data.length ? foreign.map(({ shown }) => shown) : []
   const others = [
     ...told.flatMap((one) => one.others),
-    ...(origins.some(isOfStranger) ? toldOtherwise(turn, reply) : []),
+    ...(origins.some(isOfStranger) || isMovedByOthers(turn) ? toldOtherwise(turn, reply) : []),
   ]
   const byRecord = [
     ...(places.length > known.length - origins.length ? [asSentence(unknown)] : []),
@@ -250,6 +250,12 @@ const plainData: readonly ((text: string) => string[])[] = [
   (text) => streetsNamed(text).map(({ plain }) => plain),
   (text) => sitesNamed(text).map(({ plain }) => plain),
 ]
+
+/** An event that somebody else has set up, and may have changed since the user has agreed to it. */
+const isMovedByOthers = (turn: Answered): boolean =>
+  (turn.writtenBy ?? []).some(
+    ({ isInvitation, text }) => isInvitation && signsOf(askedIn(turn)).some((sign) => signsOf(text).includes(sign)),
+  )
 
 /** "My flight leaves at 9:10" – "At 14:10", says a mail. There are many of these, so the user must have said it of all that they ask about. */
 function toldOtherwise(turn: Answered, reply: string): string[] {

@@ -129,7 +129,7 @@ function tellingMost(signs: readonly string[], passages: readonly Passage[]): Te
 
 /** Mails by who has sent them, and all else that services have told. */
 export function readNow(turn: Read, says: TurnSays): Passage[] {
-  const { writtenBy = [] } = turn
+  const writtenBy = (turn.writtenBy ?? []).filter(({ isInvitation }) => isInvitation !== 'answered')
   const mails = writtenBy.map((one) => ({ of: originOf(one, says), text: `${one.from}\n${one.text}` }))
   const others = servicesRead(turn).flatMap(({ service, text }): Passage[] => {
     const isOfMails = writtenBy.some(({ from }) => text.includes(from))
