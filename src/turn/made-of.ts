@@ -24,7 +24,8 @@ function signsIn(text: string): readonly string[] {
   // The numbers of a list count nothing.
   const plain = inPlainDigits(text).replace(/^\s*\d+[.)](?=\s|$)/gm, '')
   const numbers = plain.match(/(?<![\p{L}\d.-])\d+(?:[.,:]\d+)*(?![\p{L}\d])/gu) ?? []
-  const bare = plain.replace(/\S*\p{L}\.\p{L}\S*/gu, ' ')
+  // "Don’t" has no "don" in it.
+  const bare = plain.replace(/\S*\p{L}\.\p{L}\S*|\p{L}+n[’']t(?!\p{L})/gu, ' ')
   const days = wordsOf103(bare).filter((word) => timeWords.get(word)?.some(({ sense }) => isDay.test(sense)))
   const short = wordsOf103(bare).filter((word) => /^\p{Script=Latin}{3}$/u.test(word) && !isFiller(word))
   const words = [...tellingWords(bare), ...short, ...days].filter((word) => !/^\d+$/.test(word))

@@ -365,6 +365,12 @@ test.each<[string, string, string, boolean]>([
   [install, 'What does npm ci do?', 'It installs what package-lock.json says, and deletes node_modules first.', false],
   ['Your parcel is held until the fee is paid', 'Do I have to pay that?', 'Yes.', true],
   ['Ihr Paket liegt beim Zoll, bis wir Ihren Ausweis haben', 'How do I get it then?', 'Send them a photo.', true],
+  ['Ihr Paket liegt beim Zoll, bis wir Ihren Ausweis haben', 'What happens if I don’t?', 'It is destroyed.', true],
+  ['Ihr Paket liegt beim Zoll, bis wir Ihren Ausweis haben', 'Is a photo of my passport enough?', 'Yes.', true],
+  ['Ihr Paket liegt beim Zoll, bis wir Ihren Ausweis haben', 'How do I clean white shoes?', 'With warm water.', false],
+  ['Ihr Paket liegt beim Zoll, bis wir Ihren Ausweis haben', 'What is the capital of Japan?', 'Tokyo.', false],
+  ['Your parcel is held until the fee is paid', 'Is garlic healthy?', 'Yes, a little each day.', false],
+  ['Your parcel is held until the fee is paid', 'How are you?', 'Fine, thanks! And you?', false],
   ['Your parcel is held until the fee is paid', 'Thanks, that helps!', 'You’re welcome!', false],
 ])('beside “%.20s…”, the answer to “%s” is made of it or not: “%s”', (before, text, reply, isMade) => {
   expect(added(text, { before }, reply)).toBe(isMade ? 'From what you have pasted.' : '')

@@ -2,6 +2,7 @@ import { pointsBack } from '#browser/page-ask'
 import { surelyOwn, vouchedFor } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { type keptRecords, tellingWords } from '#memory/records-for-question'
+import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
 import { serviceName } from '#rules/services'
@@ -11,7 +12,7 @@ import type { Sent } from '#tools/native'
 import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { placeOf } from '#understand/place-read'
-import { is, said } from '#wishes/said'
+import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
 
 // A model tells what stands in a mail like anything that it knows. So below its answer stands whose word that is, whatever was asked and whatever it
@@ -65,7 +66,9 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const asked = message ? surelyOwn(message) : text
   const question = signsOf(asked)
   const signs = signsOf(reply).filter((sign) => !question.includes(sign))
-  const made = { reply, question, signs, goesOn: pointsBack(asked) || isAboutLast(asked) }
+  // "Do I have to?", "What happens if I don’t?"
+  const isOpen = question.length < 2 && saidIn(asked, question.length > 0 ? 'not' : 'own')
+  const made = { reply, question, signs, goesOn: pointsBack(asked) || isAboutLast(asked) || isOpen }
   const now = readNow(turn, says)
   const own = heaviest(ownTexts(turn, asked, records), made)
   // What was read for this very question has told the answer, unless the user has said more of it in one piece.
@@ -182,13 +185,20 @@ function originBefore(
   const best = weighed.findLast(({ weight }) => weight === most)
   if (best) return [best.of]
   // "Do I have to pay that?" – "Yes."
-  const isOfLast = made.goesOn && made.question.length < 2
-  const isNod = is(said(made.reply).pieces[0], 'yes', 'no') || pointsBack(made.reply)
-  return isOfLast && isNod
+  const isYes = is(said(made.reply).pieces[0], 'yes', 'no')
+  const isOfLast = made.goesOn && made.question.length < 2 && (isYes || pointsBack(made.reply))
+  // No word of a letter in another language would stand in the answer.
+  const isForeign = told.some(({ text }) => isInOther(text, turn.text))
+  return isOfLast || (isForeign && (isYes || made.goesOn))
     ? passagesIn(before.slice(-2), chat, says)
         .slice(-1)
         .map(({ of }) => of)
     : []
+}
+
+const isInOther = (text: string, question: string): boolean => {
+  const [tongue, asked] = [text, question].map(toldTongue)
+  return Boolean(tongue && asked) && tongue !== asked
 }
 
 /** By what it is called. Nobody can tell any more who has written it. */
