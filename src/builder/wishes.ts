@@ -9,6 +9,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
+import { latestUndo } from '#kit/undo'
 import { fileCalled } from '#rules/builds/project-paths'
 import type { Requirement } from '#rules/builds/requirements'
 import { sitesIn } from '#rules/safety/reach'
@@ -384,11 +385,11 @@ export const wishes: Wish[] = [
   {
     name: 'undo',
     brief: '',
-    told: { change: 'change of the app, project, file or photo, where it is to be as it was before' },
+    told: { change: 'what was just done or changed, where it is to be as it was before' },
     isThere: canBuild,
     signs: ['undo'],
     isNear: (chat) => isAtHand(chat) || wasFileChangedNow(chat),
-    isPossible: (_, __, chat) => projectAtHand(chat) !== null || canUndoFile(chat!),
+    isPossible: (_, __, chat) => projectAtHand(chat) !== null || canUndoFile(chat!) || latestUndo(chat!.id) !== null,
     offer: 'Undo the change',
     order: () => ({ intent: 'undo' }),
   },

@@ -28,7 +28,7 @@ interface Undoable {
 let open: Undoable[] = []
 /** Each holds what it has changed, as it was. */
 const mostOpen = 12
-/** When that was done which is taken back by now. */
+/** When that was done which is taken back by now, and when it went back: whoever has ordered either has changed nothing. */
 let takenBack: number[] = []
 
 interface Undone {
@@ -93,7 +93,7 @@ function forget(undo: Undoable): void {
 
 function takeBack(undo: Undoable, goBack: () => unknown): unknown {
   forget(undo)
-  takenBack = [...takenBack, undo.at].slice(-mostOpen)
+  takenBack = [...takenBack, undo.at, Date.now()].slice(-2 * mostOpen)
   return goBack()
 }
 

@@ -4,13 +4,13 @@ import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
 import { beginsWithThis } from '#documents/ordered-document'
-import { latestUndo } from '#kit/undo'
 import { addressesIn } from '#rules/safety/reach'
 import { type Asked, type Branch, is } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/before-all'
 import { understandSays } from '#understand/says'
+import { takesBackKept } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
 import { says } from '#wishes/said'
 import { wishes } from '#wishes/table'
@@ -133,7 +133,7 @@ export const branches: Branch[] = [
   },
   {
     name: 'taking back what was kept',
-    when: ({ understanding }) => understanding.takesBack && latestUndo(),
+    when: takesBackKept,
     act: async (asked) => (await undo()).takeBackLatest(asked),
   },
   {

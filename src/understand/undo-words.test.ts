@@ -93,6 +93,15 @@ test('in a chat where nothing was changed, “undo that” takes back nothing of
   expect(undoTurn('Undo that', chat)).toEqual({ intent: 'undo' })
 })
 
+test('“undo” takes back an app that was finished after milk was put on a list', () => {
+  const chat = behind({})
+  chat.messages.push({ role: 'user', content: 'Add milk to my list', ts: Date.now() - 1 })
+  noteUndo('“List” changed', () => undefined)
+  chat.messages.push({ role: 'assistant', content: 'Here is your app', buildDone: true, ts: Date.now() + 1 })
+  chat.messages.push({ role: 'user', content: 'undo', ts: Date.now() + 2 })
+  expect([undoTurn('undo', chat), buildUndoTurn('undo', chat)]).toEqual([null, { intent: 'undo' }])
+})
+
 test('“undo that” takes back what was done in this chat, not what was done later in another one', async () => {
   const done = ['milk', 'Ann']
   const say = (chat: Chat, content: string) => chat.messages.push({ role: 'user', content, ts: Date.now() })

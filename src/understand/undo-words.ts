@@ -1,15 +1,19 @@
-import { isOfArchive } from '#builder/project-at-hand'
+import { isOfArchive, projectAtHand } from '#builder/project-at-hand'
 import { lastSaid } from '#chats/latest-answer'
+import { questionOf } from '#chats/message'
 import { surelyOwn } from '#chats/others-words'
 import { justUndone } from '#chats/take-back'
 import type { Chat, Message } from '#core/records'
-import { wasFileChangedNow } from '#files/changes/versions'
+import { madeIn } from '#files/changes/file-meant'
+import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo, wasTakenBack } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
+import type { Asked } from '#talk/given-to-branches'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { is, says } from '#wishes/said'
+import { changeToUndo } from '#wishes/taken-back'
 import { firstWord, isToldAsOrder } from '#wishes/told'
 
 declare module '#wishes/intents' {
@@ -76,8 +80,25 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const before = earlier.findLast((one) => !changesNothing(one))
   // What was changed before this chat began was changed in another one.
   const isOfThisChat = undo && (before ? undo.at >= (before.ts ?? 0) : undo.at > (earlier[0]?.ts ?? 0))
-  if (isOfThisChat) return { intent: 'undo', takesBack: true }
+  // Milk may be put on a list while an app is being built.
+  const isBuiltSince = chat.messages.some(({ buildDone, ts = 0 }) => undo && buildDone && ts > undo.at)
+  if (isOfThisChat && !isBuiltSince) return { intent: 'undo', takesBack: true }
   return before ? null : { intent: 'undo' }
+}
+
+/**
+ * What was done last in a chat goes back, whoever has understood that it should: milk on a list, and not the app that was built before it.
+ * Unless a message names the app, or what was changed there.
+ */
+export function takesBackKept({ understanding, text, chat }: Pick<Asked, 'understanding' | 'text' | 'chat'>): boolean {
+  if (understanding.takesBack) return latestUndo() !== null
+  if (understanding.intent !== 'undo' || !undoTurn('undo', chat)?.takesBack) return false
+  if (projectAtHand(chat) === null && !canUndoFile(chat)) return true
+  const isOfProject = (one: Message) => one.buildDone || one.photoHistory || madeIn(one)
+  const changes = chat.messages.filter(isOfProject).map((one) => questionOf(chat, one)?.content ?? '')
+  const kept = chat.messages.findLast(({ role, ts = 0 }) => role === 'user' && ts <= latestUndo(chat.id)!.at)
+  const isNamed = changeToUndo(text, [...changes, kept?.content ?? '']) < changes.length
+  return !isNamed && !says(text, 'app', 'project', 'stored')
 }
 
 const buildUndo =

@@ -14,10 +14,12 @@ test.each([
   ['take the green header back', english, 0],
   ['go back to the first version', english, 0],
   ['undo the start button', [...english, 'Add a start button', 'Make it larger'], 3],
+  ["I didn't mean that, please undo it", ['I mean the button, not the line', ...english], 3],
   ['vuelve a la versión anterior', spanish, 2],
   ['Vuelve a la versión de antes del domingo', spanish, 1],
   ['vuelve al original', spanish, 0],
   ['Mach das rückgängig', german, 2],
+  ['Mach das bitte wieder rückgängig', ['Mach es wieder grün', ...german], 3],
   ['Geh zurück zur Version vor der Telefonnummer', german, 2],
   ['Zurück zur ersten Version', german, 0],
 ])('“%s” takes back the change that it means', (message, requests, at) => {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#settings/offers'
 import '#builder/offers'
+import { emptyJob } from '#builder/job-record'
 import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
 import { drainBuildQueue144 } from '#builder/start-next-build'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
@@ -14,7 +15,9 @@ import type { Message } from '#core/records'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import type { Attachment } from '#files/attachment'
+import { liveNotes } from '#memory/notes'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
+import { jobUndoRecord } from '#rules/builds/undo-records'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, inProse, type Project, wordsOf } from '../../../tests/support/builder-model'
@@ -136,6 +139,31 @@ test('a finished app can be changed while the plan of another one waits, and aft
   expect(openChat()!.id).toBe(id)
   openChat()!.conv20!.holdBuilds = false
   expect(() => assertBuildWriteAllowed20(openChat()!, list!, 'app.js')).not.toThrow()
+})
+
+test.each([
+  "I didn't mean that, please undo it",
+  'Mach das bitte wieder rückgängig',
+  '¿Me lo puedes deshacer, por favor?',
+  'Tu peux annuler ce que tu viens de faire ?',
+])('“%s”, as a model understands it, takes back what was done last: milk on a list, or the app', async (undo) => {
+  await say('Add eggs to my shopping list')
+  const chat = openChat()!
+  const [first, now] = [{ 'bot.js': 'hi' }, { 'bot.js': 'hello' }]
+  Object.assign(chat, { buildJob: { ...emptyJob(), jobId20: 'j', status: 'done', files: now } })
+  chat.buildJob!.undo20 = jobUndoRecord(first, now)
+  const ts = Date.now() + 1
+  chat.messages.push({ role: 'user', content: 'Let the bot say hello', ts })
+  chat.messages.push({ role: 'assistant', content: 'Done.', buildDone: true, ts })
+  await vi.waitUntil(() => Date.now() > ts, { interval: 1 })
+  const left = () => [liveNotes(state.notes74).map(({ text }) => text), chat.buildJob!.files]
+  await say('Add milk to my shopping list')
+  expect(left()).toEqual([['- eggs\n- milk'], now])
+  reads({ orders: [{ wish: 'undo', change: 'that' }] })
+  await say(undo)
+  expect(left()).toEqual([['- eggs'], now])
+  await say(undo)
+  expect(left()).toEqual([['- eggs'], first])
 })
 
 test('a wish that comes before the yes is planned at once', async () => {
