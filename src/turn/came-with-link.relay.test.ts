@@ -67,6 +67,7 @@ test.each([
   'Look at this recipe: https://food.example/soup',
   'Check out this recipe: https://food.example/soup',
   'Watch “Lakes of Norway” https://film.example/abc',
+  'Watch this: https://film.example/abc',
   'Translate this into German: The lake is cold',
 ])('nobody is asked about “%s”', async (text) => {
   around.models.when(isAnswering, 'Sixty metres.')

@@ -17,8 +17,10 @@ import { scheduleSays } from '#schedule/says'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import { isOwnWish } from '#understand/branches/own-wish'
 import { howTold } from '#understand/branches/watch-how'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
+import { is, said as understood } from '#wishes/said'
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
 export async function watchPage(asked: Asked): Promise<Dispatch> {
@@ -34,6 +36,8 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   if (typeof how === 'string') return say(chat, how)
   const rule = ruleOf(args)
   const page = storeName106(url)
+  const isPlain = given.kind !== 'text' || args !== null || !namesMore(asked.text)
+  if (!(await isOwnWish(asked, url, isPlain))) return { handled: false }
   if (!(await mayOpenAgain(asked, url, given))) return say(chat, says('opensAgain.left'))
   const seen = await lookAtPage(url, given)
   if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }), again)
@@ -64,6 +68,13 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     says(isOnServer ? 'watch.toEnd' : 'watch.hereAlone'),
   ]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
+}
+
+/** “Watch “Lakes of Norway” https://…” is how people share a film, and “Watch lamps.example” an order. */
+function namesMore(text: string): boolean {
+  const [address = ''] = addressesSaid(text)
+  const { pieces } = understood(text.slice(0, text.indexOf(address)))
+  return !pieces.every((piece) => is(piece, 'watch', 'remind', 'please', 'could'))
 }
 
 /** A link that cancels a booking does so at each look. */
