@@ -4,7 +4,7 @@ import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import type { Asked } from '#talk/given-to-branches'
 import { tendPodcast, tendVoice } from '#understand/branches/voice'
-import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write-episode'
+import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117, pointsToText } from '#voice/podcast/write-episode'
 import { readAloud } from '#voice/read-aloud/read-aloud'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
@@ -47,6 +47,23 @@ test.each([
   const understanding = { intent: 'chat', podcast117: { action: 'play', ...named } }
   await tendPodcast({ chat, text: 'play it', said: 'play it', files: [], understanding } as unknown as Asked)
   expect(chat.messages.at(-1)?.content).toContain(wanted)
+})
+
+test.each(['my text', 'this document', ''])(
+  'in an empty chat, an episode about “%s” is asked what it is to say',
+  async (topic) => {
+    const wish = { action: 'create_episode', topic, script: '', series: '', title: '', episode: '', voice: '' }
+    const text = 'Turn my text into a podcast'
+    await tendPodcast({
+      ...{ chat, text, said: text, files: [], generation: { controller: new AbortController() } },
+      understanding: { intent: 'podcast_action', podcast117: wish },
+    } as unknown as Asked)
+    expect(chat.messages.at(-1)?.content).toContain('Tell me what the episode should be about')
+  },
+)
+
+test('recipes are a topic by themselves', () => {
+  expect(['recipes', 'my week in Rome'].some(pointsToText)).toBe(false)
 })
 
 const letter = { name: 'letter.txt', text: 'Dear Ann, the boat leaves at noon.' }

@@ -23,6 +23,7 @@ import {
   podcastCreateSeriesArgs117,
   podcastListText117,
   podcastSelected117,
+  pointsToText,
   repeatsTopic,
   scriptFromTalk,
   seriesFor,
@@ -86,7 +87,8 @@ async function makeEpisode({ chat, text, said, generation }: Asked, wish: Podcas
   const words = voiceSays(said)
   const stop = generation.controller.signal
   const { series } = wish
-  const hasTalk = wish.topic !== '' || chat.messages.some((one) => one.role === 'assistant' || notesOf(one).length > 0)
+  const isNamed = wish.topic !== '' && !pointsToText(wish.topic)
+  const hasTalk = isNamed || chat.messages.some((one) => one.role === 'assistant' || notesOf(one).length > 0)
   if (!wish.script && !hasTalk) return say(chat, words('podcast.about'))
   const topic = newTopic(chat, wish.topic, seriesFor(series))
   const repeats = repeatsTopic(topic, seriesFor(series))

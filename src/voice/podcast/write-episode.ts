@@ -28,6 +28,7 @@ import {
 import { gone, podcastFindEpisode117, retryOf } from '#voice/podcast/speak-episode'
 import { type VoiceSays, voiceSays } from '#voice/says'
 import { saysOnly } from '#wishes/answers'
+import { says } from '#wishes/said'
 
 /** The series that the screen shows, and in which an episode is written that names none. */
 let podcastSelectedSeries117 = ''
@@ -174,8 +175,13 @@ function lastEpisode({ messages }: Chat): Episode | undefined {
 export function newTopic(chat: Chat, topic: string, series: PodcastSeries | null): string {
   const past = topicsCheck117(series, topic).tooCloseTo?.episode_id
   const isSame = past && chat.messages.some(({ episode117 }) => episode117 === past)
-  return isSame || saysOnly(topic, 'little', 'stored', 'drive', 'office', 'talk') ? '' : topic
+  return isSame || pointsToText(topic) ? '' : topic
 }
+
+/** "My text", "this document": what is there says what the episode is about. "Recipes" are a topic. */
+export const pointsToText = (topic: string): boolean =>
+  saysOnly(topic, 'little', 'stored', 'drive', 'office', 'talk') ||
+  (says(topic, 'own', 'these') && saysOnly(topic, 'little', 'own', 'these', 'writing'))
 
 /** Makes an episode of what was talked about in a chat, and of its files. Null when no model has written one. */
 export async function scriptFromTalk(
