@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
+import { forkChat129 } from '#chats/fork'
 import { namedProjects } from '#chats/projects'
 import { wishes } from '#chats/wishes'
-import { state } from '#core/state'
+import { late } from '#core/late'
+import { openChat, state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
@@ -66,6 +68,17 @@ test.each([
   state.chats.a = chat
   wishes.find(({ name }) => name === 'chat')!.act!({ way: 'archive', which }, chat)
   expect(Boolean(chat.archived)).toBe(isThis)
+})
+
+test('another way is tried in a copy of the chat, which has all but the order, and the answer', async () => {
+  freshState()
+  openPage()
+  Object.assign(late, { forkChat129 })
+  const chat = savedChat('a', ['A poem, please', 'The sea sleeps.', 'Let me try it in another way'], { title: 'Poem' })
+  state.chats.a = chat
+  const told = await wishes.find(({ name }) => name === 'chat')!.act!({ way: 'copy', which: 'this chat' }, chat)
+  const said = openChat()!.messages.map(({ content }) => content)
+  expect([openChat()!.parentChatId, said]).toEqual(['a', ['A poem, please', 'The sea sleeps.', told]])
 })
 
 test.each([

@@ -2,10 +2,12 @@ import { toggleArchive103 } from '#chats/archive'
 import { pinChat } from '#chats/chat'
 import { otherNamed } from '#chats/other-chat-named'
 import { placeCalled } from '#chats/place-called'
+import { postAssistant20 } from '#chats/post'
 import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
 import { sharePlace } from '#chats/share-place'
 import { longestTitle } from '#chats/titles'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -66,6 +68,18 @@ function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof plac
   return chatsSays(chat)('space.moved', { name })
 }
 
+const isCopy = ({ way = '' }: Found): boolean => /^(?:copy|fork|duplicate|branch)/i.test(way)
+
+/** With all that was said before that was ordered. It is open then, so it is told there too. */
+async function copied(chat: Chat): Promise<string> {
+  const order = chat.messages.findLastIndex(({ role }) => role === 'user')
+  const id = order > 0 && (await late.forkChat129?.(chat.id, order - 1))
+  if (!id) return chatsSays(chat)('way.one')
+  const line = chatsSays(chat)('way.copied', { title: state.chats[id]!.title })
+  await postAssistant20(state.chats[id]!, line)
+  return line
+}
+
 /** "Archive the chat Holiday" is none of this one, while a model may call this one "current". */
 const isOther = ({ which = '' }: Found, { title }: Chat) =>
   which !== '' &&
@@ -106,7 +120,7 @@ export const wishes: Wish[] = [
     name: 'chat',
     brief: '',
     told: {
-      way: 'rename, pin, unpin, move, archive, delete, or share: a link to it',
+      way: 'rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
       which: 'this chat, all chats, or the name of another',
       name: 'its new name, or the project that it is to go to',
     },
@@ -127,6 +141,7 @@ export const wishes: Wish[] = [
     // Then it only tells the way, and nothing is lost.
     needsNoOrder: ({ place }) => place !== undefined,
     reads: (found: Found) => found.way !== undefined && changeIn(found) === null && placeIn(found) === null,
+    makes: isCopy,
     isOwnAnswer: true,
     act(found, chat) {
       const words = chatsSays(chat)
@@ -135,6 +150,7 @@ export const wishes: Wish[] = [
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
       if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
       if (isOther(found, chat)) return words('way.one')
+      if (isCopy(found)) return copied(chat)
       const place = isOfAll(found.which ?? '') ? null : placeIn(found)
       if (place) return moveInto(chat, place)
       const change = changeIn(found)
