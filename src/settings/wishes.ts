@@ -56,11 +56,16 @@ function resizeText(by: number, said: string): string {
   return `${line} ${says('where')}`
 }
 
+async function openFiles(chat: Chat): Promise<string> {
+  return settingsSays(chat)((await late.openCanvas20?.(chat)) ? 'filesOpen' : 'at.canvas')
+}
+
 export const wishes: Wish[] = [
   {
     name: 'setting',
     told: { sought: 'in English: anything about this app' },
     isCommon: true,
+    leads: true,
     signs: ['settings', 'ownPlace'],
     sure: ['open/show settings', 'settings'],
     // What is being built, or open in the browser, has settings of its own.
@@ -88,9 +93,14 @@ export const wishes: Wish[] = [
         return words('places', { ways: wayTo() })
       }
       const { rows, onPage, controls } = placesFor(sought)
+      if (onPage.includes('at.canvas') && chat.buildJob) return openFiles(chat)
       const inSettings = rows.length > 0 && words('place', { ways: rows.map((row) => wayFor(row, sought)).join(', ') })
       const atMessage = controls.length > 0 && words('at.control', { names: controls.join('”, “') })
-      return [...onPage.map((spot) => words(spot)), atMessage, inSettings].filter(Boolean).join(' ') || words('install')
+      const model = settingNamed('settings-models')?.value?.() ?? ''
+      return (
+        [...onPage.map((spot) => words(spot, { model })), atMessage, inSettings].filter(Boolean).join(' ') ||
+        words('install')
+      )
     },
   },
   {

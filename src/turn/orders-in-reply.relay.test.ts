@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import '#settings/offers'
+import '#settings/screens'
 import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
 import { emptyShelfRecord } from '#rules/builds/build-shelf'
@@ -46,6 +47,21 @@ test.each([
     expect(around.models.asked.some(({ messages }) => hears(messages))).toBe(isTold)
   },
 )
+
+test.each([
+  ['```look\ndark\n```', /look is Dark now/],
+  ['Nothing of that is ordered.', /Settings → Appearance/],
+])('whoever leads to “dark mode” hears that the app can change it, and says %j', async (reply, said) => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  around.models.when(
+    () => true,
+    ({ question, messages }) => {
+      if (question.includes('[You order:')) return 'Yes.'
+      return JSON.stringify(messages).includes('```look\\n') ? reply : '```setting\ndark mode\n```'
+    },
+  )
+  expect((await around.say('Make this thing less bright, it blinds me')).content).toMatch(said)
+})
 
 test('what a model orders by its name alone is done once it has read how', async () => {
   const text = 'Zmień nazwę tego czatu na Urlop'

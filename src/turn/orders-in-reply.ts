@@ -318,14 +318,16 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
     const reply = await askAgain(turn, `[${note} ${await reminded(rows, text, chat)}]`, holdsOrder)
     return reply ?? ''
   }
-  const further = restOfMenu(answer.content)
+  const first = ordersIn(answer.content)
+  const further = restOfMenu(answer.content, likely)
   if (further.length > 0) {
     generation.likely = further
     await askModel(turn)
     generation.likely = likely
-    return ordersIn(answer.content)
+    // None of it was closer.
+    const isLed = first.orders.some(({ wish }) => wish.leads) && !holdsOrder(answer.content)
+    return isLed ? first : ordersIn(answer.content)
   }
-  const first = ordersIn(answer.content)
   if (!reading?.isOpen || hasLookedUp(turn) || turn.hasOrdered) return first
   const isShort = answer.content.length < leastAnswer && !holdsOrder(answer.content)
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0

@@ -95,6 +95,11 @@ test.each([
   ['connection\nlist', ''],
   ['picture\na fox', ''],
   ['list\nmilk', ''],
+  ['setting\ndark mode', 'look'],
+  ['setting\ndisconnect Gmail', 'connection'],
+  ['setting\nprivacy', ''],
+  // The menu has told of it.
+  ['setting\nuse my own Chrome', ''],
 ])('whoever orders %j is told the columns of “%s”', (order, name) => {
   expect(
     restOfMenu(`\`\`\`${order}\n\`\`\``)

@@ -5,7 +5,7 @@ import { isRecord, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import type { Ordered } from '#wishes/read'
-import { wishesThere } from '#wishes/read'
+import { read, wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { withNames } from '#wishes/things'
@@ -71,14 +71,24 @@ export function menu(): string {
   return `The app does these things for the user. When one is ordered, in whatever words or language, reply with its block alone, in the user's own words: one for each order. Otherwise just answer.\n${common.map(block).join('\n')}\n${more}\nMore such blocks: ${others.join(', ')}.`
 }
 
-/** What a model is to be told that has asked for the rest of the menu, or has ordered something by its name alone. */
-export function restOfMenu(reply: string): Wish[] {
+/**
+ * What a model is to be told that has asked for the rest of the menu, or has ordered something by its name alone. `told` it knows already.
+ */
+export function restOfMenu(reply: string, told: readonly Wish[] = []): Wish[] {
   if (asksForMore.test(reply)) return lessCommon()
   const blocks = Array.from(inForm(reply).matchAll(fenced), ([, name, body = '']) => ({
     wish: named.get(name!)!,
     body,
   }))
-  return [...new Set(blocks.flatMap(({ wish, body }) => (lacksColumns(wish, body.trim()) ? wish : [])))]
+  const closer = ({ wish, body }: (typeof blocks)[number]) =>
+    wish.leads ? namedIn(body).filter((one) => !one.isCommon && !told.includes(one)) : []
+  return [...new Set(blocks.flatMap((one) => (lacksColumns(one.wish, one.body.trim()) ? one.wish : closer(one))))]
+}
+
+/** What a few plain words speak for. */
+function namedIn(words: string): Wish[] {
+  const { sure, likely } = read(words)
+  return [...sure.map(({ wish }) => wish), ...likely]
 }
 
 /** "connection, list" needs no more. */
@@ -87,8 +97,11 @@ function lacksColumns({ told, isCommon }: Wish, body: string): boolean {
   return !isCommon && others.length > 0 && !/[|{]/.test(body) && !(body && first.includes(body.split('\n')[0]!))
 }
 
-/** What is told to no model before it asks, or a message speaks for it. */
-export const lessCommon = (): Wish[] => wishesThere().filter(({ isCommon }) => !isCommon)
+/**
+ * What is told to no model before it asks, or a message speaks for it. What leads to all else is told once more: whoever asks has found nothing
+ * in the menu.
+ */
+export const lessCommon = (): Wish[] => wishesThere().filter(({ isCommon, leads }) => !isCommon || leads)
 
 /** Stands right before a question whose words speak for some of them. */
 export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {

@@ -16,6 +16,11 @@ export interface Wish {
   told: Readonly<Record<string, string>>
   /** Columns for what is seldom said. A quick model is told of them, and one at home where the words speak for this wish. */
   more?: Readonly<Record<string, string>>
+  /**
+   * It only leads to where something is done. What its words speak for is told to the model that has ordered it: “setting: dark mode” is a
+   * look that the app takes on by itself.
+   */
+  leads?: true
   /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
   isCommon?: boolean
   /**
