@@ -25,6 +25,7 @@ addSettings(
   {
     id: 'translationLanguageRow76',
     title: 'Translation language',
+    about: 'Into which “Translate” turns an answer',
     icon: 'translate',
     group: 'you',
     place: 5,

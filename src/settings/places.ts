@@ -18,7 +18,7 @@ export const isInstalling = (sought: string): boolean =>
 const onPage = {
   'at.temporary': 'temporary private incognito mode secret unsaved chat conversation',
   'at.archived': 'archived archive chats conversations',
-  'at.shortcuts': 'keyboard shortcuts hotkeys keys quick search find chats',
+  'at.shortcuts': 'keyboard shortcuts hotkeys keys slash commands quick search find chats',
   'at.call': 'voice phone video call calls camera see talk hands free',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
   'at.agent': 'agent agents research explore plan',
@@ -31,6 +31,8 @@ const onPage = {
   'at.canvas': 'edit code by hand myself editor canvas',
   'at.model': 'model',
   'at.link': 'link address that opens start prompt question typed ready message',
+  'at.language':
+    'language of the buttons menus labels interface translated german spanish french italian portuguese chinese',
   'at.annotate': 'annotate draw write mark circle picture photo',
 } as const
 
@@ -117,10 +119,15 @@ export function placesToChoose(sought: string): ThingThere[] {
   ]
 }
 
-/** With what it is for, where only that speaks of what was sought: “Devices (Your phone, laptop and desktop Chrome)”. */
+/**
+ * With what is set there now, which may be all that was asked: “Models (Quick)”. And with what it is for, where only that speaks of what was
+ * sought: “Devices (Your phone, laptop and desktop Chrome)”.
+ */
 export function wayFor(row: Setting, sought: string): string {
   const has = (text: string) => wordsIn(sought).some((word) => wordsIn(text).some((one) => isSame(one, word)))
-  return !has(row.title) && row.about && has(row.about) ? `${wayTo(row)} (${row.about})` : wayTo(row)
+  const about = !has(row.title) && row.about && has(row.about) && row.about
+  const told = [about, row.value?.()].filter(Boolean).join(' · ')
+  return told ? `${wayTo(row)} (${told})` : wayTo(row)
 }
 
 /** A link to it, with the screens that lead there. Without a row it leads to Settings. */

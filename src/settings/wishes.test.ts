@@ -1,5 +1,7 @@
 import { expect, test, vi } from 'vitest'
+import { emptyJob } from '#builder/job-record'
 import '#chats/offers'
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { downloadText } from '#files/downloads'
 import { placesFor } from '#settings/places'
@@ -160,6 +162,8 @@ test.each([
   ['edit the code by hand', 'at.canvas'],
   ['send a message again', 'at.failed'],
   ['link that opens the app with a question typed in', 'at.link'],
+  ['slash commands', 'at.shortcuts'],
+  ['buttons in German', 'at.language'],
 ])('“%s” stands on the page itself', (sought, spot) => {
   expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
 })
@@ -210,5 +214,18 @@ test('copies in a drive of one’s own are set up, and no file is handed over', 
   expect(await act!({ what: 'copies of my chats' }, savedChat('a', [text]))).toContain('(vexora://selfchat)')
 })
 
-test('whoever asks which model answers is told where that stands', () =>
-  expect(placesFor('which model is in use').onPage).toEqual(['at.model']))
+test('the files of an app are opened for whoever wants to edit them', async () => {
+  const chat = savedChat('a', ['Let me edit the code myself'], { buildJob: emptyJob() })
+  late.openCanvas20 = vi.fn(async () => true)
+  const { act } = wishes.find(({ name }) => name === 'setting')!
+  expect(await act!({ sought: 'edit the code by hand' }, chat)).toContain('open beside the chat')
+  expect(late.openCanvas20).toHaveBeenCalledWith(chat)
+})
+
+test.each([
+  ['which model is in use', '“Auto” answers you here'],
+  ['appearance', 'Appearance](vexora://appear) (System)'],
+])('whoever asks for %s is told what it is, and where it stands', (sought, told) => {
+  freshState()
+  expect(wishes.find(({ name }) => name === 'setting')!.act!({ sought }, savedChat('a', ['Hi']))).toContain(told)
+})
