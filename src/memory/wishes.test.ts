@@ -605,6 +605,15 @@ test('things without a comma between them are told apart by a model', () => {
   expect(ordered('shopping list: eggs, leeks, oat milk')?.note105?.text).toBe('- eggs\n- leeks\n- oat milk')
 })
 
+test.each([
+  ['put milk on my list and add the dentist to my Google Calendar', true],
+  ['send Ben a Gmail, and add milk to my list', true],
+  ['put milk on my Google Tasks', false],
+])('what “%s” puts on a list is kept here: %s', (text, isHere) => {
+  const found = { list: 'list', way: 'add', what: 'milk' }
+  expect(wishes.find(({ name }) => name === 'list')!.isPossible!(found, text)).toBe(isHere)
+})
+
 test('of two entries, the one that an order names is taken out, and not the one beside it', () => {
   const [coffee] = [['café', 3] as const, ['pain au chocolat', 2] as const].map(
     ([note, amount]) => lifeLog98Add({ kind: 'budget', amount, currency: 'EUR', note }).entry!,

@@ -360,6 +360,9 @@ test.each([
   'Remind me weekly on Friday at 5 to write the report',
   'Remind me Monday in two weeks to call Ann',
   'Remind me every 15 minutes for the next 2 hours to check the oven',
+  'can I get a reminder at 9 for the bins?',
+  'can I get a reminder tomorrow for the bins?',
+  'can the dentist reminder come on Friday instead?',
 ])('"%s" is left to a model', (text) => expect(told(text)).toBe(''))
 
 test.each([

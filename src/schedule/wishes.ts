@@ -266,11 +266,12 @@ function remindersCalled(name: string, isMoved = false): { id: string }[] {
   return day ? waiting().flatMap((one) => (comesOn(day, one.rule) === null ? [] : titled(one))) : []
 }
 
-/** "Which reminders do I have in March?", and not "Can I set reminders for every other Monday?" */
+/** "Which reminders do I have in March?", and neither "Can I get a reminder at 9?" nor "Should I stop those of Monday?" */
 const asksOfSpan = (clause: string) =>
   isQuestion(clause) &&
   says(clause, 'planned') &&
-  !says(clause, 'take', 'move', 'stop', 'make', 'becomes') &&
+  !says(clause, 'put', 'take', 'move', 'mend', 'stop', 'make', 'becomes') &&
+  !timeIn(clause)?.said.clock &&
   spanOfList(clause) !== null
 
 /** "Delete my reminders" means more than the one that was spoken of last. Of the Italian word only its article tells. */

@@ -21,6 +21,8 @@ export interface Asked {
   background: boolean
   /** The user has written it, and nobody in the user's name. */
   fromUser: boolean
+  /** It was judged that the user wants just this, so no branch asks their words once more. */
+  isWanted?: boolean
   /** What was looked up for it, or stands in its files. */
   read?: string
   /** How often what is to be built had changed before this message. */

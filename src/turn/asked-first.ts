@@ -156,6 +156,10 @@ function isTakenForOwn(site: string, own: string, chat: Chat): boolean {
   return (isOwn || own.search(ownBank) >= 0 || says(own, 'site')) && sitesOfOthers(sitesIn(site), chat).length > 0
 }
 
+/** “Forget it: “The user has a dog called Rex”?” */
+export const isYesTo = (chat: Chat, { wish, found }: Written): Promise<boolean> =>
+  isYes(chat, { wish, found }, valuesIn({ ...found, way: '' }))
+
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 
 async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {

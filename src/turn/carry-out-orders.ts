@@ -58,7 +58,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const before = lastSaid(chat)
     const reading = { understanding }
     const records = guard('Looking at the records', recordsNow, null)
-    const dispatch = await applyUnderstanding20(text, chat, reading, context)
+    const dispatch = await applyUnderstanding20(text, chat, reading, { ...context, isWanted: block !== undefined })
     const id = message && messageKey(message)
     if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)

@@ -9,7 +9,7 @@ import { addressesIn, plainAddress } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { isAgreed, isBacked, isOnlyTold, mayEndByLetter } from '#turn/asked-first'
+import { isAgreed, isBacked, isOnlyTold, isYesTo, mayEndByLetter } from '#turn/asked-first'
 import { calledOtherwise } from '#turn/called-otherwise'
 import { isBorneOut } from '#turn/is-borne-out'
 import { holdsOwnAlone, isSteered, mayOnlyShow, mayShowLetter, writtenIn } from '#turn/of-own-words'
@@ -30,6 +30,7 @@ type Reason =
   | 'the user only says thanks'
   | typeof nothingThere
   | 'the user has not said so'
+  | 'the user has said no'
   | 'a page or a mail may want it'
   | 'nobody could tell'
   | 'it was looked up already'
@@ -115,7 +116,7 @@ async function judgeAnew(
     if (isAmong(judged.wanted, order)) continue
     const one = { ...order, clause: clauseFor(order, text) }
     note(turn, one, anew ? 'a page or a mail may want it' : 'nobody could tell')
-    judged.left.push({ ...one, isOfOthers: isSteered(turn) || !holdsOwnAlone(order, own, chat) })
+    judged.left.push({ ...one, isUnwanted: isSteered(turn) || !holdsOwnAlone(order, own, chat) })
   }
   return judged
 }
@@ -140,7 +141,7 @@ async function judgeAsWritten(turn: Judging, one: Ordered, orders: readonly Writ
     return
   }
   note(turn, one, reason)
-  judged.left.push({ ...one, isOfOthers: false })
+  judged.left.push({ ...one, isUnwanted: reason === 'the user has said no' })
 }
 
 /**
@@ -165,7 +166,11 @@ async function whyNot(turn: Judging, order: Ordered, orders: readonly Written[])
   const share = shareSaid(order, text, saidBefore(turn))
   // "Save the ref in my notes" may have become "moving van booking reference: HX204".
   const isSaid = share >= 0.5
-  if (share === 0 || (!isSaid && wish.isFinal?.(found))) return 'the user has not said so'
+  // "You can forget about Rex" names the fact that he is a dog in other words, and so may a model that has made it up.
+  if ((share === 0 || (!isSaid && wish.isFinal?.(found))) && !isBacked(order, text, chat)) {
+    if (!namesWish(wish, text, chat) || !(await isMeantNow(turn, order))) return 'the user has not said so'
+    return (await isYesTo(chat, order)) ? null : 'the user has said no'
+  }
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (isLookUp || speaksFor(wish, text, chat))
@@ -213,7 +218,11 @@ async function confirmed({ chat, text, generation }: Judging, order: Ordered): P
   const isKnown = remembersTalk(chat) || holdsOthersWords(chat)
   const { content: last = '' } = (!isKnown && latestAnswer(chat)) || {}
   const before = last && `You have said: “${cut(oneLine(last), 300)}”\n`
-  const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. Does the user want that done now? Answer yes or no.]`
+  const { wish, found } = order
+  // Whoever asks how something is done wants nothing done yet, and to be shown the place.
+  const isShown = wish.reads?.(found) && !wish.makes?.(found) && !wish.isLong
+  const doubt = isShown ? 'Is that what the user asks for?' : 'Does the user want that done now?'
+  const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. ${doubt} Answer yes or no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)
   const answer = await guard('Asking a model whether it means an order', ask, '')
   // Some only write their order once more.

@@ -4,6 +4,7 @@ import '#schedule/offers'
 import '#studio/offers'
 import { emptyJob } from '#builder/job-record'
 import { openChat, state } from '#core/state'
+import { addFact } from '#memory/facts'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { lookAgainForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -47,6 +48,20 @@ test.each(["Don't change anything yet", 'Ändere noch nichts'])('an app stays as
   answers(`\`\`\`change\n${text}\n\`\`\``)
   const { content, options104 } = await around.say(text, 'app')
   expect([content, options104, state.chats.app!.messages.length]).toEqual(['I can’t do that.', undefined, 4])
+})
+
+test.each([
+  ['forget that I’ve got a dog', [], false],
+  ['forget my puppy', ['Forget it: “The user has a dog called Rex”?'], false],
+  ['I forgot to feed the dog', [], true],
+])('of a fact that “%s” has in other words, the app asks %j', async (text, asked, stays) => {
+  const fact = 'The user has a dog called Rex'
+  addFact(fact, { source: 'user', chatId: null })
+  answers(`\`\`\`forget\n${fact}\n\`\`\``)
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
+  await around.agree(() => around.say(text))
+  const questions = openChat()!.messages.flatMap(({ confirm74, content }) => (confirm74 ? content : []))
+  expect([questions, state.facts.includes(fact)]).toEqual([asked, stays])
 })
 
 test('beside an order that is done, the one that is dropped leaves its button as well', async () => {

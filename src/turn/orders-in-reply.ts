@@ -196,7 +196,7 @@ function claimedOfFile(turn: AnsweringTurn, reply: string): Left | null {
   // "How many rows are there?" may well be answered by "There are now 12".
   const isOrder = isToldAsOrder(text) && !isQuestion(text) && !hasLookedUp(turn)
   const isUntrue = wish && isOrder && reply.length < leastAnswer && claimsChange(reply)
-  return isUntrue ? { wish, found: {}, clause: text, isOfOthers: false } : null
+  return isUntrue ? { wish, found: {}, clause: text, isUnwanted: false } : null
 }
 
 /** "Sure, I'll take care of that!" beside an order has nothing of the question. */
@@ -283,7 +283,7 @@ function labelOf(order: Left, { text, chat }: AnsweringTurn): string | undefined
   const { offer, isPossible } = order.wish
   // Whoever only says thanks is offered nothing.
   if (
-    order.isOfOthers ||
+    order.isUnwanted ||
     saysOnly(text, 'please') ||
     refuses(order) ||
     !(isPossible?.(order.found, text, chat) ?? true)

@@ -20,6 +20,8 @@ export interface Context {
   background: boolean
   /** The user has written the message, and nobody in the user's name. */
   fromUser: boolean
+  /** It was judged that the user wants just this. */
+  isWanted?: boolean
   /** What was looked up for it, or stands in its files. */
   read?: string
 }

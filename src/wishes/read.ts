@@ -13,9 +13,9 @@ export interface Ordered {
   clause: string
 }
 
-/** What a model has ordered in vain. Of what only a stranger may want nothing is offered to the user either. */
+/** What a model has ordered in vain. Of what only a stranger may want, or the user has refused, no button is offered either. */
 export interface Left extends Ordered {
-  isOfOthers: boolean
+  isUnwanted: boolean
 }
 
 export interface Read {

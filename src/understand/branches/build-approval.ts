@@ -37,13 +37,15 @@ function asBefore({ chat, text, understanding }: Asked): string {
 
 /** Changes the finished build, where the words are no mere question or thanks. */
 export async function updateBuild(asked: Asked): Promise<Dispatch> {
-  const { chat, files, understanding } = asked
+  const { chat, files, understanding, isWanted } = asked
   let { text } = asked
+  // “Could the heading be blue?” wants it blue, where a model has understood that.
+  const isChange = isWanted || updateShaped708(text, files)
   // "Change the app so that …" may speak of one that is only planned.
   const isWaiting = chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL'
   if (isWaiting && !isOfFinished(asked)) return takeDescription(asked)
   // "Add rice to the cups thing from yesterday" means one from another chat, and a name goes before what is at hand.
-  if (updateShaped708(text, files)) {
+  if (isChange) {
     const { openFor } = await import('#library/carry-out')
     const before = chat.buildJob
     const opened = await openFor(text, understanding.what_user_wants, chat)
@@ -62,7 +64,7 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
     await ofFiles()
     return { handled: true }
   }
-  if (!updateShaped708(text, files)) {
+  if (!isChange) {
     const { requirements: known } = wantLedger20(chat)
     for (const { claim_id, source_message_id } of requirements) {
       const said = known.find((one) => one.claim_id === claim_id && one.source_message_id === source_message_id)
