@@ -16,6 +16,8 @@ const birds = (chat: string) => savedChat(chat, ['Name a bird', 'Robin', 'And a 
  */
 async function touch(target: Locator, { right = 0, down = 0, rest = 0, at = Date.now() } = {}): Promise<void> {
   const page = target.page()
+  // A view that still scrolls to a message would take the target away from under the finger.
+  await target.tap({ trial: true })
   const { x, y, width, height } = (await target.boundingBox())!
   const from = { x: x + width / 2, y: y + height / 2 }
   const device = await page.context().newCDPSession(page)
