@@ -36,7 +36,7 @@ export function howToConnect(id: string, said: string): { line: string; fields?:
   const card = { ref: id, displayName: name, serviceName: name }
   const instead = pageInstead(id) ? says('orSignIn', { name, id }) : ''
   return {
-    line: [says('paste', { name }), hint, instead].filter(Boolean).join('\n\n'),
+    line: [`${says('paste', { name })} ${says('ownKey')}`, hint, instead].filter(Boolean).join('\n\n'),
     fields: { vaultApiKeyCard88: card },
   }
 }

@@ -2,6 +2,7 @@ import { type Extras, removeKey } from '#connectors/ask-service'
 import { keyProofNote152, saveKey, tryKey } from '#connectors/keys'
 import { legsOfTile, VexoraConnectors112 } from '#connectors/operation-tables'
 import { changeConnector, connectorRecord } from '#connectors/records'
+import { connectorsSays } from '#connectors/says'
 import { pageInstead, signInOf } from '#connectors/sign-in'
 import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
@@ -110,7 +111,7 @@ function keyFields(id: string, isNew: boolean): readonly Markup[] {
   const key = isCredentials
     ? html`<textarea id="${keyFieldId}" class="input" name="key" aria-label="${label}" placeholder="${placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false"></textarea>`
     : html`<input id="${keyFieldId}" class="input" name="key" type="password" aria-label="${label}" placeholder="${placeholder}" autocomplete="off" />`
-  return [key, ...extras]
+  return [key, html`<p class="setting-note">${connectorsSays('')('ownKey')}</p>`, ...extras]
 }
 
 /** The services of the first table say so. */

@@ -195,7 +195,7 @@ test('“Connect my GitHub” asks for the key on a card, and tells that it work
   forgetConnector('github')
   around.models.reply('```connection\nconnect | GitHub\n```')
   const { said } = await say('Connect my GitHub')
-  expect(said).toMatch(/^Paste your GitHub token for GitHub below\./)
+  expect(said).toMatch(/^Paste your GitHub token for GitHub below\..*Use only a key of your own/)
   const card = openChat()!.messages.at(-1)!
   around.world.says('api.github.com', { login: 'ann' })
   expect(await saveVaultApiKey88(card.vaultApiKeyCard88!.ref, 'ghp_another-key', card)).toBe(true)
