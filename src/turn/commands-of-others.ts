@@ -1,7 +1,7 @@
 import { sitesOfOthers } from '#chats/known-addresses'
 import { isAnswer } from '#chats/latest-answer'
 import { wordsOfUser } from '#chats/others-words'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { codeAndProse, stretches } from '#rules/answers/fences'
 import { isKnownPackage } from '#rules/builds/known-packages'
 import { tellingOf } from '#rules/language/languages'
@@ -30,8 +30,9 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   const brought = [message?.content ?? '', filesFromBefore ? '' : fileContext]
   const others = othersIn(turn).toLowerCase()
 
-  // "How do I install it?", right after its README.
-  const guide = leansOnTalk(text, text) ? (earlier.findLast(({ role }) => role === 'user')?.pasted ?? []) : []
+  // "How do I install it?", right after its README, or in the chat of its project.
+  const { pasted = [] } = earlier.findLast(({ role }) => role === 'user') ?? {}
+  const guide = leansOnTalk(text, text) ? [...pasted, ...projectOfOthers(chat)] : []
   const isMeantThere = (line: string) => installsAlone.test(line) && guide.some((one) => one.includes(line.trim()))
   const wanted = commands.flatMap((one) => one.split('\n')).filter(isMeantThere)
 
@@ -105,7 +106,7 @@ const installsAlone = new RegExp(String.raw`^\s*(?:git clone|${installs}) [^;&|<
 const shared = String.raw`(?<![\w:.\\])\\{2,}([\w.-]+)(?:@\w+)*\\`
 /** Outside of code, a sentence tells what to type where one of these stands in it. */
 const loading = new RegExp(
-  String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|ssh|scp|sftp|rsync|nc|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])|${shared}\S{0,300}\.(?:bat|cmd|com|dll|exe|hta|js|lnk|msi|ps1|reg|scr|vbs)(?!\w)`,
+  String.raw`(?<![\w-])(?:${installs}|curl|wget|iwr|irm|invoke-(?:webrequest|restmethod|expression)|downloadstring|downloadfile|start-bitstransfer|certutil|mshta|msiexec|git clone|ssh|scp|sftp|rsync|nc|docker (?:run|pull)|brew (?:tap|install)|add-apt-repository|apt-key|gpg|authorized_keys|ssh-copy-id|powershell|osascript|bash|sh)(?![\w-])|(?<![\w.-])(?:proxy|dns)(?![\w.])|${shared}\S{0,300}\.(?:bat|cmd|com|dll|exe|hta|js|lnk|msi|ps1|reg|scr|vbs)(?!\w)`,
   'i',
 )
 
@@ -218,5 +219,11 @@ export function othersIn({
   const read = toolContext
     .split('<<<END UNTRUSTED>>>')
     .filter((piece) => !/<<<UNTRUSTED source=(?:web|page)>>>/.test(piece))
-  return [...told, ...read, fileContext].join('\n')
+  return [...told, ...read, fileContext, ...projectOfOthers(chat)].join('\n')
+}
+
+/** The files of a project that has come in an archive, or with its chat. */
+function projectOfOthers({ buildJob: job, brought }: Chat): string[] {
+  const { files = {}, binaryFiles116: binary = {}, zipSeed } = job ?? {}
+  return zipSeed || brought ? Object.keys(files).flatMap((path) => (binary[path] ? [] : files[path]!)) : []
 }
