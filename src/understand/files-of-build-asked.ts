@@ -1,6 +1,7 @@
 import type { FileAsk } from '#builder/files-on-request'
 import type { BuildJob } from '#builder/job-record'
 import { folded, isOf } from '#rules/asks/order-words'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { partIn } from '#rules/asks/text-parts'
 import { movedTo } from '#rules/builds/moved-file'
 import { fileCalled } from '#rules/builds/project-paths'
@@ -13,7 +14,7 @@ import { fuzzyNormCmd100, typoCanon100 } from '#understand/typos'
  * main.css" removes a file, "delete the comments in main.css" and "show the time in index.html" change one.
  */
 export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileAsk | null {
-  const said = text.trim()
+  const said = withoutPoliteness(text)
   if (!said || said.length > longest) return null
   const paths = Object.keys(job.files ?? {})
   const { part, rest: message } = partIn(said) ?? { rest: said }
@@ -29,8 +30,7 @@ export function fileAskOf(text: string, job: BuildJob, isAtHand: boolean): FileA
   const isAsked =
     before.every(any(sends, prints, asking, articles, code)) && after.every(any(sends, prints, behind, code))
   if (part) return isAsked && path ? { type: 'print', path, want, part } : null
-  const isQuestion = /[?？]$/.test(message) && !politely.test(folded(message))
-  if (!isQuestion && isDelete(before, after)) {
+  if (!/[?？]$/.test(message) && isDelete(before, after)) {
     const near = path ? [] : fuzzyFileCands100(want, paths)
     if (near.length === 1) return { type: 'delete-fuzzy100', path: near[0]!, want }
     if (near.length > 1) return { type: 'delete-fuzzy100', path: null, want, candidates: near }
@@ -78,9 +78,6 @@ const any =
   (word) =>
     tests.some((test) => test(word))
 
-const politely =
-  /^(?:please |hey |ok |and |und )*(?:can|could|would|will|kannst|konntest|wurdest|puedes|podrias|peux|pourrais)(?!\w)/
-
 const deletes = isOf(
   `delete, remove, drop, erase, losche, losch, loschen, entferne, entfernen, borra, borrar, elimina, eliminar, supprime, supprimer, efface,
   rimuovi, cancella, remova, exclua, apague, 删除, 删掉, 删了, 去掉, 移除, 刪除, 刪掉, 削除`,
@@ -99,9 +96,8 @@ const writes = isOf(
   'write, create, make, add, generate, build, finish, schreib, schreibe, schreiben, erstelle, erstellen, escribe, crea, ecris, cree, scrivi, escreva, 写, 生成',
 )
 const asking = isOf(
-  `please, can, could, would, will, you, me, us, i, want, need, to, like, let, have, ok, okay, hey, and, now, just, only, also, then, hi, thanks, asked, ask,
-  for, bitte, kannst, konntest, du, mir, uns, ich, will, mochte, jetzt, mal, nur, noch, und, por, favor, puedes, podrias, quiero, me, s'il, te, plait,
-  vous, peux, tu, moi, je, veux, puoi, mi, voglio, pode, quero, 我, 想, 要`,
+  `you, me, us, i, want, need, to, like, let, have, and, now, just, only, also, then, hi, asked, ask, for, bitte, du, mir, uns, ich, jetzt, mal, nur, noch, und,
+  te, vous, tu, moi, je, mi, 我, 想, 要`,
 )
 const articles = isOf(
   `the, a, an, my, our, file, files, of, whole, full, complete, entire, current, finished, called, named, again, once, more, der, die, das, den, dem, von, vom, datei,
@@ -111,12 +107,10 @@ const within = isOf(
   `in, inside, from, of, part, the, this, my, that, project, build, zip, app, there, already, file, aus, im, dem, diesem, projekt, der, en, el, del, la, proyecto, dans, le, du,
   projet, nel, progetto, no, do, projeto, 项目, 里`,
 )
-const polite = isOf(
-  `please, now, again, too, thanks, thank, you, for, me, bitte, jetzt, wieder, danke, por, favor, gracias, ahora, merci, s'il, te, vous, plait, maintenant`,
-)
+const again = isOf('now, again, too, for, me, jetzt, wieder, ahora, maintenant')
 const behind = any(
   within,
-  polite,
+  again,
   isOf('as, a, file, here, out, als, datei, hier, an, como, archivo, aqui, comme, fichier, ici, once, more, not, no'),
 )
 const exists = isOf(
@@ -126,7 +120,7 @@ const exists = isOf(
 /** "Remove it from main.css" changes that file. */
 function isDelete(before: readonly string[], after: readonly string[]): boolean {
   const isVerb = (word: string) => deletes(word) || (word.length > 3 && deletes(typoCanon100(word) ?? ''))
-  const mayStand = before.every(any(isVerb, asking, articles)) && after.every(any(deletes, within, polite))
+  const mayStand = before.every(any(isVerb, asking, articles)) && after.every(any(deletes, within, again))
   return mayStand && (before.some(isVerb) || after.some(deletes)) && !before.some(isOf('of, von, vom, de, del'))
 }
 
@@ -143,7 +137,7 @@ function renameOf(message: string, name: string | undefined, paths: readonly str
   const { to, rest } = newName.exec(message.slice(at + name.length))?.groups ?? {}
   const [before, after] = [wordsOf(message.slice(0, at)), wordsOf(rest ?? '')]
   const isAsked = [...before, ...after].some(renames) || /重命名|重新命名|改名/.test(message)
-  const isOnly = before.every(any(renames, asking, articles)) && after.every(any(renames, polite, isOf('um')))
+  const isOnly = before.every(any(renames, asking, articles)) && after.every(any(renames, again, isOf('um')))
   if (!to || !isAsked || !isOnly) return null
   const want = name.replace(/^\.\//, '')
   const path = called(paths, want)
@@ -155,7 +149,7 @@ function deleteSeveral(message: string, names: readonly string[], paths: readonl
   const found = names.map((name) => called(paths, name))
   const [first, ...others] = found.filter((path) => path !== null)
   if (!first || new Set(found).size < names.length || others.length + 1 < names.length) return null
-  if (/[?？]$/.test(message) && !politely.test(folded(message))) return null
+  if (/[?？]$/.test(message)) return null
   const parts: string[][] = []
   let rest = message
   for (const name of names) {
@@ -211,7 +205,7 @@ function withoutName(message: string, paths: readonly string[], isAtHand: boolea
     return ask('inventory')
   }
   const isMissing = words.some(missing) && words.some(fileWords) && words.some(writes)
-  if (isMissing && words.every(any(missing, fileWords, writes, asking, articles, within, polite))) return ask('missing')
+  if (isMissing && words.every(any(missing, fileWords, writes, asking, articles, within, again))) return ask('missing')
   // "Send it" may mean a mail that waits for that.
   if (!isAtHand || paths.length !== 1) return null
   const isAsked =

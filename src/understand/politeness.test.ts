@@ -32,6 +32,7 @@ test.each<[Chat, string]>([
   [other, 'open lake.example'],
   [other, 'make a qr code for https://lake.example'],
   [other, 'log 2 coffees'],
+  [other, 'disconnect gmail'],
   [other, 'convert 180 lbs to kg'],
   [other, 'add milk to my shopping list'],
   [listed, 'tell me more about the second'],
@@ -46,6 +47,8 @@ test.each([
   ['Translate please', 'Translate please'],
   ['I want to run 5 km by May', 'I want to run 5 km by May'],
   ['Could you tell Ann it’s late, thanks?', 'tell Ann it’s late'],
+  ['Podrias abrir la página, por favor?', 'abrir la página'],
+  ['请帮我打开灯，谢谢', '打开灯'],
   ['Please', 'Please'],
   ['Canada is cold', 'Canada is cold'],
 ])('“%s” without politeness is “%s”', (text, plain) => expect(withoutPoliteness(text)).toBe(plain))

@@ -5,6 +5,7 @@ import { isAble } from '#models/abilities'
 import { probe } from '#relay/connection'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { CMDS23, detectRunIntent, isRealCommandToken20 } from '#tools/code-to-command'
@@ -13,12 +14,12 @@ import { skillKey } from '#tools/skill-names'
 import type { Situation } from '#understand/prompt'
 import { saysNo, saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
-import { is, type Mark, type Piece, said, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 
 type Wish = Pick<Understanding, 'intent' | 'terminal'>
 
 /** "Run this", "please execute this script": a longer sentence may well tell of running something. */
-const order = /^(?:please\s+|now\s+)?(?:run|execute)(?!\w)/i
+const order = /^(?:now\s+)?(?:run|execute)(?!\w)/i
 const longestOrder = 200
 
 /**
@@ -62,7 +63,7 @@ export function commandIn({ text, files, chat }: Pick<Situation, 'text' | 'files
 }
 
 function writtenCommand(text: string, files: Situation['files'], chat: Chat): string | null {
-  const own = intentTextOf(text).trim()
+  const own = withoutPoliteness(intentTextOf(text))
   const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
   const ordered = (isOrder ? orderedRun(text, files) : null) ?? sentScript({ text, files })
   return ordered ?? quotedCommand(text) ?? plainCommand(text, chat)
@@ -191,7 +192,7 @@ const isProse = (command: string) => {
  * what stands behind that belongs to a command. "Git is hard" and "run more tests" don't.
  */
 function plainCommand(text: string, chat: Chat): string | null {
-  const command = withoutCourtesy(text.trim().replace(order, '').trim())
+  const command = withoutCourtesy(text.trim())
   const [program = '', ...given] = command.split(/\s+/)
   if (alone.includes(command) || (aloneInShell.includes(command) && isInShell(command, chat))) return command
   if (command.length > 500 || /\n|\?$/.test(command)) return null
@@ -221,17 +222,12 @@ function isInShell(command: string, chat: Chat): boolean {
   return last ? Boolean(last.terminal) : command === 'top'
 }
 
-/** "Please run df -h for me, thanks": what is said to the app is no argument of the command. */
+/** "Run df -h for me now": what is said to the app is no argument of the command. */
 function withoutCourtesy(text: string): string {
   // "Echo hello" greets nobody.
-  if (text.startsWith('echo ')) return text
-  const pieces = [...said(text).pieces]
-  const { length } = pieces
-  const isCourtesy = (piece: Piece | undefined) =>
-    is(piece, 'please', 'again', 'toMe', 'sought', 'when') || /^[,!]$/.test(piece?.text ?? '')
-  while (pieces.length > 1 && isCourtesy(pieces.at(-1))) pieces.pop()
-  // A quotation mark at the end is in none of them.
-  const end = pieces.length < length ? pieces.at(-1)?.end : undefined
-  while (pieces.length > 1 && is(pieces[0], 'please', 'could', 'run')) pieces.shift()
-  return text.slice(pieces[0]?.start, end)
+  const plain = text.startsWith('echo ') ? text : withoutPoliteness(text)
+  return plain
+    .replace(order, '')
+    .replace(/(?:\s+(?:for me|now|again))+[.!]?$/i, '')
+    .trim()
 }

@@ -7,6 +7,7 @@ import type { Chat, Message } from '#core/records'
 import { madeIn } from '#files/changes/file-meant'
 import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo, wasTakenBack } from '#kit/undo'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import type { Asked } from '#talk/given-to-branches'
 import { isQuestion, saysOnly } from '#wishes/answers'
@@ -25,15 +26,11 @@ declare module '#wishes/intents' {
   }
 }
 
-const polite = '(?:please|bitte|por favor|请|請)'
 /** "No wait, bring it back", "Halt, hol sie zurück" */
 const calls =
-  'no|oh|oops|wait|hold on|actually|sorry|nein|nee|ach|ups|halt|warte|moment|doch|ay|espera|perdón|non|attends|pardon|aspetta|scusa|não|desculpa'
-const whole = (words: string) =>
-  new RegExp(
-    `^(?:(?:${polite}|等等|等一下|不|(?:${calls})(?!\\p{L}))[\\s,.!，…]*)*(?:${words})(?:[\\s,]+${polite})?[\\s.!。！]*$`,
-    'iu',
-  )
+  /^(?:(?:(?:no|oh|oops|wait|hold on|actually|sorry|nein|nee|ach|ups|halt|warte|moment|doch|ay|espera|perdón|non|attends|pardon|aspetta|scusa|não|desculpa)(?!\p{L})|等等|等一下|不)[\s,.!，…]*)+/iu
+const orderIn = (text: string) => withoutPoliteness(withoutGreeting(text).replace(calls, ''))
+const whole = (words: string) => new RegExp(`^(?:${words})[\\s.!。！]*$`, 'iu')
 
 /** "All of that", of a message that has ordered several things. */
 const that = String.raw`(?:\s+(?:(?:all|both|everything|alles|beides)(?:\s+of)?(?:\s+(?:that|it|this|them))?|that|it|this|them|those))?`
@@ -48,7 +45,7 @@ const brings = whole(
 
 /** Also "undo that for me" and "das bitte rückgängig machen" */
 export function saysUndo(text: string): boolean {
-  const said = withoutGreeting(text)
+  const said = orderIn(text)
   return undoes.test(said) || brings.test(said) || (says(said, 'undo') && saysOnly(said, 'undo', 'little'))
 }
 
@@ -65,12 +62,12 @@ const onlyLooks = (text: string) =>
  * all the same.
  */
 export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack' | 'bringsBack'> | null {
-  if (brings.test(withoutGreeting(text)) && justUndone(chat).length > 0) return { intent: 'undo', bringsBack: true }
+  if (brings.test(orderIn(text)) && justUndone(chat).length > 0) return { intent: 'undo', bringsBack: true }
   const last = lastSaid(chat)
   const users = chat.messages.filter(({ role }) => role === 'user')
   const earlier = users.slice(0, -1)
   const isAgain = saysUndo(earlier.at(-1)?.content ?? '')
-  const isMeant = (isAgain ? undoes.test(withoutGreeting(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
+  const isMeant = (isAgain ? undoes.test(orderIn(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
   if (!isMeant || !latestUndo()) return null
   const undo = latestUndo(chat.id)
   const isOver = ({ ts = 0 }: Message) =>
@@ -106,7 +103,7 @@ const buildUndo =
 
 /** Right behind a build, a changed file or an undo, the same words mean that, unless something was kept since. */
 export function buildUndoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
-  const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
+  const said = orderIn(text).replace(/[\s.!。！]+$/, '')
   if (!(saysUndo(said) || buildUndo.test(said))) return null
   const last = lastSaid(chat)
   const isOfProject =

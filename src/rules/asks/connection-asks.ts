@@ -1,3 +1,4 @@
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { type Everyday, servicesWith } from '#rules/services'
 
@@ -54,9 +55,6 @@ const reading = [
   /^schalte? (?:das )?lesen (?:für|von|bei|aus|in)(?: mein\p{L}*)? (?<service>.{2,40}?) (?:wieder )?(?<way>an|ein|aus|ab)$/iu,
   /^(?<way>activa|desactiva) la lectura (?:de|para|en)(?: mi)? (?<service>.{2,40}?)$/i,
 ]
-
-const polite =
-  /^(?:(?:please|can you|could you|bitte|kannst du|por favor|s'il te plaît|请|請)[\s,]+)+|^[¿¡请]+|^请|[\s,]+(?:please|pls|thanks|bitte|danke|por favor|gracias|s'il te plaît|stp|merci)$/gi
 
 /** "Ask me before …", "Show me each mail … before you send it" */
 const askFirst = new RegExp(
@@ -120,11 +118,7 @@ export function askedFirstFor(text: string, names: readonly string[] = []): stri
 
 /** Null for whatever isn't said in so many words. What is named may still be a lamp: whoever knows the services looks. */
 export function connectionAsk(text: string): ConnectionAsk | null {
-  const said = text
-    .trim()
-    .replaceAll('’', "'")
-    .replace(/[\s.!?。？！]+$/, '')
-    .replace(polite, '')
+  const said = withoutPoliteness(text.replaceAll('’', "'")).replace(/[\s.!?。？！]+$/, '')
   if (said.length > 80) return null
   if (lists.some((pattern) => pattern.test(said))) return { action: 'list' }
   if (choices.some((pattern) => pattern.test(said))) return { action: 'connect' }

@@ -1,4 +1,5 @@
-import { listed } from '#rules/phrases'
+import { withoutWish } from '#rules/asks/politeness'
+import { anyOf, listed } from '#rules/phrases'
 import { textOf } from '#rules/text'
 
 /** An order is compared without accents, capitals and what is only polite, and quoted with all of them. */
@@ -12,28 +13,23 @@ export function folded(text: string): string {
   return plain.toLowerCase().replace(/[’‘`]/g, "'").replaceAll('ß', 'ss')
 }
 
-const polite = new RegExp(
-  `^(?:(?:${listed(
-    `ok, okay, hey, now, and, then, so, also, please, kindly, can you, could you, would you, will you, i want you to, i want to, i'd like to, i would like to,
-    let's, lets, und, jetzt, dann, also, bitte, kannst du, konntest du, wurdest du, ich will, ich mochte, y, ahora, luego, entonces, por favor,
-    puedes, podrias, quiero, et, maintenant, tu peux, peux-tu, pourrais-tu, ora, adesso, puoi, pode, agora, mal`,
-  )
-    .sort((one, other) => other.length - one.length)
-    .join('|')})(?![\\w-])[\\s,]*|[请請][\\s,，]*|帮我|幫我)+`,
+/** “Now open it again for me” orders the same as “Open it”. */
+const joins = anyOf(
+  `and, then, now, so, also, let's, lets, und, jetzt, dann, mal, y, ahora, luego, entonces, et, maintenant, ora, adesso, agora`,
 )
-const politeEnd =
-  /(?<![\s,，])[\s,，]*(?:(?<!\w)(?:please|bitte|por favor|s'il te plait|s'il vous plait|per favore|now|for me|thanks|thank you|danke|gracias|merci|jetzt|ahora|again|wieder|nochmal|noch mal|noch einmal|otra vez)|吧|一下|ください|谢谢)$/
-
-const thanks =
-  /(?<![\s,，])[\s,，]*(?:(?<!\w)(?:please|bitte|por favor|thanks|thank you|danke|gracias|merci)|ください|谢谢)$/
+const begins = new RegExp(`^(?:${joins.source}(?!-)[\\s,]*)+`)
+const ends =
+  /(?<![\s,，])[\s,，]*(?:(?<!\w)(?:now|for me|jetzt|ahora|again|wieder|nochmal|noch mal|noch einmal|otra vez)|吧|一下|ください)$/
 
 /** The order itself. One that names something keeps the name whole: "click on Buy now". */
 export function bare(text: string, hasName: boolean = false): string {
   let said = folded(text)
     .replace(/^[¿¡\s"“„]+|(?<![\s.!?。！？"”])[\s.!?。！？"”]+$/g, '')
     .replace(/\s+/g, ' ')
-  said = said.replace(polite, '')
-  for (let times = 0; times < 3; times += 1) said = said.replace(hasName ? thanks : politeEnd, '')
+  for (let times = 0; times < 3; times += 1) {
+    said = withoutWish(said).replace(begins, '')
+    if (!hasName) said = said.replace(ends, '')
+  }
   return said.trim()
 }
 

@@ -1,26 +1,53 @@
 import { anyOf } from '#rules/phrases'
 
-const begs =
-  anyOf(`please, pls, plz, kindly, hey, ok, okay, can you, could you, would you, will you, can u, could u, would u, would you mind,
-  i want you to, i'd like you to, i would like you to, bitte, kannst du, könntest du, würdest du, magst du, por favor, porfa, puedes, podrías,
-  s'il te plaît, s'il te plait, stp, tu peux, peux-tu, pourrais-tu, per favore, puoi, potresti, pode, podes, poderia`).source
-const wants = anyOf(
-  `i want to, i'd like to, i would like to, ich möchte, ich will, quiero, je veux, vorrei, quero`,
-).source
-const lead = new RegExp(`^(?:(?:${begs})(?!\\p{L})[\\s,]*)+`, 'iu')
-const wish = new RegExp(`^(?:(?:${begs}|${wants})(?!\\p{L})[\\s,]*)+`, 'iu')
+/** What is only polite, in each language. Whoever reads orders by their words gets them without it. */
+const polite: Readonly<Record<string, Readonly<Record<'could' | 'begs' | 'wants' | 'thanks', string>>>> = {
+  en: {
+    could: `can you, could you, would you, will you, can u, could u, would u, would you mind, i want you to, i'd like you to, i would like you to`,
+    begs: 'please, pls, plz, kindly',
+    wants: `i want to, i'd like to, i would like to`,
+    thanks: 'thanks, thank you, thx, ty',
+  },
+  de: {
+    could: 'kannst du, könntest du, würdest du, magst du',
+    begs: 'bitte',
+    wants: 'ich möchte, ich will',
+    thanks: 'danke',
+  },
+  es: { could: 'puedes, podrías', begs: 'por favor, porfa', wants: 'quiero', thanks: 'gracias' },
+  fr: {
+    could: 'tu peux, peux-tu, pourrais-tu',
+    begs: `s'il te plaît, s'il vous plaît, stp`,
+    wants: 'je veux',
+    thanks: 'merci',
+  },
+  it: { could: 'puoi, potresti', begs: 'per favore', wants: 'vorrei', thanks: 'grazie' },
+  pt: { could: 'pode, podes, poderia', begs: 'por favor', wants: 'quero', thanks: 'obrigado, obrigada' },
+}
+const all = (...kinds: readonly (keyof (typeof polite)[string])[]) =>
+  plainly(kinds.flatMap((kind) => Object.values(polite).map((words) => words[kind])).join(', '))
+
+/** Phones leave out much of it, or write apostrophes of their own. Each letter keeps its place. */
+function plainly(text: string): string {
+  const plain = text.normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC').replaceAll('’', "'")
+  return plain.length === text.length ? plain : text
+}
+
+const before = (words: string) =>
+  new RegExp(`^(?:(?:${anyOf(`hey, ok, okay, ${words}`).source}(?!\\p{L})|[¿¡]|[请請]|帮我|幫我)[\\s,，]*)+`, 'iu')
+const lead = before(all('could', 'begs'))
+const wish = before(all('could', 'begs', 'wants'))
 /** "Can you save it?" is an order, and its mark belongs to no address or name in it. */
-const asks =
-  /(?<!\p{L})(?:[ck]an|could|would|will|kannst|könntest|würdest|magst|puedes|podrías|peux|pourrais|puoi|potresti|podes?|poderia)(?!\p{L})/iu
+const asks = anyOf(all('could'), 'iu')
 /** "How do you say thank you" speaks of the words themselves. */
 const spoken =
   '(?:say|says|saying|said|mean|means|translate|write|spell|called|words?|a|an|the|my|your|of|for|with|in|to|and|or|sagen|sagt|heißt|schreibe?|wort|ein|das|decir|dice|dire|dit|dis|mot|dizer|diz|parola)'
 const tail = new RegExp(
-  `(?<!(?<!\\p{L})${spoken})(?:[\\s,]+(?:please|pls|plz|thanks|thank you|thx|ty|bitte|danke|por favor|gracias|s'il te plaît|s'il te plait|stp|merci|per favore|grazie|obrigado|obrigada))+(?=[\\s.!?]*$)`,
+  `(?<!(?<!\\p{L})${spoken}|[\\s,，])(?:[\\s,]+(?:${anyOf(all('begs', 'thanks')).source})|[\\s,，]*(?:谢谢|謝謝))+(?=[\\s.!?]*$)`,
   'iu',
 )
 
-/** "Pls save …" and "Could you save …, thanks?" want the same as "Save …": who reads orders by their words gets them so. */
+/** "Pls save …" and "Could you save …, thanks?" want the same as "Save …". */
 export const withoutPoliteness = (text: string): string => without(lead, text)
 
 /** Also "I want to save …", which elsewhere may tell of a goal. */
@@ -28,8 +55,7 @@ export const withoutWish = (text: string): string => without(wish, text)
 
 function without(beginning: RegExp, text: string): string {
   const whole = text.trim()
-  // Phones write their own apostrophes. What is left keeps them.
-  const plain = whole.replaceAll('’', "'")
+  const plain = plainly(whole)
   const start = beginning.exec(plain)?.[0] ?? ''
   const end = tail.exec(plain)
   const [from, to] = end ? [end.index, end.index + end[0].length] : [whole.length, whole.length]
