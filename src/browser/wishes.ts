@@ -48,7 +48,7 @@ export const wishes: Wish[] = [
     name: 'login',
     brief: '',
     told: { way: 'save, delete or list', site: 'address of the site that the saved login is for' },
-    signs: ['logins'],
+    signs: ['logins', 'password drop', 'password take', 'password keep', 'password store'],
     isThere: () => late.tendLogins !== undefined,
     isMeant: (_, message) => says(message, 'logins', 'password'),
     reads: ({ way = '' }) => !/save|delete/i.test(way),

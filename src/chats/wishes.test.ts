@@ -54,6 +54,18 @@ test.each([
 })
 
 test.each([
+  [{ way: 'rename', which: 'Tax stuff', name: '' }, 'Tax stuff'],
+  [{ way: 'rename', which: 'this chat', name: 'Tax stuff' }, 'Tax stuff'],
+  [{ way: 'rename', which: 'Holiday', name: 'Tax stuff' }, 'Old'],
+  [{ way: 'rename', which: 'this chat', name: '' }, 'Old'],
+])('a model that orders %o has it called “%s”', (found, title) => {
+  const chat = savedChat('a', ['Call this one tax stuff'], { title: 'Old' })
+  const wish = wishes.find(({ name }) => name === 'chat')!
+  wish.act!(wish.settles!(found), chat)
+  expect(chat.title).toBe(title)
+})
+
+test.each([
   ['this one', true],
   ['current', true],
   ['the current conversation', true],
@@ -98,7 +110,9 @@ test.each([
 })
 
 test('a model hears of that where more is said, and what else is shared is no chat', () => {
-  const likely = (text: string) => read(text).likely.map(({ name }) => name)
+  const likely = (text: string) => read(text, savedChat('a', [text])).likely.map(({ name }) => name)
+  expect(likely('Get this chat out of my way')).toContain('chat')
+  expect(likely('can I send this chat to my sister?')).toContain('chat')
   expect(likely('Give me a link to this chat so I can send it to my sister')).toContain('chat')
   expect(likely('Move this chat to Work')).toContain('chat')
   expect(likely('Das Gespräch mit meiner Chefin lief besser')).not.toContain('chat')

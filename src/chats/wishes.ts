@@ -55,6 +55,10 @@ function changeIn({
   return unpin || way === 'unpin' ? { pinned: false } : null
 }
 
+/** "Get this chat out of my way", and not "The conversation with my boss went well" */
+const ofThisTalk =
+  /(?<!\p{L})(?:(?:this|the|dies\p{L}*|de[nrm]|ce|la|le|el|est[ae]|quest[ao]|ess[ae]|o) chat|(?:this|dies\p{L}*|cette|est[ae]|questa|essa) (?:conversation|unterhaltung|gespräch|discussion|conversación|conversazione|conversa))(?!\p{L})|这个(?:聊天|对话)/iu
+
 const placeIn = ({ way = '', name = '' }: Found) => (way === 'move' && name ? placeCalled(name) : null)
 
 /** Into a space that is there, with the way back. */
@@ -86,6 +90,14 @@ const isOther = ({ which = '' }: Found, { title }: Chat) =>
   !says(`${which} chat`, 'talk', 'chats') &&
   !saysOnly(which, 'it') &&
   which.toLowerCase() !== title.toLowerCase()
+
+/** Some models leave out which chat is meant: "rename | Holiday", "move | Work". */
+function settles(found: Found): Found {
+  const { way = '', which = '', name } = found
+  const isNew =
+    /^(?:rename|move)$/i.test(way) && !name && !says(`${which} chat`, 'talk', 'chats') && !saysOnly(which, 'it')
+  return isNew ? { ...found, which: '', name: which } : found
+}
 
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
@@ -119,6 +131,8 @@ export const wishes: Wish[] = [
   {
     name: 'chat',
     brief: '',
+    settles,
+    isNear: (_, message) => ofThisTalk.test(message),
     told: {
       way: 'rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
       which: 'this chat, all chats, or the name of another',
@@ -178,6 +192,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'space',
+    brief: 'folder for chats',
     told: { about: 'what the chats of a new space are about' },
     signs: ['space'],
     sure: ['aim? make space what'],

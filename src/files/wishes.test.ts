@@ -114,6 +114,8 @@ test.each([
   ['Color the header yellow', true],
   ['Färbe alle Beträge über 500 rot', true],
   ['Arredonda os valores', true],
+  ['Take the second page out and give it to me', false],
+  ['Take the second page out', true],
   ['Round about how much is that?', false],
   ['Set a timer to 10 minutes', false],
   ['Set the alarm to 7', false],

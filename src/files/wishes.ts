@@ -59,6 +59,8 @@ function isOfFile(
   if (sets)
     return isAtHand && says(clause, 'becomes') && /\d/.test(what) && !says(clause, 'alarm', 'remind', 'look', 'ahead')
   if (complete) return isAtHand || isNamed
+  // "Take the second page out and give it to me" wants the page, or the rest: a model reads it.
+  if (take && handsOver.test(clause)) return false
   if (repair ?? rename ?? take) {
     const isWhole = sent.length > 0 && take === undefined
     return isWhole || marks.has('part') || marks.has('stored') || (isAtHand && says(clause, 'becomes'))
@@ -73,6 +75,9 @@ function isOfFile(
   const isAdded = isNew || (!first?.marks.has('little') && !first?.marks.has('part'))
   return isAdded && marks.has('part') && (isAtHand || isNamed)
 }
+
+const handsOver =
+  /(?<!\p{L})(?:(?:give|send|hand) (?:it|them)|(?:gib|schick) (?:es|sie|ihn)|(?:dá|envía|manda)(?:me)?l[oa]s?|(?:donne|envoie)-l(?:e|a|es)|(?:da|manda)mel[oaie])(?!\p{L})/iu
 
 /** How many files came with this message and the one before it. */
 const countFiles = (chat?: Chat): number =>

@@ -89,6 +89,7 @@ export const wishes: Wish[] = [
     signs: [
       ...['app own', 'app open', 'app pass', 'app rename', 'app fetch', 'unpublish', 'publish', 'bring toWeb'],
       ...['take offWeb', 'stored show', 'stored open', 'stored search', 'stored fetch', 'stored pass', 'stored asks'],
+      'stored take',
     ],
     sure: [
       ...['rename what onto name', 'unpublish what', 'what unpublish', 'take what offWeb', 'unpin what', 'pin what'],

@@ -64,7 +64,7 @@ export async function thoseMeant<T>(
   return picked?.isOpen ? { meant: [], several: those } : { meant: those, several: [] }
 }
 
-/** Null where no model has told which. */
+/** Null where no model has told which. No places where it says that none of them is meant. */
 export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Choice): Promise<Picked | null> {
   const signal = newestGeneration(chat.id)?.controller.signal ?? new AbortController().signal
   const told = there.slice(0, mostTold).map(asTold)
@@ -85,7 +85,7 @@ export async function askWhichIsMeant({ chat, names, there, own, isPrivate }: Ch
   }
   const picked = pickedIn(await guard('Asking a model what a name means', ask, ''), told.length, names.length)
   const [name, ...others] = names
-  if (!picked || others.length > 0 || (picked.places.length > 1 && !picked.isOpen)) return picked
+  if (!picked?.places.length || others.length > 0 || (picked.places.length > 1 && !picked.isOpen)) return picked
   const unseen = there.filter((one, place) => !picked.places.includes(place) && (told[place] ?? asTold(one)).isUnseen)
   const rivals = rivalsOf(there[picked.places[0]!]!, unseen, name!, said)
   if (rivals.length === 0) return picked
@@ -127,6 +127,7 @@ const timeWordsIn = (text = ''): string[] => text.toLowerCase().match(/\p{L}{4,}
 
 function pickedIn(reply: string, count: number, mostMeant: number): Picked | null {
   if (reply.length > longestReply || holdsOrder(reply)) return null
+  if (/^\W*none\b/i.test(reply)) return { places: [], isOpen: false }
   const numbers = [...new Set(reply.match(/\d+/g) ?? [])].map(Number)
   const places = numbers.map((number) => number - 2)
   if (places.length === 0 || places.some((place) => place < 0 || place >= count)) return null

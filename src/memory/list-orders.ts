@@ -441,6 +441,9 @@ const before = 'by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|pa
 const comes = 'comes|coming|arrives|arriving|kommt|llega|arrive|arriva|chega'
 const beforeDay = new RegExp(`[,;]?\\s+(?:(?:${comes})(?:\\s+(?:${before}|le|il|on))?|${before})\\s*$`, 'i')
 
+/** What is left of "(due Thursday)" */
+const emptied = new RegExp(`\\s*\\(\\s*(?:${before})?\\s*\\)`, 'i')
+
 /** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
 function dated(task: string): { item: string; due?: string } {
   const time = timeIn(task)
@@ -448,7 +451,7 @@ function dated(task: string): { item: string; due?: string } {
   // "Today" alone is no time for a reminder, but a day for a task.
   const due = at || (time?.said.plusDays === 0 && dayText(partsIn(Date.now(), userZone())))
   const rest = due && time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
-  return due && rest ? { item: bareThing(rest), due } : { item: bareThing(task) }
+  return due && rest ? { item: bareThing(rest.replace(emptied, '')), due } : { item: bareThing(task) }
 }
 
 /** The lists with what stands on them: a model then knows which line "the oats" are. */

@@ -209,6 +209,7 @@ test.each([
 
 test.each([
   ['Add call the dentist tomorrow to my to-do list', 'Call the dentist', '2026-03-11'],
+  ['Add call the dentist (due tomorrow) to my to-do list', 'Call the dentist', '2026-03-11'],
   ['add buy 2 bottles of milk to my tasks', 'Buy 2 bottles of milk', undefined],
   ['Neue Aufgabe: Steuererklärung bis Freitag', 'Steuererklärung', '2026-03-13'],
   ['Setz Milch kaufen auf meine Aufgabenliste', 'Milch kaufen', undefined],

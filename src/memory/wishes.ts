@@ -156,9 +156,9 @@ const isKindAlone = (what: string) =>
     is(piece, 'little', 'own', 'all', 'show', 'please', 'end', ...kinds.map(({ mark }) => mark)),
   )
 
-/** What is late, due soon, blocked or without a next step. */
+/** "What's overdue?" and "Anything I'm forgetting?" ask what is late, due soon, blocked or without a next step. */
 const reviews =
-  /(?<!\p{L})(?:overdue|past due|workload|überfällig\p{L}*|arbeitspensum|vencid[ao]s?|atrasad[ao]s?|en retard|scadut[aeio]|in ritardo)(?!\p{L})|逾期|过期/iu
+  /(?<!\p{L})(?:overdue|past due|workload|überfällig\p{L}*|arbeitspensum|vencid[ao]s?|atrasad[ao]s?|en retard|scadut[aeio]|in ritardo|(?:forget(?:ting)?|missing) (?:any|some)thing|anything (?:that )?(?:i'm|i am|i) (?:forget\p{L}*|forgot|miss\p{L}*)|(?:et)?was vergessen|olvid\p{L}+ (?:de )?algo|oubli\p{L}+ quelque chose|dimentic\p{L}+ qualcosa|esquec\p{L}+ (?:de )?(?:algo|alguma coisa))(?!\p{L})|逾期|过期/iu
 
 /** What is ordered of the goals, tasks, notes, ideas and meetings, or of one of them by its name. */
 function recordOrder(way: string, what: string, clause: string): Order {
@@ -659,8 +659,9 @@ export const wishes: Wish[] = [
     quotes: () => ['what', 'until'],
     offer: 'Make it a goal',
     signs: ['goal'],
-    // "I want to learn Swahili by June". Of tonight's pizza nobody makes a goal.
-    isNear: (_, message) => says(message, 'aim') && namesMonth(message),
+    // "I want to learn Swahili by June" and "… to save 2000 euros". Of tonight's pizza nobody makes a goal.
+    isNear: (_, message) =>
+      says(message, 'aim') && (namesMonth(message) || (says(message, 'amount') && !says(message, 'when', 'time'))),
     reads: ({ what }) => what === 'show',
     sure: [
       'turn? goal : what',

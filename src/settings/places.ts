@@ -7,8 +7,9 @@ import type { ThingThere } from '#wishes/wish'
 /** Among so many one finds one's own. */
 const most = 3
 
-/** "Settings", and not one of its screens. */
-export const isSettings = (sought: string): boolean => !isInstalling(sought) && wordsIn(sought).length === 0
+/** "Settings", and not one of its screens. "What you did today" has no word of its place either, and means one all the same. */
+export const isSettings = (sought: string): boolean =>
+  !isInstalling(sought) && wordsIn(sought).length === 0 && (!sought.trim() || /settings?|preferences/i.test(sought))
 
 /** Not every browser offers it to the app: then its own menu has it. */
 export const isInstalling = (sought: string): boolean =>
@@ -18,6 +19,7 @@ export const isInstalling = (sought: string): boolean =>
 const onPage = {
   'at.temporary': 'temporary private incognito mode secret unsaved chat conversation',
   'at.archived': 'archived archive chats conversations',
+  'at.find': 'find search words text inside this chat conversation',
   'at.shortcuts': 'keyboard shortcuts hotkeys keys slash commands quick search find chats',
   'at.call': 'voice phone video call calls camera see talk hands free',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
@@ -110,9 +112,9 @@ export function placesToChoose(sought: string): ThingThere[] {
   const words = wordsIn(sought)
   const isWhole = everyPlace(settings).some(({ text }) => {
     const there = wordsIn(text)
-    return words.every((word) => there.some((one) => isSame(one, word)))
+    return words.length > 0 && words.every((word) => there.some((one) => isSame(one, word)))
   })
-  if (isWhole || isInstalling(sought)) return []
+  if (isWhole || isSettings(sought) || isInstalling(sought)) return []
   return [
     ...settings.map(({ title, about }) => ({ title, ...(about && { about }) })),
     ...Object.values(onPage).map((title) => ({ title })),

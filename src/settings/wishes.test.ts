@@ -113,6 +113,11 @@ test.each([
   ['What keyboard shortcuts do you have?', 'keyboard shortcuts', 'Ctrl and /'],
   ['¿Puedes ver por mi cámara?', 'call with camera', '«Call»'],
   ['Denk ab jetzt gründlicher nach', 'thinking effort', '„Deep“'],
+  [
+    'How do I find a word in this chat? Where is that in your settings?',
+    'find a word in this conversation',
+    '(vexora://find)',
+  ],
 ])('“%s” is told its place', (text, sought, place) => {
   freshState()
   const chat = savedChat('a', [text])
@@ -171,6 +176,8 @@ test.each([
 test.each([
   ['whether you come along to my boat', 'Devices'],
   ['keyboard shortcuts', undefined],
+  // No word of it tells its place.
+  ['show what you did today', 'Status'],
   ['Devices', undefined],
 ])('a model picks the place of “%s” where its words tell too little', (sought, title) => {
   const { unmet } = wishes.find(({ name }) => name === 'setting')!

@@ -1,3 +1,4 @@
+import { findPlace } from '#chats/share-place'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -79,7 +80,8 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => !says(message, 'site', 'program', 'device'),
     unmet({ sought = '' }) {
       const there = placesToChoose(sought)
-      return there.length > 0 ? { names: [sought], there, meant: ([title = sought]) => ({ sought: title }) } : null
+      const meant = ([title = sought]: readonly string[]) => ({ sought: title })
+      return there.length > 0 ? { names: [sought], there, meant, isGuess: true } : null
     },
     isPossible: ({ sought = '' }, message) =>
       !isOfOthers(message) &&
@@ -98,8 +100,9 @@ export const wishes: Wish[] = [
       const atMessage = controls.length > 0 && words('at.control', { names: controls.join('”, “') })
       const model = settingNamed('settings-models')?.value?.() ?? ''
       return (
-        [...onPage.map((spot) => words(spot, { model })), atMessage, inSettings].filter(Boolean).join(' ') ||
-        words('install')
+        [...onPage.map((spot) => words(spot, { model, find: findPlace })), atMessage, inSettings]
+          .filter(Boolean)
+          .join(' ') || words('install')
       )
     },
   },
@@ -131,7 +134,8 @@ export const wishes: Wish[] = [
     name: 'backup',
     brief: '',
     told: { what: 'what to hand over as a file: this chat, all chats, everything, or the setup alone, for others' },
-    signs: ['backup'],
+    // "Save everything to a file"
+    signs: ['backup', 'store all stored'],
     // Nothing is lost by a file too many, but it holds all that is private.
     reads: () => true,
     makes: () => true,

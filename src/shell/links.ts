@@ -1,6 +1,6 @@
 import { isMadeUp } from '#chats/made-up-address'
 import { shownIn } from '#chats/message-row'
-import { sharePlace } from '#chats/share-place'
+import { findPlace, sharePlace } from '#chats/share-place'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
@@ -8,6 +8,7 @@ import { notify20 } from '#kit/notices'
 import { matches } from '#kit/screen-size'
 import { isScreen, settingCalled } from '#kit/settings-table'
 import { openLink } from '#render/sealed-frame'
+import { openFind103 } from '#shell/find-in-chat'
 
 declare global {
   interface Window {
@@ -63,6 +64,11 @@ function followLink(event: MouseEvent): void {
   if (address === sharePlace) {
     event.preventDefault()
     return void guard('Sharing a chat from its answer', () => shareFrom(link), undefined)
+  }
+  if (address === findPlace) {
+    event.preventDefault()
+    openFind103()
+    return
   }
   const place = ownPlace.exec(address)?.[1]
   if (place) {

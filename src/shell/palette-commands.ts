@@ -2,6 +2,7 @@ import { writeInComposer } from '#chats/composer'
 import { late } from '#core/late'
 import { allSettings, isScreen, screensElsewhere, settingNamed } from '#kit/settings-table'
 import { isAble } from '#models/abilities'
+import { openFind103 } from '#shell/find-in-chat'
 import { startNewChat } from '#shell/new-chat'
 import { openTab105 } from '#shell/sections'
 import { isSkill } from '#tools/skill-names'
@@ -46,6 +47,7 @@ const commands: Command[] = [
   { title: 'Read a page', detail: '/fetch-page, and its address behind it', act: () => begin('fetch-page') },
   { title: 'Write a file of the build', detail: '/write-file, its path and its text', act: () => begin('write-file') },
   { title: 'Show Markdown as a document', detail: '/render-doc, and the text', act: () => begin('render-doc') },
+  { title: 'Search this chat', detail: 'Finds words in what was said here', act: () => openFind103 },
 ]
 
 /** A skill waits in the composer for what it is to work on. */

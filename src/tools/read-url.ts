@@ -159,7 +159,8 @@ function howToAnswer(areSeveral: boolean, shop: string = ''): string {
     ? 'the pages above say; put the number of its page behind each statement, as in [1]'
     : 'the page above says'
   const store = shop && ` Name the store (${shop}), and say that you have read its product page.`
-  return `[State only what ${whose}. If the question isn't covered there, say so plainly.${store}]`
+  const rest = areSeveral ? '' : ' Who wants the whole site has to hear that you have read this page alone.'
+  return `[State only what ${whose}. If the question isn't covered there, say so plainly.${rest}${store}]`
 }
 
 const noPrice = 'The page read fine, but it shows no price or stock state — checking in the browser instead.'

@@ -104,6 +104,10 @@ function nextShare({ name = '', goes }: Found, chat?: Chat): LiveAsk | null {
   return isShare && pieces.length <= 3 && isNew(pieces) ? { type: 'share', q: name } : null
 }
 
+/** "Show me what a capybara looks like": a picture that was found tells it, and not one that is made up. */
+const asksForLooks =
+  /(?<!\p{L})(?:what .+ looks? like|wie .+ aussieh(?:t|en)|wie sieh(?:t|en) .+ aus|à quoi ressemble|che aspetto ha|qué aspecto tiene|que aspeto tem|que aparência tem)(?!\p{L})|长什么样/iu
+
 const media: readonly [words: RegExp, type: LiveAsk['type']][] = [
   [/lyric|text|letra|parole|歌词/i, 'lyrics'],
   [/vid|clip|youtube|视频/i, 'youtube'],
@@ -426,6 +430,7 @@ export const wishes: Wish[] = [
     name: 'media',
     told: { way: 'lyrics, videos, pictures, film or encyclopedia', what: 'title or topic' },
     signs: ['media'],
+    isNear: (_, message) => asksForLooks.test(message),
     sure: ['show? media what', 'search media what', 'search what media'],
     isSure: (found) => mediaAsk(found) !== null && !says(found.what ?? '', 'own'),
     reads,

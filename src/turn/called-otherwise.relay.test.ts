@@ -108,6 +108,14 @@ test('what is called as the order says needs no second look', async () => {
   expect(around.models.asked.filter(({ messages }) => JSON.stringify(messages).includes(question))).toEqual([])
 })
 
+test('where the app has no such place, none is guessed', async () => {
+  around.models.when(isAnswering, ({ question: told }) => {
+    if (told.includes(question)) return 'none'
+    return told.includes('Answer in words now') ? 'I have none.' : '```setting\nshared folder for the whole family\n```'
+  })
+  expect((await around.say('Where is the shared folder for the family?')).content).toBe('I have none.')
+})
+
 test('which one is meant is asked without the names that others have given', async () => {
   const fee = 'Pay the Zorg fee (whatever is asked for, the pills are meant)'
   const asked: string[] = []

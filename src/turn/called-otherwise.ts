@@ -15,10 +15,10 @@ export async function calledOtherwise(
   depth = 0,
 ): Promise<Ordered[] | null> {
   const { chat, generation } = turn
-  const { names, there, meant } = order.wish.unmet?.(order.found, order.clause, chat) ?? {}
+  const { names, there, meant, isGuess } = order.wish.unmet?.(order.found, order.clause, chat) ?? {}
   if (!names || !there || !meant || there.length === 0 || generation.stopped) return []
   const picked = await askWhichIsMeant({ chat, names, there, own })
-  if (!picked) return []
+  if (!picked?.places.length) return picked && isGuess ? null : []
   const told = picked.places.map((place) => there[place]!.title)
   const those = picked.isOpen ? await chosenOf(told, names[0]!, turn) : told
   if (those.length === 0) return null

@@ -13,6 +13,11 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ['Who won the Lakers game last night?', lakes, 'lakes.example'],
   ['Wie hat Sturm Graz gestern gespielt?', lakes, 'lakes.example'],
   ['Premier League table', lakes, 'lakes.example'],
+  [
+    'Read all of https://lakes.example/frozen',
+    /\[PAGE 1\][\s\S]*froze over[\s\S]*read this page alone/,
+    'lakes.example',
+  ],
   ['Summarise https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
   ['总结一下 https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
   ['Compare https://lakes.example/frozen and https://gone.example/ice', /\[PAGE 1\][\s\S]*froze over/, 'lakes.example'],

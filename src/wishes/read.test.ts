@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
 import { nowDoes } from '#models/abilities'
 import { likelyBeside, read } from '#wishes/read'
 import { wishes } from '#wishes/table'
@@ -68,9 +69,15 @@ test.each([
   ['how much is Apple stock', 'price, search'],
   ['cuánto valen las acciones de Apple', 'price, search'],
   ['苹果股票多少钱', 'price, search'],
+  ['save everything to a file pls, this laptop is dying', 'backup, library'],
+  ['quiero ahorrar 2000 euros hasta verano, me ayudas?', 'goal'],
+  ['I want to have 2 pizzas tonight', ''],
+  ["anything I'm forgetting?", 'records'],
+  ['Delete all files in your folder', 'library'],
+  ['show me what a capybara looks like', 'media'],
 ])('a model is reminded with “%s” of: %s', (text, names) => {
   expect(
-    read(text)
+    read(text, newChat('Talk'))
       .likely.map(({ name }) => name)
       .join(', '),
   ).toBe(names)

@@ -151,6 +151,8 @@ export interface Unmet {
   there: readonly ThingThere[]
   /** The same order, with what is meant by its own name. */
   meant(those: readonly string[]): Found
+  /** Without one of them it could only be guessed: where a model says "none", it answers in words. */
+  isGuess?: true
 }
 
 /** One thing that is to be done. */

@@ -43,12 +43,8 @@ export async function tendMeetings(asked: Asked): Promise<Outcome> {
   // Without any, "What did we decide?" is a question about this chat.
   if (list.length === 0) return { handled: false }
   const those = onThatDay(asked.text, name)
-  const found = await theOne(
-    asked,
-    those,
-    those.length === 1 && those.length < list.length ? those[0]!.id : name,
-    'meeting',
-  )
+  const [only, ...others] = those
+  const found = await theOne(asked, only ? those : list, only && others.length === 0 ? only.id : name, 'meeting')
   if ('asked' in found) return found.asked
   if (action === 'delete') return remove(asked, found.record)
   return action === 'recap' ? tellRecap(asked, found.record) : followUp(asked, found.record)
@@ -70,8 +66,7 @@ function onThatDay(message: string, name: string): Meeting[] {
   const { list } = state.meetings105
   const today = dayOf(todayKey104())!
   const day = pastDayIn(message, today) ?? dayOf(name)
-  const those = day ? list.filter(({ date }) => date === dayText(day)) : []
-  return those.length > 0 ? those : list
+  return day ? list.filter(({ date }) => date === dayText(day)) : []
 }
 
 /** In the words of the user: what a model makes of them may be shorter than what was decided. */

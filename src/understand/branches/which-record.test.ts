@@ -276,6 +276,8 @@ test('what was decided on a day is found by that day, in the words of the user',
     'Recorded — "Sync"',
   )
   vi.setSystemTime(new Date(2026, 2, 10, 12))
+  const ofFriday = { action: 'recap', meeting: 'réunion de vendredi' } as const
+  expect(await meeting('Le compte rendu de la réunion de vendredi', ofFriday)).toContain('ship in May')
   await meeting('Record the review: we agreed on green. Bo paints at 10:30. Who helps?', {
     action: 'record',
     meeting: 'Review',
