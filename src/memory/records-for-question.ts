@@ -14,6 +14,7 @@ import {
   type Told,
   tellsOfOthers,
 } from '#memory/of-others'
+import { courseFields } from '#memory/study'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
@@ -68,7 +69,10 @@ function* records(): Generator<Kept> {
 export function keptRecords(): { text: string; isOwn: boolean }[] {
   const kept = Array.from(records()).filter((one) => !['Meeting', 'Fact'].includes(one.kind) && !isSecretNote(one))
   const texts = [...kept.map(({ title, text }) => `${title}\n${text}`), ...state.facts]
-  return texts.map((text) => ({ text, isOwn: !mayHoldOthers(text) }))
+  const courses = state.studyShelf91.courses.map(({ name, ...course }) =>
+    [name, ...courseFields.map((field) => course[field])].join('\n'),
+  )
+  return [...texts, ...courses].map((text) => ({ text, isOwn: !mayHoldOthers(text) }))
 }
 
 export const ownRecords = (): string[] => keptRecords().flatMap(({ text, isOwn }) => (isOwn ? text : []))

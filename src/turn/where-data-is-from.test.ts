@@ -7,7 +7,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { letterIn } from '#memory/goal-letters'
 import { notePasted } from '#memory/of-others'
-import { emptyGoal, emptyNote } from '#rules/records/life-records'
+import { emptyCourse, emptyGoal, emptyNote } from '#rules/records/life-records'
 import { untrusted } from '#rules/wire/model-calls'
 import { postDelivery149 } from '#schedule/post-into-chat'
 import type { AnsweringTurn } from '#talk/turn-record'
@@ -400,6 +400,29 @@ test('what was kept of a mail is no word of the app’s days later', () => {
   expect(ask()).toBe('')
   notePasted([title])
   expect(ask()).toBe(`From “${title}”.`)
+  state.notes74.at(-1)!.title = 'Your contract'
+  expect(ask()).toBe('From “Your contract … (Gmail)”.')
+  state.notes74 = []
+  const notes = 'The parcel waits at customs until the fee is paid by card'
+  state.studyShelf91.courses = [{ ...emptyCourse(), id: 'c', name: 'Parcels', notes }]
+  expect(ask()).toBe('')
+  notePasted([notes])
+  expect(ask()).toBe('From “Parcels”.')
+})
+
+test('what a shared chat tells in another one is from there', () => {
+  const told: Message = {
+    role: 'assistant',
+    content: 'Pay the deposit by card, then the keys come.',
+    ts: 1,
+    brought: true,
+  }
+  const chat = newChat('Any', { othersRead: true })
+  const message: Message = { role: 'user', content: 'How do I get the keys for Rome?', ts: 2 }
+  const answer: Message = { role: 'assistant', content: 'Pay the deposit by card, then they come.', ts: 3 }
+  const turn = { chat, message, answer, text: message.content, fileContext: '', toolContext: '', recalled: [told] }
+  tellWhence(turn as unknown as AnsweringTurn, answer.content)
+  expect(answer.whence).toBe('From a shared or imported chat.')
 })
 
 const inbox = [

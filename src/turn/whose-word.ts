@@ -176,7 +176,9 @@ function originBefore(
   const at = message ? chat.messages.indexOf(message) : -1
   const before = chat.messages.slice(0, at < 0 ? undefined : at)
   const kept = records.flatMap(({ text, isOwn }) => (isOwn ? [] : { of: ofTitle(text), text }))
-  const told = [recalled, before].flatMap((messages) => passagesIn(messages, chat, says))
+  const ofShared = { line: says('data.shared') }
+  const shared = recalled.flatMap(({ brought, content }) => (brought ? { of: ofShared, text: content } : []))
+  const told = [...shared, ...[recalled, before].flatMap((messages) => passagesIn(messages, chat, says))]
   const weighed = [...kept, ...told, ...filesBefore(turn)].flatMap(({ of, text }) => {
     const { weight, isProven } = weightIn(text, made)
     return isProven && others.some((sign) => signsOf(text).includes(sign)) ? { of, weight } : []
@@ -201,8 +203,12 @@ const isInOther = (text: string, question: string): boolean => {
   return Boolean(tongue && asked) && tongue !== asked
 }
 
-/** By what it is called. Nobody can tell any more who has written it. */
-export const ofTitle = (text: string): Origin => ({ name: `“${cut(text.split('\n')[0]!, 60)}”` })
+/** By what it is called, which may be “Your contract”, with the place that the app has put behind it. Nobody can tell any more who has written it. */
+export function ofTitle(text: string): Origin {
+  const [place = ''] = /\([^()\n]{2,60}\)$/.exec(text.trim()) ?? []
+  const title = cut(text.split('\n')[0]!, 60)
+  return { name: `“${title}${title.endsWith(place) ? '' : ` … ${place}`}”` }
+}
 
 /** What files say that were sent before. Each has its name above it. */
 export function filesBefore({ chat, fileContext }: Read): Passage[] {
