@@ -7,6 +7,7 @@ import { handleVaultModelAsk87 } from '#assistant/own-models/add-by-talking'
 import { savePresets159 } from '#assistant/presets'
 import { watchForStandIn } from '#assistant/stand-in'
 import { setNotifyModel190 } from '#assistant/watched-models'
+import { wishes } from '#assistant/wishes'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -226,6 +227,8 @@ test.each([
 ])('%o reads "%s"', (choice, line) => {
   chooseModel(chat, choice)
   expect(chatModelLine(chat)).toBe(line)
+  // No model knows its own name, and many are asked for it.
+  expect(wishes.find(({ name }) => name === 'model')!.hint!('What model are you?', chat)).toContain(line)
   state.currentChatId = null
   syncModelChip76()
   expect(document.getElementById('modelChip76')!.textContent).toBe('Auto')

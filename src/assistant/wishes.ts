@@ -1,3 +1,4 @@
+import { chatModelLine } from '#assistant/chat-model'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import type { Chat } from '#core/records'
 import { saysNo, saysYes } from '#wishes/answers'
@@ -43,11 +44,17 @@ export const wishes: Wish[] = [
   },
   {
     name: 'model',
-    told: { way: 'use, remove or list', model: 'name of a language model', service: 'who offers it, if that was said' },
+    told: {
+      way: 'use, remove or list',
+      model: 'name of a language model, if one is named',
+      service: 'who offers it, if that was said',
+    },
     // "Use my llama server at …"
     signs: ['engine', 'engine use', 'engine put', 'engine take', 'engine connect', 'device use'],
     sure: ['*'],
     isNear: (chat) => askedIn(chat) !== null,
+    // For "What model are you?"
+    hint: (_, chat) => (chat ? `The model that answers in this chat now: ${chatModelLine(chat)}.` : ''),
     asks: true,
     offer: ({ way = '' }) => (removes(way) ? 'Remove the model' : 'Use the model'),
     needsNoOrder: () => true,
