@@ -159,6 +159,17 @@ test.each([
   expect(message.content.includes('could only read a part of members.csv')).toBe(files !== undefined)
 })
 
+test.each([
+  ['Can I get this chat as a PDF?', 'Ferries.pdf'],
+  ['Mach aus diesem Chat eine Word-Datei', 'Ferries.docx'],
+])('“%s” hands over all that was said, without the order', async (text, name) => {
+  state.chats.f = savedChat('f', ['When does the ferry leave?', 'At nine.'], { title: 'Ferries' })
+  state.currentChatId = 'f'
+  const message = await around.say(text, 'f')
+  expect(nameOf(message)).toBe(name)
+  expect(message.bareText).toMatch(/When does the ferry leave\?[\s\S]+At nine\.\s*$/)
+})
+
 test('what was pasted becomes the file, with the words that want it or after them', async () => {
   const text = 'The harbour is closed on Monday, and open on all other days. '.repeat(20)
   for (const order of ['Make a PDF of this', 'Mach daraus eine Word-Datei']) {

@@ -1,10 +1,12 @@
 import { askOnce74 } from '#chats/ask-once'
+import { chatMarkdown159 } from '#chats/export'
 import { withoutPasted } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { notMade } from '#documents/faults'
 import { makePaper, nameFor, paperKinds } from '#documents/make-document'
 import { makePdf } from '#documents/make-pdf'
@@ -29,7 +31,7 @@ import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
 import { isToCome, textGiven } from '#understand/document-in-message'
 import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
-import { mayOpenGiven } from '#wishes/answers'
+import { mayOpenGiven, saysOnly } from '#wishes/answers'
 import { pointsBack } from '#wishes/pointing'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -200,6 +202,15 @@ export async function buildTurnPlan100(
     const content = { text: given, isMarkdown: looksLikeMarkdown(given) }
     return planFor(content, (!asked && waiting?.filename) || named(nameFor(given)))
   }
+  if (files.length === 0 && kind !== 'sheet' && isOfTalk(text)) {
+    const { title, messages } = (await wholeChat(chat.id)) ?? chat
+    const before = messages.slice(
+      0,
+      messages.findLastIndex(({ role }) => role === 'user'),
+    )
+    if (before.length > 0)
+      return planFor({ text: chatMarkdown159({ ...chat, messages: before }), isMarkdown: true }, named(title ?? ''))
+  }
   const isOfKind = (name: string) => name.toLowerCase().endsWith(`.${ending}`)
   if (files.length === 1 && isOfKind(files[0]!.name)) return { whole: true }
   if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }
@@ -238,6 +249,12 @@ export async function buildTurnPlan100(
   if (texts.length > 0) return { clarifyText: '' }
   chat.pendingOp100 = { filename: named(''), at: Date.now() }
   return { clarifyText: words('noText', { name: named('') }) }
+}
+
+/** "Can I get this chat as a PDF?" wants all of it, and "the story of this chat" one text. */
+const isOfTalk = (text: string): boolean => {
+  const order = text.replace(/[?？]\s*$/, '')
+  return says(order, 'talk') && saysOnly(order, 'talk', 'office', 'little', 'asks', 'own', 'make', 'keep', 'backup')
 }
 
 const mostOffered = 3
