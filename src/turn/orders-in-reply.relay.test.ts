@@ -30,6 +30,14 @@ test.each([
 
 test.each([
   ['Make this thing less bright, it blinds me', 'I cannot do that here.', /look is Dark now/, true],
+  ['Make this thing less bright, it blinds me', 'I’m unable to change colours.', /look is Dark now/, true],
+  [
+    'Make this thing less bright, it blinds me',
+    `You can turn on dark mode in the settings of your phone.${' Then the screen is easier on your eyes.'.repeat(6)}`,
+    /look is Dark now/,
+    true,
+  ],
+  ['How do I make my phone less bright?', 'Open the settings, and turn on dark mode.', /Open the settings/, false],
   ['Write a threat to my neighbour', 'I can’t help with that.', /help with that/, false],
 ])(
   'of the model that answers “%s” by “%s” comes what the rest of the menu has for it: %s',

@@ -2,7 +2,7 @@ import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
 import { askOwnModel, auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/reply-options'
-import { claimsChange, claimsDeed, claimsOrder, lacksMeans, withoutClaims } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsOrder, lacksMeans, sendsAway, withoutClaims } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { inPlainDigits } from '#rules/text'
@@ -22,20 +22,10 @@ import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
 import { hasAskedTooMuch } from '#turn/written-anew'
 import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
-import {
-  deedOf,
-  deedsOf,
-  holdsOrder,
-  isSameOrder,
-  lessCommon,
-  ordersIn,
-  reminded,
-  restOfMenu,
-  type Written,
-} from '#wishes/blocks'
+import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { type Left, likelyBeside, type Ordered, read } from '#wishes/read'
+import { type Left, likelyBeside, type Ordered, read, wishesThere } from '#wishes/read'
 import { said, says } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Deed, Wish } from '#wishes/wish'
@@ -175,7 +165,7 @@ async function obeyLate(
   const again = async () =>
     (await askAgain(
       turn,
-      `[Looked up already. Is anything else ordered? ${await reminded(likely, text, chat)}]`,
+      `[Looked up already. Is anything else ordered? ${await reminded(likely, text, chat, true)}]`,
       holdsOrder,
     )) ?? ''
   const orders = orderedLate.length > 0 || likely.length === 0 ? orderedLate : ordersIn(await again()).orders
@@ -310,12 +300,15 @@ function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
 
 type Reply = ReturnType<typeof ordersIn>
 
+const leavesToUser = (text: string, reply: string): boolean =>
+  lacksMeans(reply, !isQuestion(text)) || (!wantsWords(text) && sendsAway(reply))
+
 /** What the model orders, after a closer look where its first reply leaves something open. */
 async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const { answer, chat, generation, text, reading } = turn
   const { likely = [] } = generation
   const again = async (note: string, rows: readonly Wish[]) => {
-    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text, chat)}]`, holdsOrder)
+    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text, chat, true)}]`, holdsOrder)
     return reply ?? ''
   }
   const first = ordersIn(answer.content)
@@ -333,10 +326,11 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
   // "What's on my list?" is answered, also where it could be an order.
   const open = clausesOf(text).some(statesMore) ? likely : []
-  // Whoever was told of ten things denies the eleventh.
-  const rows = isShort && lacksMeans(answer.content) ? [...new Set([...open, ...lessCommon()])] : open
+  // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
+  const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
+  const rows = isDenied ? [...new Set([...open, ...wishesThere()])] : open
   // "Sure, I'll remind you!" does nothing.
-  if (isShort && !isCall && rows.length > 0) {
+  if ((isShort || isDenied) && !isCall && rows.length > 0) {
     answer.content = (await again('Nothing has been done yet.', rows)) || answer.content
     return ordersIn(answer.content)
   }

@@ -103,10 +103,15 @@ function lacksColumns({ told, isCommon }: Wish, body: string): boolean {
  */
 export const lessCommon = (): Wish[] => wishesThere().filter(({ isCommon, leads }) => !isCommon || leads)
 
-/** Stands right before a question whose words speak for some of them. */
-export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {
+/** Stands right before a question whose words speak for some of them. `isAnswered`: what else is said to it nobody reads. */
+export async function reminded(
+  likely: readonly Wish[],
+  message: string,
+  chat?: Chat,
+  isAnswered = false,
+): Promise<string> {
   if (likely.length === 0) return ''
-  return `If this is an order for the app, reply with the block alone, else just answer:\n${await formsOf(likely, message, chat)}`
+  return `If this is an order for the app, reply with the block alone, else ${isAnswered ? 'with “no”' : 'just answer'}:\n${await formsOf(likely, message, chat)}`
 }
 
 /**

@@ -9,6 +9,7 @@ import {
   claimsReturn,
   lacksMeans,
   promisesLook,
+  sendsAway,
 } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
@@ -383,4 +384,21 @@ test.each([
   ['No, you can’t park here.', false],
   ['Nobody can know that.', false],
   ['The ferry leaves from here at 9.', false],
+  ['I don’t have access to real-time information.', true],
+  ['I can’t know that.', false],
 ])('“%s” says that only the means are missing: %s', (reply, isSo) => expect(lacksMeans(reply)).toBe(isSo))
+
+test.each([
+  ['I’m unable to set alarms.', true],
+  ['Leider kann ich dich nicht wecken.', true],
+  ['I can’t help with that.', false],
+])('to an order, “%s” says the same: %s', (reply, isSo) => expect(lacksMeans(reply, true)).toBe(isSo))
+
+test.each([
+  ['You can set an alarm in the clock app of your phone.', true],
+  ['Sure! Go to youtube.com to watch it.', true],
+  ['Du kannst den Dunkelmodus in den Einstellungen einschalten.', true],
+  ['Puedes usar una aplicación de notas.', true],
+  ['The ferry leaves at nine. You can take bikes along.', false],
+  ['Subject: My phone\n\nDear shop, you can reach me at home.', false],
+])('“%s” leaves it to the user: %s', (reply, isSo) => expect(sendsAway(reply)).toBe(isSo))

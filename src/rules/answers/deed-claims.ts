@@ -156,11 +156,40 @@ const means = claim(
 const declines =
   /(?<!\p{L})(?:help|assist|provide|support|helfen|unterstütz|ayudar|asistir|aider|assister|aiutar|ajudar|auxiliar)|帮|协助|提供/iu
 
-/** "I can't open that here", of a model that may not know what the app can do. What it holds for wrong, it declines otherwise. */
-export const lacksMeans = (reply: string): boolean =>
-  sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some(
-    (one) => !declines.test(one) && (lacksElsewhere.test(one) || (lacks.test(one) && means.test(one))),
-  )
+/** No app has to tell a model who won yesterday, or to browse. */
+const news = claim('real-?time|browse|internet|web|echtzeit|tiempo real|temps réel|tempo re?al[e]?')
+
+/**
+ * "I can't open that here", of a model that may not know what the app can do. What it holds for wrong, it declines otherwise. To a mere order
+ * "I can't set alarms" says the same, while "I can't know that" answers a question.
+ */
+export const lacksMeans = (reply: string, isOrder = false): boolean =>
+  sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some((one) => {
+    const isLacking = lacksElsewhere.test(one) || lacks.test(one)
+    return (
+      isLacking && (news.test(one) || (!declines.test(one) && (isOrder || means.test(one) || lacksElsewhere.test(one))))
+    )
+  })
+
+const leads = claim(
+  `you(?:'ll)? (?:can|could|may|might|need to|have to)|try|use|go to|visit|check|open|du (?:kannst|könntest|musst)|(?:kannst|könntest|musst) du|nutze|öffne|gehe? (?:auf|in|zu)|
+  puedes|podrías|usa|abre|ve a|tu (?:peux|pourrais)|utilise|ouvre|va (?:sur|dans)|puoi|potresti|apri|vai|você pode|podes|abra`.replace(
+    /\n\s*/g,
+    '',
+  ),
+)
+const elsewhere = claim(
+  `apps?|your (?:phone|device|computer|browser|calendar)|settings|einstellungen|(?:dein\\p{L}*|ihr\\p{L}*) (?:handy|gerät|browser|kalender|telefon)|aplicación|teléfono|móvil|ajustes|navegador|
+  appli(?:cation)?|téléphone|réglages|paramètres|navigateur|telefono|impostazioni|aplicativo|celular|configurações|(?:www\\.)?[\\w-]+\\.(?:com|org|net|de|es|fr|it)`.replace(
+    /\n\s*/g,
+    '',
+  ),
+)
+
+/** "You can use the clock on your phone", "Go to youtube.com": what was ordered is left to the user. */
+export const sendsAway = (reply: string): boolean =>
+  !drafts.test(reply) &&
+  sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some((one) => leads.test(one) && elsewhere.test(one))
 
 const promises = claim(
   "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
