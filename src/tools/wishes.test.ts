@@ -25,6 +25,8 @@ function lookedUp(text: string, chat?: Chat): string {
 test.each([
   ['Will it rain in Graz tomorrow?', 'weather-forecast: Graz'],
   ['weather in los angeles', 'weather: los angeles'],
+  ['Weather in Miami until Sunday', 'weather-forecast: Miami'],
+  ['Wetter in Graz ab morgen', 'weather-forecast: Graz'],
   ['Weather in The Hague', 'weather: The Hague'],
   ['weather in new york', 'weather: new york'],
   ['wetter in New York morgen', 'weather-forecast: New York'],

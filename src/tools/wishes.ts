@@ -283,6 +283,10 @@ function dayAsked(clause: string): 'now' | 'tomorrow' | 'yesterday' {
   return isYesterday ? 'yesterday' : timeIn(clause)?.said.plusDays === 1 ? 'tomorrow' : 'now'
 }
 
+/** "In Miami until Sunday" */
+const leadsToDay =
+  /(?:^|\s+)(?:until|till?|through|between|from|starting|bis|ab|von|zwischen|hasta|desde|entre|jusqu['’]?(?:à|au)?|[aà] partir|fino(?: a)?|até)$/iu
+
 const reads = () => true
 /** A word of small letters with an option behind it. */
 const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
@@ -317,7 +321,7 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => asksForWeather(message),
     reads,
     order: (found, clause, chat) => {
-      const { place = '' } = found
+      const place = (found.place ?? '').replace(leadsToDay, '')
       const next = (found.name ?? found.onPage) === undefined ? null : goingOn(found, chat)
       const cities = townOf(place, clause, chat).split(/\s(?:and|und|y|et|vs\.?|or|oder)\s/)
       const type = kindOfWeather(clause)

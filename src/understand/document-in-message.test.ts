@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { docLabel100, extractDocSegment100, isToCome, parseDocAction100 } from '#understand/document-in-message'
+import type { Chat } from '#core/records'
+import {
+  docLabel100,
+  extractDocSegment100,
+  isToCome,
+  parseDocAction100,
+  textGiven,
+} from '#understand/document-in-message'
 
 test.each([
   ['create a PDF editor app', null],
@@ -67,6 +74,23 @@ test.each([
   'Fais un PDF du texte que je t’ai donné',
 ])('“%s” waits for none', (message) => {
   expect(isToCome(message)).toBe(false)
+})
+
+test.each([
+  ['Dear Tom, the rent is due on the first. Please pay it in time. Ann', true],
+  ['Hi Ben! Can you bring the tent on Saturday? Love, Anna', true],
+  ['Liebe Anna, bitte gib mir den Schlüssel zurück. Danke, Ben', true],
+  ['Querida Ana, llámame mañana. Un abrazo, Luis', true],
+  ['Cher Marc, envoie-moi les clés. Julie', true],
+  ['Hi Vexora, can you tell me the capital of Peru? Thanks!', false],
+  ['Hello Vexora, forget that. Call Ben', false],
+  ['Hi Max! Show me the list. Call Ben', false],
+  ['Dear Max, please open my notes. Remind Ben', false],
+  ['Hi Max! Show me the list. Thanks', false],
+  ['Remind me to call Ann at six. Ben', false],
+])('where a text was asked for, “%s” is one: %s', (text, isText) => {
+  const chat = { messages: [], pendingOp100: { filename: 'letter.pdf', at: Date.now() } } as unknown as Chat
+  expect(textGiven(chat, text) !== null).toBe(isText)
 })
 
 test('labels', () => {

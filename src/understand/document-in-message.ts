@@ -1,10 +1,12 @@
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import type { PaperKind } from '#documents/office/of-answer'
 import { isOfThis, kindOf, nameGiven, paperIn } from '#documents/ordered-document'
+import { withoutGreeting } from '#rules/asks/turn-text'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 import { saysOnly, wantsWords } from '#wishes/answers'
-import { says } from '#wishes/said'
+import { said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
@@ -127,9 +129,21 @@ export function textGiven({ pendingOp100: waiting, messages }: Chat, text: strin
   return extractDocSegment100(text)?.content ?? (isAnswer ? text : null)
 }
 
+const greeted =
+  /^(?:[Dd]ear|[Hh]i|[Hh]ello|[Ll]iebe[rs]?|[Hh]allo|[Ss]ehr geehrter?|[Qq]uerid[ao]s?|[Ee]stimad[ao]s?|[Hh]ola|[Cc]h(?:er|ère)s?|[Bb]onjour|[Cc]ar[aoie]|[Cc]iao|[Oo]lá)\s+(\p{Lu}\p{L}+)[\s\S]*[.!?…]\s+(?:([\p{L} ]{2,40}),\s+\p{Lu}[\p{L} ]+|(\p{Lu}\p{L}+))[.!]?$/u
+
+/** "Dear Tom, … Please pay it in time. Ann" is greeted and signed with names. Whoever greets the assistant wants something of it. */
+function isLetter(text: string): boolean {
+  const [, to = '', closing = '', name = ''] = greeted.exec(text) ?? []
+  // "Cancel" is no name, and "Call Ben" neither.
+  const isSigned = closing ? !isToldAsOrder(closing) : name !== '' && said(name).marks.size === 0
+  const isToApp = withoutGreeting(text) !== text || to === state.assistantName76
+  return isSigned && !isToApp
+}
+
 /** No question, no order and no "never mind". In a letter, somebody else may well be asked for something. */
 function isText(text: string): boolean {
-  if (/\S\n+\S/.test(text) || text.length > 300) return true
+  if (/\S\n+\S/.test(text) || text.length > 300 || isLetter(text.trim())) return true
   return (
     text.trim().split(/\s+/).length > 2 &&
     !wantsWords(text) &&

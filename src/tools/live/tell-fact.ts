@@ -150,8 +150,18 @@ function daysAsked(question: string, days: readonly Day[]): readonly Day[] {
   const asked = days.filter(
     (day, at) => away.includes(at) || free.includes(day) || weekdays.includes(weekdayOf(dayOf(day.date)!)),
   )
-  return asked.length > 0 ? asked : days
+  if (asked.length === 0) return days
+  const [first, last] = [days.indexOf(asked[0]!), days.indexOf(asked.at(-1)!) + 1]
+  const isStretch = asked.length > free.length && asked.length > 1
+  if (upTo.test(question)) return days.slice(isStretch ? first : 0, last)
+  return onwards.test(question) ? days.slice(first, isStretch ? last : undefined) : asked
 }
+
+/** "Until Sunday" is each day up to then, and "from tomorrow" each one from then on. */
+const upTo =
+  /(?<!\p{L})(?:until|till?|through|up to|between|bis|zwischen|hasta|entre|jusqu['’]?(?:à|au)|fino a|até)(?!\p{L})|[直到至]/iu
+const onwards =
+  /(?<!\p{L})(?:from|starting|ab(?=\s+\p{L})|desde|[aà] partir d(?:e|u|a|o|el)|dal?)(?!\p{L})|从|開始|开始/iu
 
 const nextOne = /next|nächst|kommend|próxim|prochain|prossim|下个?周/i
 
