@@ -400,7 +400,7 @@ const digitsOf = (line: string) => sumIn(line).replace(/[.,]00(?!\d)|\D/g, '')
 const isSwitch = /^[☐☑] /
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
-  const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)
+  const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.drafts)
   return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
 }
 

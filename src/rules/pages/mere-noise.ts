@@ -11,18 +11,18 @@ import { isToken, isWord, type Meaning, named, plain, says, wants, wordsIn } fro
  * a button that speaks of a deed is hardly ever followed by mere noise.
  */
 
-/** What is saved or told to others as one types is no longer one's own. */
+/** Who searches or drafts a letter types for themselves alone. A note that is saved meanwhile is no longer one's own, nor what others see of a message. */
 export function isOwnTyping(f: Facts): boolean {
   const { it, words } = f
   // The button before may have begun it, and only now it can't be taken back any more.
-  const isOfField = f.holdsTyped || !f.label
-  if (has(words, isOfField ? says.drafts : says.ofDrafts)) return true
-  const asking = [says.searches, says.finds, says.asks, says.things, says.counts, ...(isOfField ? [says.lists] : [])]
-  const isAsked = has(words, ...asking) || has(f.fields, named.search)
+  const isOfField = !f.holdsTyped && !f.label
+  if (has(words, says.drafts) || (isOfField && has(words, says.signsOfTyping))) return true
+  const answers = isOfField ? [says.lists] : f.holdsTyped ? [says.suggests, says.checks] : []
+  const isAsked = has(words, says.searches, says.finds, says.asks, says.things, says.counts, ...answers)
   // With “archive” and three numbers, a letter was heard as a short cut.
   const isSign =
     !f.holdsTyped && !f.label && it.values.every(([name, value]) => onOrOff.test(value) || isMadeUp(name, value))
-  return it.method === 'POST' && !mayDo(words) && (isSign || isAsked)
+  return it.method === 'POST' && !mayDo(words) && (isSign || isAsked || has(f.fields, named.search))
 }
 
 export function keepsInTouch(f: Facts): boolean {

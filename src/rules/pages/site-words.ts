@@ -52,6 +52,8 @@ export const says = {
   ),
   /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
   channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
+  /** To choose from, as one types. */
+  suggests: words('hits? results? resultats? resultados? risultat* ergebnis* suggest* vorschlag* vorschlaeg* sugerencia*'),
   more: words('more mehr weitere suite siguientes altr[ei]'),
   /** Parts of a page. */
   frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
@@ -81,8 +83,8 @@ export const says = {
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
-  drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
-  ofDrafts: words('drafts? autosave entwurf entwuerfe brouillons? borrador bozza'),
+  drafts: words('drafts? entwurf entwuerfe brouillons? borrador bozza'),
+  signsOfTyping: words('autosave typing presence cursor seen'),
   /** In the name of a host: it is there for nothing else. */
   counters: words('stats? analytics metrics telemetry matomo piwik plausible umami'),
   /** It may be. "Rum" is also a room, and "intake" the first talk with a doctor. */
