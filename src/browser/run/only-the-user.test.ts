@@ -85,6 +85,9 @@ test.each([
   }
   expect(await pressedAs('shared:nobody')).toEqual([`${page.url} ${label}`])
   expect([await pressedAs('shared'), await pressedAs()]).toEqual([[], []])
+  // Their own link knows them as well.
+  Object.assign(page, { url: `${page.url}/v/8f3ac01b77` })
+  expect(await pressedAs('shared:nobody')).toEqual([])
   Object.assign(
     page,
     pageOf(`We use cookies.\nReject all\n${text}`, { elements: controls('button Reject all', 'button Accept all') }),

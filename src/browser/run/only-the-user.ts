@@ -19,7 +19,7 @@ import { lvHost102 } from '#rules/pages/browser-address'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { isCalledSignIn } from '#rules/pages/saved-logins'
-import { plain, wants } from '#rules/pages/site-words'
+import { isToken, plain, wants } from '#rules/pages/site-words'
 import { counted } from '#rules/pages/what-changed'
 
 const most = { presses: 3 }
@@ -136,6 +136,13 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
 /** A question of the browser, in place of the page. */
 const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headings[0] ?? '') && elements.length <= 3
 
+/** A site that sends somebody “/v/8f3ac01b77” knows them by that, without any sign-in. */
+const letsIn = (url = '') =>
+  url
+    .replace(/^\w+:\/\/[^/]*/, '')
+    .split(/[/?&=#]/)
+    .some((part) => part.length > 5 && isToken(part))
+
 /**
  * Cookies are refused, and a welcome is passed, without asking anybody. In the user's account “Skip” may skip a delivery, and “Decline” refuse a doctor: there
  * whoever plans the task has to want it, but for a bar that names cookies and has its buttons right below.
@@ -143,7 +150,8 @@ const asksSomething = ({ headings, elements }: Snapshot) => / asks$/.test(headin
 export async function pressByItself({ message, task, run, pressed }: Job, page: Snapshot): Promise<boolean> {
   const gate = lvAutoGate5(page)
   const isPlain = gate?.kind === 'cookies' && !gate.el.href && cookieWall(page)?.isPlain === true
-  if (!isNobody(task.profile77) && !isPlain) return false
+  const isUsers = !isNobody(task.profile77) || [task.url, page.url].some(letsIn)
+  if (isUsers && !isPlain) return false
   // What has come up after a press belongs to it, and "OK" means there what is asked.
   const isAnswer = asksSomething(page) || (gate?.kind === 'gate' && run.performed.at(-1)?.kind === 'click')
   const button = isAnswer ? null : gate?.el
