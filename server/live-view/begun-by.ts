@@ -167,7 +167,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   const isCount = (it: Sending, cause: Cause) => judge(it, cause, habits).weight === 'noise'
 
   const pressedHere = (it: Sending, now: Cause): Cause =>
-    isParting && it.method !== 'GET' && (now.isUnread || !isCount(it, now)) ? lastWord(now) : now
+    isParting && it.method !== 'GET' && (now.isUnread || !isCount(it, now)) ? { ...lastWord(now), isParting } : now
 
   function pressedBefore(it: Sending): Cause | null {
     const begun = left && begunThere(it, left)

@@ -24,6 +24,8 @@ export type Cause = Press & {
   isByPage?: true
   /** When that page has come. */
   arrivedAt?: number
+  /** Its page sends this as it is left, and may say by now what that does. */
+  isParting?: true
   /** The press before may as well have begun it: both stand in the label. */
   either?: readonly [earlier: string, latest: string]
   /** Somebody has read what it does before it was made, be it only as the page stood then, or agreed to it. */

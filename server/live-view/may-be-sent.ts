@@ -3,6 +3,7 @@ import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
+import { plainAddress } from '#rules/safety/reach'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { canBeTakenBack, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, typedBy, whatOf } from './causes'
@@ -263,12 +264,15 @@ export function openRequestGate({
   }: Together): number | undefined {
     const isShown = judged.weight !== 'deed'
     const verdict = isShown ? ({ ...judged, weight: 'deed', isOpen: true, isToShow: true } as const) : judged
-    const said = isByPage || cause.isScrolled ? tellingIn(news) : []
+    const told = isByPage || cause.isScrolled || cause.isParting ? tellingIn(news) : []
+    // “Save” may only be how a page was left, and then its address alone tells what that does.
+    const isMute = cause.isParting && told.length === 0 && weighed.request.values.length === 0
+    const said = isMute ? [plainAddress(weighed.request.url)] : told
     const more = {
       isShown,
       isByPage,
       isSince,
-      words: isSince ? news.join('\n') : isByPage ? words : '',
+      words: isSince ? news.join('\n') : isByPage || cause.isParting ? words : '',
       said,
       others: others.map((one) => one.weighed.request),
     }

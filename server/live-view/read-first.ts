@@ -135,7 +135,7 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
     // What comes of reading on to a control is read with the press there.
     if (isEarly || (phase !== 'page' && isAhead()))
       return void setTimeout(() => void askAbout(key, group), gathering.first)
-    if (phase !== 'press') {
+    if (phase !== 'press' || cause.isParting) {
       const words = await wordsNow()
       group.words = words ?? ''
       // A page that doesn't answer may say anything.
@@ -153,10 +153,11 @@ export function openReadFirst({ ask, goOn, wordsNow, isAhead }: Surroundings): R
 
   /** Whatever a press fetches at once belongs to it. Only what it says later may be for those who stay. */
   const readWithPress = ({ cause, phase, all }: Group): TextRead[] =>
-    phase === 'page' &&
-    !cause.isByPage &&
-    Date.now() - cause.at < atOnce &&
-    all.every(({ weighed }) => weighed.request.method === 'GET')
+    phase === 'press' ||
+    (phase === 'page' &&
+      !cause.isByPage &&
+      Date.now() - cause.at < atOnce &&
+      all.every(({ weighed }) => weighed.request.method === 'GET'))
       ? [{ text: textOn(cause), formOf: counted }]
       : []
 

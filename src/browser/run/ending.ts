@@ -45,7 +45,7 @@ import { wordsIn as wordsOf } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 
-const looks = { unsent: 6, unsaid: 3, gap: 1000 }
+const looks = { byItself: 3, unsent: 6, unsaid: 3, gap: 1000 }
 
 /**
  * The planner says that nothing is left to do. What it tells is held against what was seen, and kept as far as that bears
@@ -305,28 +305,28 @@ function tellingOf(lines: readonly string[]): string[] {
   return lines.filter((line) => told.includes(line))
 }
 
-/** What a page may be about to send has left it then, or waits for the user. */
-export const untilHeard = async (job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> =>
-  untilSaid(job, await afterLastWord(job, page), step)
-
 /**
- * Some pages tell their server only when they are left. What they say until then is true of this browser alone. But a test may be handed in by that,
- * so it takes more than a choice such as an answer.
+ * Some pages tell their server only when they are left. What they say until then is true of this browser alone. But a test may be handed in by that, so it
+ * takes a press of which nothing has come so far, and that is more than a choice such as an answer.
  */
-async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {
-  const { task, run } = job
-  const isHeard = run.restedAfter === run.performed.length || hasSentSince(task, run)
-  if (isHeard || !run.performed.some(mayBeDeed) || task.mcMode19) return page
-  await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
-  return (await look(job)) ?? page
+async function hearLastWord({ task, run }: Job): Promise<void> {
+  const { performed } = run
+  // Whatever was pressed before was said when that page was left.
+  const since = performed.findLastIndex(({ kind, href = '' }) => kind === 'navigate' || /^https?:/.test(href))
+  const isOpen = (one: Performed, at: number) => at > since && mayBeDeed(one) && !hasSentSince(task, run, at)
+  if (!task.mcMode19 && performed.some(isOpen))
+    await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
 }
 
 /** “Count me in” and “Save”, but neither “112” nor a box that is ticked */
 const mayBeDeed = ({ kind, text, tag }: Performed): boolean =>
   kind === 'click' && (bindingOf(text) !== null || mayDo(wordsOf(text)) || (tag !== 'input' && !isChoice(text)))
 
-/** Some pages send only after a while, and some sites take their time with a word about it. */
-async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> {
+/**
+ * What a page may be about to send has left it then, or waits for the user. Some pages send only after a while, and some sites take their time with a word
+ * about it.
+ */
+export async function untilHeard(job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> {
   const { message, task, run } = job
   const deeds = run.performed.length
   // It was waited for already, and nothing was done since.
@@ -348,6 +348,7 @@ async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<S
     }
     if (run.refusedAfter !== undefined || times >= last) break
     if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
+    if (times === looks.byItself && !isOut) await hearLastWord(job)
     await pause(looks.gap, run.stop.signal).catch(() => undefined)
     now = (await look(job)) ?? now
   }

@@ -392,9 +392,9 @@ export function sentBy(task: BrowserTask): Sent[] {
   return last ? [last] : []
 }
 
-/** Since something was done there last, more has left the page than what only seems to ask. */
-export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run): boolean =>
-  sent.some(({ weight, deeds, isShown }) => weight !== 'look' && !isShown && deeds === countDeeds(run))
+/** Since something was done there last, or since that step, more has left the page than what only seems to ask. */
+export const hasSentSince = ({ sent = [] }: BrowserTask, run: Run, step?: number): boolean =>
+  sent.some(({ weight, deeds = 0, isShown }) => weight !== 'look' && !isShown && deeds >= countDeeds(run, step))
 
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
 export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
