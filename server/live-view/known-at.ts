@@ -3,7 +3,7 @@ import { lvHost102 } from '#rules/pages/browser-address'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { isKnownWith, isReadWith, isSignInAt } from '#rules/pages/site-of'
-import { comesBack, isFrontPage, ordersMore, signsInFor } from '#rules/pages/whose-address'
+import { comesBack, endsOrder, isFrontPage, ordersMore, signsInFor } from '#rules/pages/whose-address'
 import type { NextPage } from './all-requests'
 import type { Entries } from './entries'
 import { openPassages } from './passages'
@@ -110,8 +110,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
   }
 
   /**
-   * Once, and as it was told. Who was paid or signs them in may have something to add. Where nothing was told it may be any page that is no further order: but
-   * a site that knows them may only have been read, and has been paid where they have said yes there.
+   * Once, and as it was told. Who was paid or signs them in may have something to add. Where nothing was told, who was paid leads to
+   * the end of that order: but a site that knows them may only have been read, and has been paid where they have said yes there.
    */
   function isWayBack({ url, method }: NextPage): boolean {
     const isPaid = hasOrdered()
@@ -119,8 +119,8 @@ export function openKnownAt(context: BrowserContext, entries: Entries): KnownAt 
       const isAgreedThere = isPaid && (!isKnown(one.to) || agreedAt > one.at)
       // Some take whoever signs in to a sign-in of their own, and many by a form, which hardly any names.
       const isSignedIn = one.isSignIn && (method === 'POST' || signsInFor([one.to], url, true))
-      const isUntold = one.told.length === 0 && (one.isSignIn || isAgreedThere) && !ordersMore(url)
-      if (isSignedIn || isUntold) return isKnownWith(one.by, url)
+      const isEnd = one.isSignIn ? !ordersMore(url) : isAgreedThere && endsOrder(url, one.to)
+      if (isSignedIn || (one.told.length === 0 && isEnd)) return isKnownWith(one.by, url)
       const mayAdd = isPaid || one.isSignIn
       return (mayAdd || method === 'GET') && one.told.some((told) => comesBack(told, url, mayAdd))
     })

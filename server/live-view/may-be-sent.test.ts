@@ -1225,16 +1225,19 @@ test('what a page says only when it is pressed, nobody has agreed to', async () 
 test.each([
   ['You have left the test. It was handed in.', 'It was handed in.'],
   ['', 'a.example/tests/7/left'],
-])('a test may be handed in by what a page sends as it is left: where it says “%s”, the question has “%s”', async (news, told) => {
-  let text: string = read.page.text
-  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
-  begin('Save', read)
-  gate.part()
-  text += `\n${news}`
-  send('/tests/7/left', '')
-  await gathered()
-  expect(gate.held()).toMatchObject([{ label: 'Save', question: expect.stringContaining(told) }])
-})
+])(
+  'a test may be handed in by what a page sends as it is left: where it says “%s”, the question has “%s”',
+  async (news, told) => {
+    let text: string = read.page.text
+    gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => text })
+    begin('Save', read)
+    gate.part()
+    text += `\n${news}`
+    send('/tests/7/left', '')
+    await gathered()
+    expect(gate.held()).toMatchObject([{ label: 'Save', question: expect.stringContaining(told) }])
+  },
+)
 
 test.each<[when: string, label: string, more: Partial<Press>]>([
   ['the mouse rests on a control', 'Clock', {}],

@@ -458,19 +458,19 @@ test.each([1, 5])(
 test.each([
   ['of which nothing has come', true, {}],
   ['that has been sent by itself', false, { at: 3 }],
-  ['that has sent something, before an answer was chosen', false, { at: 1, then: '112' }],
-  ['that has only led there', false, { href: 'https://shop.example/test', then: '112' }],
+  ['that has sent something, before an answer was chosen', false, { at: 1, next: '112' }],
+  ['that has only led there', false, { href: 'https://shop.example/test', next: '112' }],
 ])('a test may be handed in where its page seems to be left, so that takes a press %s: %s', async (_, isLeft, how) => {
-  const { at = 99, then = '', href }: { at?: number; then?: string; href?: string } = how
+  const { at = 99, next = '', href }: { at?: number; next?: string; href?: string } = how
   const job = jobFor('Answer question 14', order)
   job.run.performed.push({ kind: 'click', text: 'Save', tag: 'button', ...(href && { href }) })
   const sending = { id: 1, label: 'Save', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
   const send = () => noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
-  if (then && at === 1) send()
-  if (then) job.run.performed.push({ kind: 'click', text: then, tag: 'button' })
+  if (next && at === 1) send()
+  if (next) job.run.performed.push({ kind: 'click', text: next, tag: 'button' })
   const done: string[] = []
   vi.mocked(lvAct102).mockImplementation((async (_: object, { action }: { action: string }) => {
-    if (done.push(action) === at && !then) send()
+    if (done.push(action) === at && !next) send()
     return { snapshot: pageOf('Question 14'), state: {} }
   }) as never)
   await untilHeard(job, pageOf('Question 14'), { action: 'done' })

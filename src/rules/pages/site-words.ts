@@ -53,7 +53,9 @@ export const says = {
   /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
   channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
   /** To choose from, as one types. */
-  suggests: words('hits? results? resultats? resultados? risultat* ergebnis* suggest* vorschlag* vorschlaeg* sugerencia*'),
+  suggests: words(
+    'hits? results? resultats? resultados? risultat* ergebnis* suggest* vorschlag* vorschlaeg* sugerencia*',
+  ),
   more: words('more mehr weitere suite siguientes altr[ei]'),
   /** Parts of a page. */
   frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
@@ -181,7 +183,8 @@ export const says = {
   /** Where somebody comes who has paid, or hasn't. */
   ends: words(`thank* success* complet* confirm* received return* results? status done finish* callback cancel* fail* errors? accepted approved declined paid
     dank* erfolg* abschluss abgeschlossen bestaetig* bestatig* zurueck abbruch merci succes retour annul* gracias exito vuelta cancelad* grazie esito
-    conferma* successo ritorno obrigad* sucesso retorno validation`),
+    conferma* successo ritorno obrigad* sucesso retorno validation
+    ok bedankt tak tack takk kiitos dziekuj* dekuj* koszon* tesekkur* kvitt* receipt recu ricevuta recibo quittung`),
   /** On a button. "Cancel" closes a window as well. */
   orders: words(
     'sell verkaufen vender vendre vendi sprzedaj call reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',

@@ -1,7 +1,7 @@
 import { isSamePage, lvHost102 } from '#rules/pages/browser-address'
-import { bare, has } from '#rules/pages/deed-facts'
+import { bare, has, isShown } from '#rules/pages/deed-facts'
 import { isKnownWith, isSignInAt } from '#rules/pages/site-of'
-import { named, says, wordsIn } from '#rules/pages/site-words'
+import { isToken, named, says, wordsIn } from '#rules/pages/site-words'
 
 /**
  * Whose word an address is: that of the user, of its own site, or of another one. Whoever opens an invitation or “order again” as themselves has agreed
@@ -53,6 +53,21 @@ export function ordersMore(address: string): boolean {
   const last = parts.findLast((words) => words.length > 0) ?? []
   const isDeed = has(parts.flat(), says.atOnce, says.again) && !has(last, says.ends)
   return isDeed || [...searchParams.keys()].some(isAgain)
+}
+/**
+ * Where a shop hasn't told whoever is paid (`to`) how they come back, that leads to where all is done, to what the shop has named itself, as “orders/41”, or to
+ * a mere place of it, as “lamps”. Any other page may be a further order, whatever it is called.
+ */
+export function endsOrder(address: string, to: string): boolean {
+  const parts = partsOf(address)
+  const words = parts.flatMap(wordsIn)
+  const isNamed = parts.some((part) => isToken(part) && partsOf(to).includes(part))
+  const isPlace = !parts.some(isToken) && words.every(isShown)
+  return !ordersMore(address) && (has(words, says.ends) || isNamed || isPlace)
+}
+function partsOf(address: string): string[] {
+  const { pathname, searchParams } = new URL(address)
+  return [...pathname.split('/'), ...searchParams.values()]
 }
 const isAgain = (name: string) => has(wordsIn(name), says.again)
 
