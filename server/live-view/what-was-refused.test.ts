@@ -28,6 +28,23 @@ test.each([
   expect(isFound).toEqual([what === 'stays', what !== 'goes'])
 })
 
+test.each([
+  ['POST /courses/7/book', '[{"url":"/courses/7/book","method":"POST"}]', true],
+  ['POST /courses/7/book', '{"do":"book","id":7}', true],
+  ['POST /courses/7/book', '{"do":"book","id":8}', false],
+  ['POST /courses/7/book', '{"seen":7}', false],
+  ['DELETE /clubs/7', '{"view":"clubs","at":7}', false],
+  ['DELETE /clubs/7', '{"method":"DELETE","url":"https://a.example/clubs/7"}', true],
+  ['POST /ops {"op":"leave","club":7}', '{"waits":{"op":"leave","club":7}}', true],
+])('after a no to %s its page keeps %s, and that stays unsent at another visit: %s', (refused, kept, isKept) => {
+  const refusals = openRefusals()
+  refusals.add(one(refused))
+  const later = one(`POST /sync ${kept}`).content
+  expect(refusals.findKept(later)).toBeUndefined()
+  refusals.noteKept(one(`POST / ${kept}`).content)
+  expect(Boolean(refusals.findKept(later))).toBe(isKept)
+})
+
 test('what went the same way is known, but for what the page has always sent there', () => {
   const refusals = openRefusals()
   refusals.add(one('POST /tries/1 {"op":"leave"}'))

@@ -138,10 +138,21 @@ const saysSomething = (pair: string) => !pair.endsWith('=')
 
 /** All that it says, at whatever address of that site. */
 function isWithin({ content: refused }: Refused, content: string): boolean {
-  const [, itsAddress, ...its] = refused.split('\n')
+  const [method = '', itsAddress, ...its] = refused.split('\n')
   const [, address, ...marks] = marksOf(content)
+  const { host, pathname } = new URL(itsAddress!)
+  if (host !== new URL(address!).host) return false
   const known = new Set(marks)
-  return its.length > 0 && new URL(itsAddress!).host === new URL(address!).host && its.every((mark) => known.has(mark))
+  if (its.length > 0) return its.every((mark) => known.has(mark))
+  // "POST /courses/7/book" has no values, and is kept as that address, or as "book" and "7".
+  const parts = pathname.split('/').filter(Boolean)
+  const deed = [
+    ...parts.filter(isToken),
+    parts.findLast((part) => !isToken(part)) ?? '',
+    method === 'POST' ? '' : method,
+  ]
+  const said = new Set(content.toLowerCase().split(/[\n=/]/))
+  return parts.length > 0 && deed.every((part) => part === '' || said.has(part.toLowerCase()))
 }
 
 function lookIn(content: string, mayDiffer: MayDiffer = () => false): (one: Refused) => boolean {
