@@ -10,14 +10,14 @@ import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { addedTo, longTextIn } from './add-to-text'
 import { netOf } from './all-requests'
 import { around, isGuide, isOutOfSight, isPictured, paintedNear, readOn } from './around'
-import { drawnIn } from './drawn-page'
+import { takeDrawn } from './drawn-page'
 import type { Parked } from './parked'
 import { aim, aimAgain, press, type Shown, wordsThere } from './press'
 import { Refusal } from './refusal'
-import { drawnBeside, withOldPrices, withSigns } from './said-lines'
+import { withOldPrices } from './said-lines'
 import { nameOf, sentByEnter } from './sent-by-enter'
 import { signIn } from './sign-in'
-import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
+import { addressOf, findAgain, findByWords, inTime } from './snapshot'
 import type { Deed, Size, Tab } from './tab'
 import type { Login } from './vault'
 import type { Session, Worker } from './worker'
@@ -402,10 +402,9 @@ async function read(tab: Tab): Promise<PageSnapshot> {
   }
   for (let time = 0; time < 4; time += 1) {
     const found = await tab.during(async (page) => {
-      const [taken, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
-      tab.shown.note(taken.snapshot.url, drawn ?? taken.snapshot.text.split('\n').map(asHidden).join('\n'))
-      const snapshot = { ...taken.snapshot, text: withSigns(taken.snapshot.text, drawn ?? '') }
-      tab.read.set(page, { ...snapshot, painted: drawnBeside(snapshot.text, drawn ?? '') })
+      const { snapshot, drawn } = await takeDrawn(page)
+      tab.shown.note(snapshot.url, drawn ?? snapshot.text.split('\n').map(asHidden).join('\n'))
+      tab.read.set(page, snapshot)
       return snapshot
     })
     if (found) return found

@@ -1,12 +1,13 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { type Box, nearest } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
 import { type Drawn, openDrawnLines, type Run } from './drawn-lines'
 import { type Look, lookOf, type Place, placeOf, type Role, roleOf, shareOf, styles, unreadFields } from './drawn-looks'
 import { wordsBehind, wordsBeside, wordsKept } from './drawn-words'
-import { withBesides } from './said-lines'
-import { inTime, textIn } from './snapshot'
+import { drawnBeside, withBesides, withSigns } from './said-lines'
+import { inTime, takeSnapshot, textIn } from './snapshot'
 
 /** In milliseconds. Tests of what is read wait longer, since they are none of how busy the machine is. */
 export const patience = { page: 3000, frame: 1000 }
@@ -37,6 +38,13 @@ export async function drawnIn(
     .join('\n')
   const text = withBesides([...notes, ...lines].join('\n'), beside)
   return text.length > longest ? `${unreadLine}\n${text.slice(0, longest)}` : text
+}
+
+/** A page as it gives itself, with what is drawn there beside that, such as words that a style has written. */
+export async function takeDrawn(page: Page): Promise<{ snapshot: PageSnapshot; drawn: string | null }> {
+  const [{ snapshot }, drawn] = await Promise.all([takeSnapshot(page), drawnIn(page)])
+  const text = withSigns(snapshot.text, drawn ?? '')
+  return { drawn, snapshot: { ...snapshot, text, painted: drawnBeside(text, drawn ?? '') } }
 }
 
 /** Frames of other sites have a process of their own. Null for those that are drawn with their page. */

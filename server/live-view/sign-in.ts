@@ -4,6 +4,7 @@ import { isToJoin } from '#rules/pages/form-to-join'
 import { isPageOf, staysWithSite } from '#rules/pages/saved-logins'
 import { printOf, printsOn, setOn, tickedOn } from '#rules/pages/set-choices'
 import type { SaidThere, SignedIn } from '#rules/wire/live-view-routes'
+import { takeDrawn } from './drawn-page'
 import { Refusal } from './refusal'
 import { addressOf, findAgain, inTime, takeSnapshot } from './snapshot'
 import type { Tab } from './tab'
@@ -68,10 +69,10 @@ export async function signIn(
 
 /** What the user doesn't want is unticked first. */
 async function saysMore(page: Page, { said = [], unwanted = [] }: SaidThere): Promise<boolean> {
-  const { snapshot } = await takeSnapshot(page)
+  const { snapshot } = await takeDrawn(page)
   const left = snapshot.elements.filter((one) => tickedOn({ elements: [one] }).some((name) => unwanted.includes(name)))
   for (const one of left) await (await findAgain(page, one.i, one, one.text))?.evaluate((box) => box.click())
-  const now = left.length > 0 ? (await takeSnapshot(page)).snapshot : snapshot
+  const now = left.length > 0 ? (await takeDrawn(page)).snapshot : snapshot
   // Who tells of nothing that they have read has only looked for what is set.
   const prints = said.length > 0 ? printsOn(now) : setOn(now).map(printOf)
   return prints.some((one) => !said.includes(one))

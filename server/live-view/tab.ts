@@ -44,7 +44,7 @@ export interface Tab {
   id: string
   pictures: Pictures
   /** Each page as it was read last, and how that differs from what is drawn there. */
-  read: WeakMap<Page, PageSnapshot & Pick<Press['page'], 'painted'>>
+  read: WeakMap<Page, PageSnapshot>
   /** What somebody has seen who has looked on since it was opened. */
   shown: ShownSoFar
   top(): Page

@@ -1,6 +1,6 @@
 import { execFileSync } from 'node:child_process'
 import { afterAll, beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
-import { printOf } from '#rules/pages/set-choices'
+import { printOf, printsOn } from '#rules/pages/set-choices'
 import type { SignedIn } from '#rules/wire/live-view-routes'
 import { apart, type BrowserApp, plain, startBrowserApp } from '../../tests/support/browser-app'
 import { proofOf } from '../../tests/support/vault'
@@ -233,7 +233,7 @@ test('a site that asks for the name first, also below an offer, and one without 
        const name = document.querySelector('#email').value
        document.body.innerHTML = '<p>' + name + '</p><div><input type="password"><i></i><button>Anzeigen</button><button id="go">Anmelden</button></div>'
        document.querySelector('[type=password]').oninput = ({ target }) => {
-         target.nextSibling.innerHTML = '<label><input type="checkbox" checked>Renew for a year, 240 €</label><p>Who signs in joins our club.</p>'
+         target.nextSibling.innerHTML = '<label><input type="checkbox" checked>Renew for a year, 240 €</label><p>Who signs in joins our club.</p><style>p::after { content: " Our paper comes along." }</style>'
        }
        document.querySelector('#go').onclick = () => {
          const renewed = document.querySelector(':checked') ? ', renewed' : ''
@@ -251,6 +251,9 @@ test('a site that asks for the name first, also below an offer, and one without 
   const said = [printOf('ann@a.example')]
   expect(await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })).toMatchObject({ isNext: true })
   said.push(...['Renew for a year, 240 €', 'Who signs in joins our club.'].map(printOf))
+  const drawn = await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })
+  expect([drawn.isNext, drawn.snapshot.painted]).toEqual([true, expect.stringContaining('Our paper comes along')])
+  said.push(...printsOn(drawn.snapshot))
   expect(await login(sessionId, 'steps.example', undefined, { said, unwanted: [box] })).toMatchObject({
     loggedIn: true,
     snapshot: { headings: ['Hallo ann@a.example'] },

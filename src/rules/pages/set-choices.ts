@@ -26,10 +26,10 @@ const chosenOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
  * All that a page says and has set, but for its mere names, as short as it goes: each line by a number, whatever clocks are in it. What has none
  * of these somebody has to read.
  */
-export const printsOn = (page: Pick<PageSnapshot, 'elements' | 'text'>): string[] => [
+export const printsOn = (page: Pick<PageSnapshot, 'elements' | 'text' | 'painted'>): string[] => [
   ...setOn(page).map(printOf),
-  ...[...page.text.split('\n'), ...page.elements.map(({ text }) => text)].flatMap((line) =>
-    isSaying.test(line) || sumIn(line) !== '' ? printOf(line) : [],
+  ...[...page.text.split('\n'), ...(page.painted?.split('\n') ?? []), ...page.elements.map(({ text }) => text)].flatMap(
+    (line) => (isSaying.test(line) || sumIn(line) !== '' ? printOf(line) : []),
   ),
 ]
 export const printOf = (line: string): string => sha256hex20(counted(oneLine(line))).slice(0, 24)

@@ -385,6 +385,8 @@ export interface PageSnapshot {
   title: string
   /** What can be seen of the page's text, line by line. */
   text: string
+  /** What is drawn beside that, such as words that a style has written. */
+  painted?: string
   /** What of it stands in a frame of another site. */
   framed?: { host: string; text: string }[]
   textTruncated: boolean
