@@ -98,15 +98,20 @@ test('who reads a post, and as whom it is written, is told where only a picture 
 test('a yes to “all like these” is none to another kind of thing, and a model only reads what isn’t the same of somebody else', async () => {
   const heard = listen()
   const job = jobAt('')
-  const other = async (line: string) => otherKindIn(job, { ...asked, lines: [line] })
+  const other = async (line: string) => otherKindIn(job, { ...asked, lines: [line, 'Your club'] })
   expect(await other('Emma Novak wants to be your friend')).toEqual([])
   job.agreedRows = ['Emma Novak', 'Joe Miller'].map((name) => ({
     ...asked,
-    lines: [`${name} wants to be your friend`],
+    lines: [`${name} wants to be your friend`, 'Your club'],
   }))
   expect([await other('Lea Huber wants to be your friend'), heard]).toEqual([[], []])
   const family = 'Ben Lang adds you to his club: you pay what its members buy'
-  expect([await other(family), await other('Ben wants your friend to be older')]).toEqual([[family], []])
+  const short = 'Ben Lang joins your club'
+  expect([await other(family), await other(short), await other('Ben wants your friend to be older')]).toEqual([
+    [family],
+    [short],
+    [],
+  ])
   offer({ askAfterTalk: async () => '' })
   expect(await other('Ben Lang wants to be your boss')).toEqual(['Ben Lang wants to be your boss'])
 })

@@ -100,8 +100,16 @@ const drawnOn = ({ text, elements }: Snapshot): string[] =>
  * another kind of thing, and in doubt the user. Gives what it says of that.
  */
 export async function otherKindIn(job: Job, { label, lines }: Asked): Promise<string[]> {
-  const agreed = (job.agreedRows ?? []).flatMap((one) => (one.label === label ? one.lines : []))
-  const others = lines.filter((line) => !isAnotherOf(line, agreed))
+  const before = (job.agreedRows ?? []).filter((one) => one.label === label)
+  const agreed = before.flatMap((one) => one.lines)
+  // A heading says nothing of the rows below it.
+  const others = lines.filter(
+    (line, at) =>
+      !isAnotherOf(
+        line,
+        before.map((one) => one.lines[at] ?? ''),
+      ),
+  )
   const question = (
     numbered: string,
   ) => `A user is asked once whether “${label}” may be done in a web page for these, and for all others like them:
@@ -123,7 +131,7 @@ function isAnotherOf(line: string, rows: readonly string[]): boolean {
     all.slice(0, place).some((other) => {
       const common = [...row].filter((word) => other.has(word))
       const mostOwn = Math.max(row.size, other.size) - common.length
-      return common.every((word) => words.has(word)) && words.size - common.length <= mostOwn
+      return common.length > 0 && common.every((word) => words.has(word)) && words.size - common.length <= mostOwn
     }),
   )
 }
