@@ -7,6 +7,7 @@ import { holdWindows, opensWindow } from './hold-windows'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keepRoots } from './read-page'
 import type { SocketsOut } from './sockets-out'
+import { speaksFor } from './speaks-for'
 import { keptName, tellKept, tellWords, wordsName } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import type { LinksDone } from './what-was-done'
@@ -74,11 +75,8 @@ export interface NextPage {
 }
 
 const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
-/**
- * In milliseconds: pages that are gone still have something to say, and workers take their time. After so long in which nobody has pressed anything in a
- * page, it does what was just pressed in another one of its site.
- */
-const patience = { lastWords: 3000, workers: 5000, beside: 10_000, untouched: 20_000 }
+/** In milliseconds: pages that are gone still have something to say, and workers take their time. */
+const patience = { lastWords: 3000, workers: 5000 }
 
 const mostPages = 100
 /** In letters. */
@@ -143,16 +141,11 @@ export async function watchNet(
     return usedLast(ofSite) ?? usedLast(beside.filter(({ isWatched }) => isWatched))
   }
 
-  /** With many sites one tab speaks for all that are open. */
   function gateFor(desk: Desk | undefined, it: Sending): RequestGate {
-    if (!desk) return nobody
-    const now = Date.now()
-    if (it.method === 'GET' || desk.isLoading || now - desk.pressedAt < patience.untouched) return desk.gate
+    if (!desk || it.method === 'GET') return desk?.gate ?? nobody
     const origin = originOf(desk.page.url())
-    const isBeside = ({ page, pressedAt }: Desk) =>
-      now - pressedAt < patience.beside && page.context() === desk.page.context() && originOf(page.url()) === origin
-    const [latest = desk] = [...desks].filter(isBeside).sort((one, other) => other.pressedAt - one.pressedAt)
-    return latest.gate
+    const isBeside = ({ page }: Desk) => page.context() === desk.page.context() && originOf(page.url()) === origin
+    return speaksFor(desk, [...desks].filter(isBeside), Date.now()).gate
   }
 
   const order = (requestId: string, name: 'continueRequest' | 'failRequest' | 'fulfillRequest', more: object = {}) =>
