@@ -4,15 +4,15 @@ import { isSignInAt } from '#rules/pages/site-of'
 import { isFrontPage } from '#rules/pages/whose-address'
 
 /**
- * “Renew” may be a mere link: whoever opens its address once more has renewed twice. So as the user only a press opens that again, over new pages, new
- * tasks and restarts, and whoever just wants the page back gets the one before.
+ * “Renew” may be a mere link: whoever opens its address once more has renewed twice. So as the user only a press opens that again, or
+ * whoever writes this very address, over new pages, new tasks and restarts. Whoever just wants the page back gets the one before.
  */
 export interface LinksDone {
   /** The user has agreed to what that link does, and it has led there. */
   note(url: string, before: string): void
   /** It has only led on to another page, so nobody comes back to it. */
   forget(url: string): void
-  /** Where somebody gets who only names that address. */
+  /** Where somebody gets who only comes back to that address. */
   pageFor(url: string): string
 }
 
