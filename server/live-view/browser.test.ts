@@ -322,6 +322,25 @@ test('lists and days are chosen as in any browser, also where the page takes its
   expect(await values()).toEqual(['Three', '2026-12-24', 'checked'])
 })
 
+test('a list is also chosen from in a part that the page keeps to itself, and draws anew by that', async () => {
+  const part = `customElements.define('own-part', class extends HTMLElement {
+    connectedCallback() { this.attachShadow({ mode: 'open' }); this.draw('One') }
+    draw(chosen) {
+      this.shadowRoot.adoptedStyleSheets = [new CSSStyleSheet()]
+      this.shadowRoot.innerHTML = ['<select>', ...['One', 'Two'].map((one) => '<option' + (one === chosen ? ' selected>' : '>') + one), '</select>'].join('')
+      this.shadowRoot.firstChild.onchange = ({ target }) => this.draw(target.value)
+    }
+  })`
+  const sessionId = await openThere('/part', `<own-part></own-part><script>${part}</script>`)
+  const valueNow = async () => (await pageOf(sessionId)).elements[0]?.value
+  expect(await valueNow()).toBe('One')
+  for (const wanted of ['Two', 'One']) {
+    await app.act(sessionId, 'click', { element: 0 })
+    await press(sessionId, wanted, (await pageOf(sessionId)).elements)
+    expect(await valueNow()).toBe(wanted)
+  }
+})
+
 test('a list can also be chosen from in a window that the page has opened', async () => {
   app.world.page('http://there.example/day', 'Day: <select><option>2 Jan<option>3 Jan</select>')
   const sessionId = await openThere('/days', `<a href="#" onclick="open('/day', 'd', 'width=460,height=420')">Days</a>`)

@@ -174,20 +174,29 @@ function listIn<One>(folder: string, name: string): { known: One[]; write(all: r
 
 /**
  * Chromium opens the list of a field in a window of its own, which no picture shows. So it draws it in the page. A window that
- * a page has opened keeps what was done to it while it was empty, but gets another document, without a style.
+ * a page has opened keeps what was done to it while it was empty, but gets another document, without a style. What a page has made by kits
+ * has styles of its own, and may change them until somebody comes to the list.
  */
 function drawLists(): void {
   const lists = 'select:not([multiple], [size]), ::picker(select)'
-  const drawn = new WeakSet<Document>()
-  const draw = () => {
-    if (drawn.has(document)) return
-    drawn.add(document)
+  const drawn = new WeakMap<Node, CSSStyleSheet>()
+  const drawIn = (root: Document | ShadowRoot) => {
+    const known = drawn.get(root)
+    if (known && root.adoptedStyleSheets.includes(known)) return
     const sheet = new CSSStyleSheet()
     sheet.replaceSync(`${lists} { appearance: base-select !important }`)
-    document.adoptedStyleSheets.push(sheet)
+    drawn.set(root, sheet)
+    root.adoptedStyleSheets.push(sheet)
   }
+  const draw = () => drawIn(document)
   draw()
   addEventListener('DOMContentLoaded', draw)
+  const reach = (event: Event) => {
+    const [first] = event.composedPath()
+    const root = first instanceof HTMLSelectElement && first.getRootNode()
+    if (root instanceof ShadowRoot) drawIn(root)
+  }
+  for (const name of ['pointerover', 'focusin']) addEventListener(name, reach, { capture: true })
 }
 
 /**
