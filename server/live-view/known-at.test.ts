@@ -30,7 +30,8 @@ beforeAll(async () => {
         })
       if (path === '/out') return { status: 302, headers: { Location: query.to ?? there } }
       if (host !== harbour) return page(ofBoathouse(who))
-      return page(`<h1>Harbour of ${who}</h1>${ways.map(([, markup]) => markup).join(' ')}`)
+      const papers = '<a href="/papers?of=March" download>March</a>'
+      return page(`<h1>Harbour of ${who}</h1>${papers} ${ways.map(([, markup]) => markup).join(' ')}`)
     })
     for (const browser of host === harbour || host === boathouse ? [plain, whole] : [plain]) {
       const { sessionId } = await app.open(`http://${host}/in`, browser)
@@ -132,6 +133,9 @@ test('from there a task goes back to the site that may know the user, and is the
   const { sessionId } = await app.open(`http://${harbour}/`, how)
   const go = async (url: string) => (await app.act(sessionId, 'navigate', { url, ...byTask })).state.profile
   expect([await go(there), await go(`http://${harbour}/`)]).toEqual(['plain:nobody', 'plain'])
+  visits = []
+  expect((await press(sessionId, 'March')).held).toBeUndefined()
+  await expect.poll(() => visits).toEqual([`GET ${harbour}/papers Ann`])
   expect((await read(sessionId)).headings).toEqual(['Harbour of Ann'])
   await app.ask('/close', { sessionId })
 })

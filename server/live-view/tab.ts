@@ -391,7 +391,11 @@ export async function openTab(
       if (!knownAt.isKept()) return false
       comingUp += 1
       // The browser may be about to close.
-      const isTheirs = await knownAt.leadsAsUser(page, next, way.hasAskedFor).catch(() => false)
+      // A link to a file to be kept asks for no page, but says whence it comes.
+      const { Referer: from = '' } = next.headers
+      const hasAskedFor = async (url: string) =>
+        (from !== '' && hostOf(from) === hostOf(addressOf(page))) || way.hasAskedFor(url)
+      const isTheirs = await knownAt.leadsAsUser(page, next, hasAskedFor).catch(() => false)
       comingUp -= 1
       // Who has taken it over meanwhile finds it as it was, and goes on from there.
       const isLogin = isFillingIn && unsaid.isIn(next.url + next.body)
