@@ -1046,6 +1046,15 @@ test.each<[what: string, more: Partial<Press>, body: string, isAskedAgain: boole
   },
 )
 
+test('after a yes to “Mark as solved” nobody is asked whether it is solved', async () => {
+  begin('Mark as solved', { ...read, page: { ...page, text: 'Open\nMark as solved' } })
+  gate.foresee({ letOut: async () => true, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  send('/tickets/7', '{"state":"solved"}')
+  await gathered()
+  expect([out.length, gate.held()]).toEqual([1, []])
+})
+
 test.each([
   ['A home for cats · 5 €', 5, 1],
   ['A home for cats · 5 €', 50, 0],

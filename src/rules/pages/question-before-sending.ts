@@ -123,7 +123,7 @@ function rowsAbout(it: Sending, press: Press, { filled, inside, priced, around, 
   ]
   const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
   const toldRows = told.map(rowOf)
-  const isNew = (one: string) => !`${label} `.startsWith(`${one} `) && !toldRows.some((line) => isToldBy(line, one))
+  const isNew = (one: string) => !isIn(plain(label), plain(one)) && !toldRows.some((line) => isToldBy(line, one))
   // Whatever is written there is agreed to as well.
   const agreedTo = besides(press).map((line) => shorten(line, most.whole))
   return { beside, all: [...toldRows, ...onWay.filter(isNew).map(rowOf), ...agreedTo] }
