@@ -30,6 +30,13 @@ test('results may stand behind the #, where apps keep their places, and parts of
   expect(resultsIn({ url: 'https://find.example/', headings: [], elements })).toEqual([first, second])
 })
 
+test('the name of the site above its news is none of them', () => {
+  const [home, ...news] = [link('Lake news', '/'), link('Snow closes roads', '/1'), link('The museum opens', '/2')]
+  const elements = [home!, ...news]
+  expect(resultsIn({ url: 'https://find.example/winter', headings: names(elements), elements })).toEqual(news)
+  expect(resultsIn({ url: 'https://find.example/#/winter', headings: names(elements), elements })).toEqual(news)
+})
+
 test('without headings long links count, and without these all', () => {
   const menu = [link('Home', '/'), link('News', '/news')]
   const stories = [link('A long story about lakes', '/1'), link('Another story of some length', '/2')]

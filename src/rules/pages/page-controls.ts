@@ -22,11 +22,15 @@ export function resultsIn({ url, headings, elements }: Seen): PageElement[] {
     else if (text.length > known.text.length && !isTitle(known, headings)) links.set(address, element)
   }
   const all = [...links.values()]
-  const titles = all.filter((link) => isTitle(link, headings))
+  const titles = all.filter((link) => isTitle(link, headings) && !leadsHome(link.href, url))
   if (titles.length > 1) return withoutOffer(titles)
   const long = all.filter(({ text }) => text.length >= 20 || text.trim().split(/\s+/).length >= 3)
   return withoutOffer(long.length > 1 ? long : all)
 }
+
+/** The name of the site stands above all of its pages, often as a heading. */
+const leadsHome = (href = '', url: string) =>
+  lvHost102(href) === lvHost102(url) && /^[^/]+\/\/[^/]+\/?(?:#[!/]*)?$/.test(href)
 
 /** “Read all of it, 39 € a year” above the news is none of them. In a shop each has its price. */
 function withoutOffer(results: PageElement[]): PageElement[] {
