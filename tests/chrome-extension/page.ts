@@ -95,7 +95,7 @@ function findWhereItIs(given: Where & { control?: unknown }): HTMLElement {
 }
 
 function fieldIn(element: Element | null): Field | HTMLElement {
-  const own = element?.matches('input, textarea, select, [contenteditable=""], [contenteditable=true]')
+  const own = element?.matches(writable)
   const field = own
     ? element
     : ((element as HTMLLabelElement | null)?.control ?? element?.querySelector('input, textarea, select'))
@@ -105,6 +105,21 @@ function fieldIn(element: Element | null): Field | HTMLElement {
     throw new Refusal('password_refused', 'Passwords are typed by the user.')
   return field as Field
 }
+
+const writable = 'input, textarea, select, [contenteditable=""], [contenteditable=true]'
+
+/** Anywhere else each letter may be a short cut. Many a page brings another field a moment after its own was reached. */
+async function underKeys(wanted?: HTMLElement): Promise<Field | HTMLElement> {
+  const before = focused()
+  if (wanted && before !== wanted) before?.blur()
+  wanted?.focus()
+  for (const end = Date.now() + longestToKeys; ; await new Promise((goOn) => setTimeout(goOn, 50))) {
+    const field = focused()
+    if (field?.matches(writable)) return fieldIn(field)
+    if (Date.now() > end) throw new Refusal('not_fillable', 'Nothing can be written there.')
+  }
+}
+const longestToKeys = 2000
 
 /** As if it had been typed: pages that keep the value themselves hear of it. */
 function write(field: Field | HTMLElement, value: string): string {
@@ -181,13 +196,16 @@ const text = (value: unknown) => (typeof value === 'string' ? value : '')
 function key(given: Given): object {
   const name = text(given.key)
   const isTarget = given.x !== undefined || given.selector !== undefined || given.text !== undefined
-  const element = (isTarget ? find(given) : document.activeElement) as HTMLElement
+  const element = isTarget ? find(given) : (focused() ?? document.body)
   if (isTarget) element.focus()
+  if (/^(?:\S|Backspace|Delete)$/.test(name) && !given.modifiers && !element.matches(writable))
+    throw new Refusal('not_fillable', 'Nothing can be written there.')
   const { ctrl, control, shift, alt, meta } = (given.modifiers ?? {}) as Record<string, boolean>
   const event = {
     key: name,
     bubbles: true,
     cancelable: true,
+    composed: true,
     ctrlKey: ctrl ?? control,
     shiftKey: shift,
     altKey: alt,
@@ -232,7 +250,7 @@ let aimed: { deed: string; given: Given; control: HTMLElement | null } | null = 
 /** When the user has clicked or typed here last. What is done for Vexora comes from scripts, and never counts. */
 let userAt = 0
 
-const deeds: Record<string, (given: Given) => object> = {
+const deeds: Record<string, (given: Given) => object | Promise<object>> = {
   readText({ maxChars, maxElements, includeText }) {
     const chars = Math.min(Number(maxChars ?? 20_000), most.chars)
     const {
@@ -318,10 +336,10 @@ const deeds: Record<string, (given: Given) => object> = {
     mouse(find(given), ['pointerdown', 'mousedown', 'pointerup', 'mouseup', 'contextmenu'], { button: 2 })
     return moved()
   },
-  type(given) {
+  async type(given) {
     const { text: words, ...where } = given
-    const isPlaced = where.x !== undefined || where.selector !== undefined
-    const field = fieldIn(isPlaced ? find(where) : document.activeElement)
+    const isPlaced = given.control || where.x !== undefined || where.selector !== undefined
+    const field = await underKeys(isPlaced ? fieldIn(find(where)) : undefined)
     const isAdding = given.clearFirst === true && given.replaces !== true
     const added = isAdding ? addedTo(longTextIn(field), text(words)) : null
     if (added !== null) return { ...moved(), value: add(field, added) }
@@ -457,7 +475,12 @@ function aimedBy({ deed, ...given }: Given): HTMLElement | null {
   return isPlaced && deed !== 'scroll' ? findWhereItIs(given) : null
 }
 
-const focused = () => (document.activeElement === document.body ? null : (document.activeElement as HTMLElement | null))
+/** Also in a part that the page keeps to itself. */
+function focused(): HTMLElement | null {
+  let element = document.activeElement
+  for (let inner = element; inner; inner = rootOf(inner)?.activeElement ?? null) element = inner
+  return element === document.body ? null : (element as HTMLElement | null)
+}
 
 /** What stands on the button or link that has the keys. */
 const labelOf = (element: HTMLElement): string =>
@@ -467,15 +490,15 @@ const labelOf = (element: HTMLElement): string =>
     .trim()
     .slice(0, 200)
 
-export type PageDeeds = { [name: string]: (given: object) => object }
+export type PageDeeds = { [name: string]: (given: object) => Promise<object> }
 
 /** What the user types into a field for passwords, wherever it turns up afterwards. */
 const unsaid = openUnsaid()
 
-const guarded = (deed: (given: Given) => object) => (given: object) => {
+const guarded = (deed: (given: Given) => object) => async (given: object) => {
   looking.goOn()
   try {
-    return { ok: true, ...unsaid.strike(deed(given as Given)) }
+    return { ok: true, ...unsaid.strike(await deed(given as Given)) }
   } catch (problem) {
     const { error = 'action_failed', detail = String(problem) } = problem as Partial<Refusal>
     return { ok: false, error, detail }
