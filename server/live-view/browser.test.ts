@@ -475,6 +475,29 @@ test('an order isn’t sent once more where the page that thanks for it is loade
   expect((await pageOf(sessionId)).elements).toHaveLength(1)
 })
 
+test.each([404, 200])(
+  'a page that only a form leads to stays as it is where its address answers %i and nothing else',
+  async (status) => {
+    const host = `form${status}.example`
+    let orders = 0
+    app.world.says(host as 'a.example', ({ method, path }) => {
+      if (method === 'POST') orders += 1
+      const text =
+        method === 'POST' ? '<h1>Thank you</h1>' : '<form method=post action="/send"><button>Buy</button></form>'
+      return method === 'GET' && path === '/send'
+        ? { status, text: '', headers: { 'Content-Length': '0' } }
+        : { text, headers: { 'Content-Type': 'text/html' } }
+    })
+    const { sessionId } = await open(`http://${host}/`)
+    await press(sessionId, 'Buy', (await pageOf(sessionId)).elements)
+    expect(await (await app.ask('/act', { sessionId, action: 'reload' })).json()).toMatchObject({
+      ok: false,
+      code: 'PAGE',
+    })
+    expect([(await pageOf(sessionId)).headings, orders]).toEqual([['Thank you'], 1])
+  },
+)
+
 test('what a link has ordered isn’t ordered once more by whoever comes back to its page', async () => {
   const library = 'http://loans.example/'
   let renewals = 0

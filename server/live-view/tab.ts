@@ -159,6 +159,30 @@ async function loadAgain(page: Page): Promise<boolean> {
   return !isForm()
 }
 
+/** False where its site has that page only for whoever sends the form. What stands there stays then. */
+async function comesWithoutForm(page: Page, go: () => Promise<unknown>): Promise<boolean> {
+  const session = await page.context().newCDPSession(page)
+  let isThere = true
+  session.on('Fetch.requestPaused', ({ requestId, responseStatusCode: status = 0, responseHeaders = [] }) => {
+    const isEmpty =
+      status === 200 && responseHeaders.some(({ name, value }) => /^content-length$/i.test(name) && value === '0')
+    isThere = status < 400 && !isEmpty
+    const answer = isThere
+      ? session.send('Fetch.continueRequest', { requestId })
+      : session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' })
+    answer.catch(() => undefined)
+  })
+  try {
+    await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document', requestStage: 'Response' }] })
+    await go()
+  } catch (error) {
+    if (isThere) throw error
+  } finally {
+    await session.detach().catch(() => undefined)
+  }
+  return isThere
+}
+
 export async function openTab(
   id: string,
   who: Who,
@@ -712,8 +736,9 @@ export async function openTab(
       const page = await clear()
       const address = addressOf(page)
       const alive = await responding(page)
-      const isLoaded = alive === page && pageFor(page, address) === address && (await loadAgain(page))
-      if (!isLoaded && address) await goThere(alive, address)
+      if (alive !== page || pageFor(page, address) !== address) return void (address && (await goThere(alive, address)))
+      if ((await loadAgain(page)) || (await comesWithoutForm(page, () => goThere(page, address)))) return
+      throw new Refusal('PAGE', 'That page only comes when its form is sent once more, so it stays as it is.')
     },
     async resize(wanted) {
       // All tabs of a profile lie in one window, and its size was last that of another. What is believed to be so is not set.
