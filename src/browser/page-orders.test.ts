@@ -24,12 +24,13 @@ test.each<[PageOrder, ...string[]]>([
     'Close the page.',
     'Close the browser',
     'Schließ sie wieder',
+    'Schliess den Tab',
     'Mach die Seite zu',
     'Ciérrala',
     '关掉它',
   ],
   [{ does: 'switch' }, 'switch to the other tab', 'wechsle den Tab'],
-  [{ does: 'next' }, 'next page', 'Zeig mir die nächste Seite', 'siguiente página'],
+  [{ does: 'next' }, 'next page', 'Zeig mir die nächste Seite', 'siguiente página', 'Page suivante'],
   [
     { does: 'press', place: 2 },
     'open the second result',
@@ -58,6 +59,7 @@ test.each<[PageOrder, ...string[]]>([
     'type Ann Lee into the name field',
     'Enter "Ann Lee" into name',
     'Gib Ann Lee bei Name ein',
+    'Schreib „Ann Lee“ ins Feld Name',
   ],
 ])('%j', (order, ...texts) => {
   for (const text of texts) expect([text, pageOrder(text)]).toEqual([text, order])
@@ -173,6 +175,7 @@ test.each<[what: string, order: PageOrder, elements: PageElement[], headings: st
   ['headings that lead on', second, hours, hours.map(({ text }) => text), true],
   ['links to other sites', second, elsewhere, [], true],
   ['any other links', second, hours, [], false],
+  ['cards without links', second, [], ['House 1', 'House 2'], false],
   ['one such field', { does: 'write', words: 'Ann', field: 'name' }, [inForm('input', 'Your name')], [], true],
   [
     'two such fields',

@@ -84,7 +84,7 @@ function plainIn(pieces: readonly Piece[]): PageOrder | null {
       const marks = sign.split(' ') as Mark[]
       return (
         marks.every((mark) => pieces.some((piece) => is(piece, mark))) &&
-        (is(pieces[0], ...marks, ...verbs, 'scroll', 'bit') || /\p{Script=Han}/u.test(pieces[0]!.text)) &&
+        (is(pieces[0], ...marks, ...verbs, 'scroll', 'bit', 'sheet') || /\p{Script=Han}/u.test(pieces[0]!.text)) &&
         pieces.every((piece) => is(piece, ...marks, ...verbs, ...idle) && !is(piece, 'not', 'asks'))
       )
     }),
@@ -126,7 +126,10 @@ function writeIn(pieces: readonly Piece[], text: string): PageOrder | null {
   const at = rest.findLastIndex((piece) => is(piece, 'within'))
   if (at < 1 || !(is(first, 'fill') || (isNamed && is(first, 'write', 'put', 'compose')))) return null
   const words = thing(text, rest.slice(0, at))
-  const field = folded(thing(text, rest.slice(at + 1), 'field', 'little'))
+  const [lead, ...named] = rest.slice(at + 1).filter((piece, place) => place > 0 || !is(piece, 'little'))
+  // “Into the field Name” is “into the name field”.
+  const isLed = is(lead, 'field') && named.length > 0
+  const field = folded(thing(text, isLed ? named : rest.slice(at + 1), 'field', 'little'))
   return words && field ? { does: 'write', words, field } : null
 }
 
@@ -168,8 +171,10 @@ export async function isOneStep(order: PageOrder, look: () => Promise<Seen | nul
   if (order.does !== 'press') return true
   if ('name' in order) return isCalledSo(page, order.name)
   const { url = '', headings = [], elements } = page
-  const result = resultAt(resultsIn({ url, headings, elements }), order.place)
-  return !result || onlyOpens(result, { url, headings })
+  const results = resultsIn({ url, headings, elements })
+  const result = resultAt(results, order.place)
+  // Many a list has cards that lead on by a script.
+  return result ? onlyOpens(result, { url, headings }) : results.length > 1
 }
 type Seen = Pick<PageSnapshot, 'elements'> & Partial<Pick<PageSnapshot, 'url' | 'headings'>>
 
