@@ -240,6 +240,7 @@ test('a file that is named is opened itself, of several versions the latest, and
   expect(shown).toEqual(['Rechnung.txt'])
   await fileStore20.put('other', { ...text, name: 'Rechnung Maler.txt' })
   expect(await tend('show', 'Maler', '', chat)).toBe('Here is “Rechnung Maler.txt”.')
+  expect(await tend('share', 'Rechnung Maler.txt', '', chat)).toContain('press “Share”')
 })
 
 test('a deleted build is gone from the list', async () => {

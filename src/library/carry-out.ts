@@ -69,7 +69,8 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   }
   const sought = soughtIn(what)
   const isEach = opens && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
-  return (opens && (await openFile(what, chat, words))) || (isEach ? listing(words) : search(words, what, chat))
+  const isFile = opens || way === 'download' || way === 'share'
+  return (isFile && (await openFile(what, chat, words, way === 'share'))) || (isEach ? listing(words) : search(words, what, chat))
 }
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */
@@ -310,14 +311,14 @@ async function notFinished(says: LibrarySays, id: string): Promise<string> {
 }
 
 /** "The invoice", where only one file is called like that. Each change of a file is one more of the same name: the latest counts. */
-async function openFile(what: string, chat: Chat, words: LibrarySays): Promise<string | null> {
+async function openFile(what: string, chat: Chat, words: LibrarySays, isShared: boolean): Promise<string | null> {
   const kept = (await fileStore20.listAll()).toSorted((one, other) => other.ts - one.ts)
   const { files: found, unclear = [] } = filesNamed(kept, what)
   const [latest, ...others] = [...found, ...unclear]
   if (!latest || others.some(({ name }) => name !== latest.name)) return null
   await files.open(latest.id)
   noteNames(chat, latest.name)
-  return words('shown', { name: literal(latest.name) })
+  return words('shown', { name: literal(latest.name), isShared })
 }
 
 /** A picture, a file or a note: the Library finds it by what it says. */
