@@ -94,6 +94,25 @@ test('another way is tried in a copy of the chat, which has all but the order, a
 })
 
 test.each([
+  ...['new chat pls', 'start a new chat', 'neuer Chat bitte', 'nuevo chat', 'nouvelle conversation'],
+  ...['open a new conversation', 'Can you open a new chat?'],
+])('“%s” opens one', async (text) => {
+  freshState()
+  openPage()
+  state.chats.a = savedChat('a', [text])
+  state.currentChatId = 'a'
+  const [order] = read(text).sure
+  expect(order?.wish.name).toBe('chat')
+  await order!.wish.act!(order!.found, state.chats.a)
+  expect([openChat()?.id === 'a', openChat()?.messages]).toEqual([false, []])
+})
+
+test.each(['new letter', 'Is there a new chat?', 'My sister started a new chat', 'new chat about gardening'])(
+  '“%s” opens none by its words',
+  (text) => expect(wanted(text)).toEqual([]),
+)
+
+test.each([
   ...[
     'Share this chat',
     'How do I share this chat?',

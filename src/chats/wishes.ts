@@ -1,5 +1,5 @@
 import { toggleArchive103 } from '#chats/archive'
-import { pinChat } from '#chats/chat'
+import { createBeside, pinChat } from '#chats/chat'
 import { otherNamed } from '#chats/other-chat-named'
 import { placeCalled } from '#chats/place-called'
 import { postAssistant20 } from '#chats/post'
@@ -72,6 +72,11 @@ function moveInto(chat: Chat, { name, move }: NonNullable<ReturnType<typeof plac
   return chatsSays(chat)('space.moved', { name })
 }
 
+/** "New chat, please", and no new letter or list */
+const isNew = ({ way = '', newly }: Found): boolean => newly !== undefined || /^(?:new|begin|start|open)/i.test(way)
+const newOne =
+  /(?<!\p{L})(?:chat|conversation|unterhaltung|discussion|conversación|conversazione|conversa)(?!\p{L})|聊天|对话/iu
+
 const isCopy = ({ way = '' }: Found): boolean => /^(?:copy|fork|duplicate|branch)/i.test(way)
 
 /** With all that was said before that was ordered. It is open then, so it is told there too. */
@@ -94,9 +99,9 @@ const isOther = ({ which = '' }: Found, { title }: Chat) =>
 /** Some models leave out which chat is meant: "rename | Holiday", "move | Work". */
 function settles(found: Found): Found {
   const { way = '', which = '', name } = found
-  const isNew =
+  const isName =
     /^(?:rename|move)$/i.test(way) && !name && !says(`${which} chat`, 'talk', 'chats') && !saysOnly(which, 'it')
-  return isNew ? { ...found, which: '', name: which } : found
+  return isName ? { ...found, which: '', name: which } : found
 }
 
 /** "Delete all my chats" */
@@ -134,7 +139,7 @@ export const wishes: Wish[] = [
     settles,
     isNear: (_, message) => ofThisTalk.test(message),
     told: {
-      way: 'rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
+      way: 'new, rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
       which: 'this chat, all chats, or the name of another',
       name: 'its new name, or the project that it is to go to',
     },
@@ -145,21 +150,27 @@ export const wishes: Wish[] = [
     sure: [
       ...['rename talk what?', 'take talk', 'pin talk', 'unpin talk', 'shelve talk', 'take chats', 'shelve chats'],
       ...['= talk take asks', '= talk rename asks', '= talk shelve asks', '= talk pin asks'],
-      ...['pass talk', '= talk pass asks'],
+      ...['pass talk', '= talk pass asks', 'open/start/make? newly writing'],
     ],
-    isSure: ({ what = '', place }, clause) =>
+    isSure: ({ what = '', place, newly }, clause) =>
       isName(what) &&
+      (newly === undefined || newOne.test(clause)) &&
       (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin', 'pass')) &&
       // "Who do you share this chat with?" asks what the app does.
       !/\b(?:do|did|will) you share\b/i.test(clause),
     // Then it only tells the way, and nothing is lost.
-    needsNoOrder: ({ place }) => place !== undefined,
-    reads: (found: Found) => found.way !== undefined && changeIn(found) === null && placeIn(found) === null,
+    needsNoOrder: ({ place, newly }) => (place ?? newly) !== undefined,
+    reads: (found: Found) =>
+      isNew(found) || (found.way !== undefined && changeIn(found) === null && placeIn(found) === null),
     makes: isCopy,
     isOwnAnswer: true,
     act(found, chat) {
       const words = chatsSays(chat)
       const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+      if (isNew(found)) {
+        createBeside()
+        return words('way.new')
+      }
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
       if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')

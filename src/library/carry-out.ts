@@ -70,7 +70,10 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const sought = soughtIn(what)
   const isEach = opens && sought.length > 0 && sought.every(({ marks }) => marks.has('app'))
   const isFile = opens || way === 'download' || way === 'share'
-  return (isFile && (await openFile(what, chat, words, way === 'share'))) || (isEach ? listing(words) : search(words, what, chat))
+  return (
+    (isFile && (await openFile(what, chat, words, way === 'share'))) ||
+    (isEach ? listing(words) : search(words, what, chat))
+  )
 }
 
 /** An app that was built in a temporary chat is on no shelf, and stays in that chat. */

@@ -9,11 +9,11 @@ import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
 import { noteToGrow, unmetRecord } from '#memory/record-kinds'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, isInflected } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
-import { isQuestion, wantsWords } from '#wishes/answers'
+import { isQuestion, tellsDone, wantsWords } from '#wishes/answers'
 import { is, type Piece, said, says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -162,15 +162,21 @@ export const tellsDeed = (clause: string): boolean =>
   !says(clause, 'asks') &&
   !ownerIn(clause)
 
+/** "Finished another book!" is one of twelve. */
+export const oneMore =
+  /(?<!\p{L})(?:another|one more|noch (?:eine?[nsr]?|1)|otr[oa]|un[oa] más|encore une?|une? (?:autre|de plus)|un['’ ]?altr[oa]|mais uma?|outr[oa])(?!\p{L})|又.?一/iu
+
 /** "I ran 10 km for my marathon", and nobody says "goal". */
 function countsForGoal(message: string): boolean {
-  if (amountsIn(message).length === 0 || !tellsDeed(message)) return false
-  const words = contentWords104(message)
+  const isFurther = oneMore.test(message) && tellsDone(message)
+  if (!isFurther && (amountsIn(message).length === 0 || !tellsDeed(message))) return false
+  const words = [...contentWords104(message)]
   // Chinese leaves no room between its words.
   const runsOf = (title: string) => [...title.matchAll(/(?=(\p{Script=Han}{3}))/gu)].map(([, run]) => run!)
   return goalsOpen().some(
     ({ title }) =>
-      [...contentWords104(title)].some((word) => words.has(word)) || runsOf(title).some((run) => message.includes(run)),
+      [...contentWords104(title)].some((word) => words.some((one) => isInflected(one, word))) ||
+      runsOf(title).some((run) => message.includes(run)),
   )
 }
 

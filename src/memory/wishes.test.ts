@@ -422,6 +422,16 @@ test.each([
   expect(isProgress ? goal104 : null).toEqual(entry && { action: 'log_progress', goal, entry })
 })
 
+test.each(['finished another book!!', 'Noch ein Book fertig'])(
+  '“%s” is one of twelve, and the goal stays open',
+  (text) => {
+    createGoal104(state.goals104, { title: 'Read 12 books' }, Date.now())
+    expect(read(text, newChat('Any')).likely.map(({ name }) => name)).toContain('progress')
+    const { goal104 } = modelOrders('finish', { what: 'Read 12 books' }, text)
+    expect(goal104).toMatchObject({ action: 'log_progress' })
+  },
+)
+
 test('progress of a goal that is done is logged with it, and makes no new count', () => {
   const goal = state.goals104.list[0]!
   goal.status = 'completed'

@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { paperIn } from '#documents/ordered-document'
 import { allKnown } from '#memory/all-known'
-import { changeWishes, namesSeveral, progressIn, tellsDeed } from '#memory/change-wishes'
+import { changeWishes, namesSeveral, oneMore, progressIn, tellsDeed } from '#memory/change-wishes'
 import { holdsSecret, isOpenThing } from '#memory/compare-facts'
 import { entryCalled } from '#memory/entry-meant'
 import { findMeant, findRecords, isPlainlyMeant, unmetAmong } from '#memory/find-record'
@@ -63,7 +63,7 @@ const openThings = () => [...openGoals(), ...state.tracked104.list.filter(isOpen
 function finishedIn(clause: string): Order | null {
   const isMeant = ({ title }: { title: string }) => !isDoneOf(clause, '') && isDoneOf(clause, title)
   const those = openThings().filter(isMeant)
-  return those.length === 1 ? closed(those[0]!.id, clause) : null
+  return those.length === 1 ? closed(those[0]!.id, clause, clause) : null
 }
 
 /** The one that an order names, however it is called there, or else the one that the message speaks of. */
@@ -72,13 +72,15 @@ function finished(what: string, clause: string): Order | null {
   const named = things.filter(({ title }) => title === what)
   const meant = named.length > 0 ? named : findMeant(things, what)
   return meant.length === 1 && isPlainlyMeant(meant, things, what)
-    ? closed(meant[0]!.id, what)
+    ? closed(meant[0]!.id, what, clause)
     : (finishedIn(what) ?? finishedIn(clause))
 }
 
-/** Of a task with two things, the other one stays. */
-function closed(id: string, what: string): Order {
+/** Of a task with two things, the other one stays, and of a goal that counts the rest does. */
+function closed(id: string, what: string, clause: string): Order {
   const isGoal = openGoals().some((goal) => goal.id === id)
+  const isStep = isGoal && oneMore.test(clause)
+  if (isStep) return { intent: 'goal_action', goal104: { action: 'log_progress', goal: id, entry: begunLarge(clause) } }
   return isGoal ? { intent: 'goal_action', goal104: { action: 'complete', goal: id } } : taskDone(id, what)
 }
 
