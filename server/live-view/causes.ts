@@ -10,6 +10,7 @@ import { hasTurned } from '#rules/pages/page-controls'
 import { headingOf, isControl, isIn, notIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
+import { setOn } from '#rules/pages/set-choices'
 import { siteOf } from '#rules/pages/site-of'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
 import { formOf as formOfLine, linesIn } from './said-lines'
@@ -55,6 +56,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     costBefore: costUpTo(latest, now.page.isQuestion),
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
+    setBefore: setUpTo(latest, now.page),
   }
   if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
   const { headings = [] } = now.page
@@ -108,6 +110,16 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3
+
+/** A form in several steps sends also what was set there from the start, and its last one may say nothing of that. */
+function setUpTo({ label, page, setBefore = [] }: Press, now: Press['page']): readonly string[] {
+  if (!isOnWay(label)) return []
+  const here = label && onlyGoesOn(label) ? setOn({ elements: page.elements ?? [] }) : []
+  const there = [now.text, ...setOn({ elements: now.elements ?? [] })].join('\n')
+  const all = [...setBefore, ...here].filter((line) => !isIn(there, line.replace(/^[☑◉] |^.*: /, '')))
+  return [...new Set(all)].slice(-mostSet)
+}
+const mostSet = 6
 
 /** "+" may be called "Add 1", and is no day. */
 const isSign = ({ label, page }: Press) =>

@@ -516,6 +516,21 @@ test('the price that the page before has told stands in the question about the l
   expect(gate.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
 })
 
+test('what was set in a step before stands in the question about the last one, unless that says it again', () => {
+  const at = (text: string, ...values: string[]) => {
+    const elements = values.map((value, place) => ({ text: ['When', 'Account'][place]!, value, type: 'select-one' }))
+    return {
+      filled: [['To', 'Emma']] as [string, string][],
+      page: { url: 'https://a.example/transfer', text, elements },
+    }
+  }
+  begin('Next', at('Transfer', 'each month', 'Savings'))
+  begin('Confirm', at('Please confirm\nFrom: Savings'))
+  send('/transfer', '{"to":"Emma","cents":2000,"plan":1}')
+  const { lines } = gate.held()[0]!.asked!
+  expect([lines.includes('When: each month'), lines.some((line) => line.includes('Savings'))]).toEqual([true, false])
+})
+
 test('an order is asked about with the thing that was pressed for it, and with the only date of its page', () => {
   const at = (text: string) => ({ filled: [], page: { url: 'https://a.example/tools', text } })
   begin('Carpet cleaner', at('Carpet cleaner\nLadder'))

@@ -83,6 +83,8 @@ export interface Press {
   chosen?: readonly string[]
   /** The prices on the page before, where one has only gone on since. */
   costBefore?: readonly string[] | undefined
+  /** What was set in the steps before, and stands nowhere any more: “When: each month”. */
+  setBefore?: readonly string[]
   filled: readonly (readonly [field: string, text: string])[]
   /** What the user has ordered, by whatever name: it only tells one order from the next. */
   order?: string

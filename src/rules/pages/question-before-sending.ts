@@ -117,6 +117,7 @@ function rowsAbout(it: Sending, press: Press, { filled, inside, priced, around, 
   const told = [thing, dateUnder(thing, page), ...own, ...prices]
   const onWay = [
     ...chosenOnWay(it, press, told),
+    ...(isDeletion || isTyping || press.isScrolled ? [] : (press.setBefore ?? [])),
     ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press).slice(0, isAlone ? 1 : 2)),
     // What a form is for stands right above it, and may be called like what has opened it.
     ...(isAlone || isSentForm ? nearestHeadings(press) : []),

@@ -8,15 +8,18 @@ import { oneLine, shorten } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
 type Choice = Pick<Control, 'text' | 'value' | 'type' | 'role'> & Pick<PageElement, 'looks'>
+interface Choices {
+  elements: readonly Choice[]
+}
 
 const isSaying = /(?:\p{L}+\P{L}+){2}\p{L}|\p{Lo}{4}/u
 
 /** What is ticked from the start comes along, and many a box has only a name. */
-export const tickedOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
+export const tickedOn = ({ elements }: Choices): string[] =>
   elements.flatMap((one) => (isBox(one) && one.value === 'checked' ? `☑ ${one.text}` : []))
 
 /** What else goes along as it is set: of several things one, or an entry of a list. It can't merely be unticked. */
-const chosenOn = ({ elements }: Pick<PageSnapshot, 'elements'>): string[] =>
+const chosenOn = ({ elements }: Choices): string[] =>
   elements.flatMap(({ text, type, role, value = '' }) => {
     if ((role || type) === 'radio') return value === 'checked' && text ? `◉ ${text}` : []
     return type === 'select-one' && value ? [text, value].filter(Boolean).join(': ') : []
@@ -33,7 +36,7 @@ export const printsOn = (page: Pick<PageSnapshot, 'elements' | 'text' | 'painted
   ),
 ]
 export const printOf = (line: string): string => sha256hex20(counted(oneLine(line))).slice(0, 24)
-export const setOn = (page: Pick<PageSnapshot, 'elements'>): string[] => [...tickedOn(page), ...chosenOn(page)]
+export const setOn = (page: Choices): string[] => [...tickedOn(page), ...chosenOn(page)]
 
 const isBox = ({ type = '', role = '', text }: Choice) => /^(?:checkbox|switch)$/.test(role || type) && text !== ''
 
