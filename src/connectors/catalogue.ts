@@ -1,6 +1,6 @@
 import { infoTile, legsOfTile } from '#connectors/operation-tables'
 import { openOperations } from '#connectors/operations/leg'
-import { serviceName } from '#rules/services'
+import { serviceName, services } from '#rules/services'
 
 /** A service as the list of connectors shows it. */
 export interface CatalogueEntry {
@@ -174,8 +174,14 @@ const groups: readonly (readonly [category: string, rows: readonly Row[], provid
   ],
 ]
 
+/** A new service brings its line along in its own row. */
+const brought = Object.entries(services).flatMap(([id, { tile }]): Row[] => (tile ? [[id, ...tile]] : []))
+
 /** Every service there is a tile for, in the order of the list. */
-export const CONNECTOR_CATALOG76: readonly CatalogueGroup[] = groups.map(([category, rows, provider]) => ({
+export const CONNECTOR_CATALOG76: readonly CatalogueGroup[] = [
+  ...groups,
+  ...(brought.length > 0 ? [['Other services', brought] as const] : []),
+].map(([category, rows, provider]) => ({
   category,
   items: rows.map(([id, desc, page]) => {
     const info = infoTile(id)?.desc

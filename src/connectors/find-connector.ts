@@ -1,5 +1,6 @@
 import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { type CustomConnector, customConnectors } from '#connectors/records'
+import { services } from '#rules/services'
 
 export function connFind76(id: string): CatalogueEntry | CustomConnector | undefined {
   return catalogued(id) ?? customConnectors().find((connector) => connector.id === id)
@@ -8,7 +9,7 @@ export function connFind76(id: string): CatalogueEntry | CustomConnector | undef
 /** The file of its logo, under `assets/connectors/`. */
 export function connLogo76(id: string): string {
   if (id === 'xads') return 'x.svg'
-  return catalogued(id) && !withoutLogo.includes(id) ? `${id}.svg` : 'custom.svg'
+  return catalogued(id) && !withoutLogo.includes(id) && !services[id]?.tile ? `${id}.svg` : 'custom.svg'
 }
 
 const withoutLogo = ['ifttt', 'postiz', 'places']

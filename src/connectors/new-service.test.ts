@@ -1,4 +1,6 @@
 import { expect, test, vi } from 'vitest'
+import { howToConnect } from '#connectors/connect-by-talking'
+import { connFind76, connLogo76 } from '#connectors/find-connector'
 import { isKnown } from '#connectors/reads/what-is-asked'
 import { changeConnector } from '#connectors/records'
 import { servicesCalled } from '#rules/asks/connection-asks'
@@ -16,8 +18,22 @@ vi.hoisted(async () => {
       isMy: ['tasks'],
       isChanged: true,
       keyAt: 'plumbob.example',
+      tile: ['Jobs of a workshop', 'plumbob.example/login'],
     },
   })
+})
+
+/** As if a file beside it held this one. */
+vi.mock('./operations/granola', async (original) => ({
+  ...(await original<object>()),
+  plumbob: { auth: 'apikey', ops: { listJobs: ['r', 'View your jobs'] } },
+}))
+
+test('a service that gets its row stands in Settings, and “Connect …” finds it', () => {
+  const tile = { name: 'Plumbob', desc: 'Jobs of a workshop', perms: ['View your jobs'] }
+  expect(connFind76('plumbob')).toMatchObject(tile)
+  expect(connLogo76('plumbob')).toBe('custom.svg')
+  expect(howToConnect('plumbob', '').fields?.vaultApiKeyCard88).toMatchObject({ serviceName: 'Plumbob' })
 })
 
 test('a service that gets its row is found wherever one may be meant', () => {

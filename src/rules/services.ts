@@ -17,6 +17,8 @@ export interface Service {
   isChanged?: true
   /** Where people find its key, by the names that its own pages have. */
   keyAt?: string
+  /** What it is, in a line, and its own sign-in page: enough to stand in Settings. Those of old have theirs in the catalogue. */
+  tile?: readonly [desc: string, page?: string]
 }
 
 /** Each service is one row, and whatever asks which one is meant reads it here. The last ones can't be connected. */

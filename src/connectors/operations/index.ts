@@ -1,124 +1,45 @@
-import { airtable } from './airtable'
-import { asana } from './asana'
-import { box } from './box'
-import { calendly } from './calendly'
-import { canva } from './canva'
-import { dropbox } from './dropbox'
-import { duffel } from './duffel'
-import { facebook } from './facebook'
-import { figma } from './figma'
-import { firecrawl } from './firecrawl'
-import { flightaware } from './flightaware'
-import { gcal } from './gcal'
-import { gcontacts } from './gcontacts'
-import { gdocs } from './gdocs'
-import { gdrive } from './gdrive'
-import { gforms } from './gforms'
-import { ghl } from './ghl'
-import { github, githubReads } from './github'
-import { gmail } from './gmail'
-import { granola } from './granola'
-import { gsheets } from './gsheets'
-import { gslides } from './gslides'
-import { gtasks } from './gtasks'
-import { gumroad } from './gumroad'
-import { gusto } from './gusto'
-import { hootsuite } from './hootsuite'
-import { hubspot } from './hubspot'
-import { ifttt } from './ifttt'
-import { instagram } from './instagram'
-import { klaviyo } from './klaviyo'
+import { listed } from '#rules/phrases'
 import type { Leg, Legs } from './leg'
-import { linear } from './linear'
-import { metaads } from './metaads'
-import { notion } from './notion'
-import { onedrive } from './onedrive'
-import { outlookCalendar, outlookContacts, outlookMail } from './outlook'
-import { places } from './places'
-import { postiz } from './postiz'
-import { printify } from './printify'
-import { readwise } from './readwise'
-import { sharepoint } from './sharepoint'
-import { shopify } from './shopify'
-import { tailscale } from './tailscale'
-import { tessie } from './tessie'
-import { threads } from './threads'
-import { ticketmaster } from './ticketmaster'
-import { todoist } from './todoist'
-import { uber } from './uber'
-import { vercel, vercelProjects } from './vercel'
-import { zapier } from './zapier'
-import { zoom } from './zoom'
 
-/** Google, Outlook, and services for work and code with a key. A new service is a file here, and a row below. */
-export const LEGS112 = {
-  gmail,
-  gcal,
-  gdrive,
-  gcontacts,
-  gdocs,
-  gsheets,
-  gslides,
-  gtasks,
-  gforms,
-  'outlook-calendar': outlookCalendar,
-  'outlook-mail': outlookMail,
-  'outlook-contacts': outlookContacts,
-  notion,
-  airtable,
-  asana,
-  linear,
-  todoist,
-  calendly,
-  granola,
-  github,
-  vercel,
-} as const satisfies Legs
+/** Each service has a file here, which is found by itself. What it exports is called like the service: `outlookMail` is "outlook-mail". */
+const files = import.meta.glob<Legs>(['./*.ts', '!./*.test.ts', '!./{index,leg,allowed-values,google-scopes}.ts'], {
+  eager: true,
+})
+const known: Legs = Object.fromEntries(
+  Object.values(files).flatMap((file) =>
+    Object.entries(file).map(([name, leg]) => [name.replace(/[A-Z]/g, (letter) => `-${letter.toLowerCase()}`), leg]),
+  ),
+)
+const called = (ids: string): Legs => Object.fromEntries(listed(ids).map((id) => [id, known[id]!]))
+
+/** Google, Outlook, and services for work and code with a key. */
+export const LEGS112: Legs = called(
+  `gmail, gcal, gdrive, gcontacts, gdocs, gsheets, gslides, gtasks, gforms, outlook-calendar, outlook-mail, outlook-contacts, notion, airtable, asana, linear, todoist, calendly, granola, github, vercel`,
+)
 
 /** Design, shops, marketing and files. What GitHub and Vercel can do besides stands here too, none of it twice. */
-export const LEGS113 = {
-  box,
-  dropbox,
-  figma,
-  canva,
-  github: githubReads,
-  vercel: vercelProjects,
-  hubspot,
-  klaviyo,
-  ghl,
-  metaads,
-  gumroad,
-  printify,
-  shopify,
-  firecrawl,
-  readwise,
-  zapier,
-  zoom,
-} as const satisfies Legs
+export const LEGS113: Legs = {
+  ...called('box, dropbox, figma, canva'),
+  github: known['github-reads']!,
+  vercel: known['vercel-projects']!,
+  ...called('hubspot, klaviyo, ghl, metaads, gumroad, printify, shopify, firecrawl, readwise, zapier, zoom'),
+}
 
 /** Files at Microsoft. */
-export const LEGS114 = {
-  onedrive,
-  sharepoint,
-} as const satisfies Legs
+export const LEGS114: Legs = called('onedrive, sharepoint')
 
-/** Social media, payroll, cars, travel and couriers. */
-export const LEGS115 = {
-  facebook,
-  instagram,
-  threads,
-  hootsuite,
-  gusto,
-  tessie,
-  tailscale,
-  duffel,
-  flightaware,
-  ticketmaster,
-  uber,
-  ifttt,
-  postiz,
-  places,
-} as const satisfies Legs
+const elsewhere = [
+  'github-reads',
+  'vercel-projects',
+  ...[LEGS112, LEGS113, LEGS114].flatMap((legs) => Object.keys(legs)),
+]
+/** Social media, payroll, cars, travel and couriers, and whatever is new. */
+export const LEGS115: Legs = {
+  ...called(
+    'facebook, instagram, threads, hootsuite, gusto, tessie, tailscale, duffel, flightaware, ticketmaster, uber, ifttt, postiz, places',
+  ),
+  ...Object.fromEntries(Object.entries(known).filter(([id]) => !elsewhere.includes(id))),
+}
 
 const tables: readonly Legs[] = [LEGS112, LEGS113, LEGS114, LEGS115]
 
