@@ -49,7 +49,8 @@ function added(text: string, read: Read, reply: string): string {
   const { mail, pasted, page, before, answered, site, file, said, photo } = read
   const chat = newChat('Any')
   if (said) chat.messages.push({ role: 'user', content: said, ts: 1 })
-  const files = photo ? [{ name: photo, size: 1, type: 'image/jpeg' }] : []
+  const type = photo?.endsWith('.jpg') ? 'image/jpeg' : 'audio/mp4'
+  const files = photo ? [{ name: photo, size: 1, type }] : []
   if (photo) chat.messages.push({ role: 'user', content: 'What is this?', files, ts: 1 })
   if (before) chat.messages.push({ role: 'user', content: `What is that? ${before}`, pasted: [before], ts: 1 })
   const sources = site ? [{ url: site }] : []
@@ -388,9 +389,29 @@ They get up at six today\nTheir card is blue\nThey send the codes of their bike 
   expect(added('What do I owe Ben?', { said, mail: 'See you on Friday' }, '40 euros for the boat, on Friday.')).toBe('')
 })
 
-test('what an answer has told of a photo is from there', () => {
-  const read = { photo: 'IMG_2201.jpg', answered: 'A letter: your parcel waits until the fee is paid by card.' }
-  expect(added('How do I get my parcel?', read, 'Pay the fee by card.')).toBe('From IMG_2201.jpg.')
+test.each([
+  ['photo', 'IMG_2201.jpg'],
+  ['recording', 'voice.m4a'],
+])('what an answer has told of a %s is from there', (_, photo) => {
+  const read = { photo, answered: 'A letter: your parcel waits until the fee is paid by card.' }
+  expect(added('How do I get my parcel?', read, 'Pay the fee by card.')).toBe(`From ${photo}.`)
+})
+
+test('what a task in the browser has found is from its page', () => {
+  const chat = newChat('Any', { othersRead: true })
+  const task = { url: 'https://flats.example/news', status: 'done', isTold: true }
+  const message: Message = { role: 'user', content: 'Where do I bring the rent?', ts: 4 }
+  chat.messages = [
+    { role: 'assistant', content: '', lvTask: task, id20: 't', ts: 2 } as unknown as Message,
+    { role: 'assistant', content: 'The rent is paid in cash at the pier.', ofTask: 't', ts: 3 },
+    message,
+  ]
+  const answer: Message = { role: 'assistant', content: 'In cash, to the pier.', ts: 5 }
+  tellWhence(
+    { chat, message, answer, text: message.content, fileContext: '', toolContext: '' } as AnsweringTurn,
+    answer.content,
+  )
+  expect(answer.whence).toBe('From flats.example.')
 })
 
 test('what was kept of a mail is no word of the app’s days later', () => {

@@ -1,7 +1,9 @@
 import { pointsBack } from '#browser/page-ask'
+import { taskOf } from '#chats/browser-cards'
 import { surelyOwn, vouchedFor } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { type keptRecords, tellingWords } from '#memory/records-for-question'
+import { hostOf } from '#render/links'
 import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { peopleIn } from '#rules/records/mails'
@@ -220,12 +222,12 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
   })
 }
 
-/** An answer about a photo tells what stands there. */
+/** An answer about a photo or a recording tells what is seen or said there. */
 const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): Passage[] =>
   messages.flatMap((one, at) => {
-    const photo = messages[at - 1]?.files?.find(({ type = '' }) => type.startsWith('image/'))
-    const isOfPhoto = photo && one.role === 'assistant'
-    return [...passagesOf(one, chat, says), ...(isOfPhoto ? [{ of: { name: photo.name }, text: one.content }] : [])]
+    const taken = messages[at - 1]?.files?.find(({ type = '' }) => /^(?:image|audio|video)\//.test(type))
+    const isOfThat = taken && one.role === 'assistant'
+    return [...passagesOf(one, chat, says), ...(isOfThat ? [{ of: { name: taken.name }, text: one.content }] : [])]
   })
 
 /** What others have told in a message before. */
@@ -238,7 +240,8 @@ export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passag
   }
   if (whenceEach) return whenceEach.map(({ name, text }) => ({ of: { name }, text }))
   if (whence) return [{ of: { line: whence }, text: content }]
-  const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ')
+  const { url = '' } = taskOf(message, chat)?.lvTask ?? {}
+  const place = placeOf({ mails, readFrom, sources }, chat) || readFrom.map(serviceName).join(', ') || hostOf(url)
   const isOfSeveral = mails.length > 0 && readFrom.length === 0 && !isAddress(place)
   return place ? [{ of: isOfSeveral ? { line: says('data.mails') } : { name: place }, text: content }] : []
 }
