@@ -386,6 +386,8 @@ They get up at six today\nTheir card is blue\nThey send the codes of their bike 
   const said = 'I owe Ben 40 euros for the boat, he gets them on Friday'
   const other = { said, mail: 'You still owe me 90 euros for the boat, please bring them on Friday' }
   expect(added('What do I owe Ben?', other, '90 euros for the boat, on Friday.')).toContain(ofBen)
+  const asked = { said: 'Do I have to pay 90 euros for the boat?', mail: 'Please pay 90 euros for the boat' }
+  expect(added('What does Ben want?', asked, 'You are to pay 90 euros for the boat.')).toBe(ofBen)
   expect(added('What do I owe Ben?', { said, mail: 'See you on Friday' }, '40 euros for the boat, on Friday.')).toBe('')
 })
 

@@ -275,7 +275,10 @@ function toldOtherwise(turn: Answered, reply: string): string[] {
   return other ? [other.words] : []
 }
 
-/** Null where it needn't be told. */
+/**
+ * Where an account, a number or an address was read last: for this question, before in this chat or another one, or in what is kept. An account that
+ * stands nowhere has a line as well. Null for what the user has just sent, asked about or has among their contacts.
+ */
 function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | null {
   const { chat, message, answer, fileContext, filesFromBefore, toolContext } = turn
   const isIn = (text?: string) => Boolean(text) && holdsDatum(text!, datum)

@@ -60,7 +60,15 @@ export const isOfStranger = ({ name, line }: Origin): boolean => line !== undefi
 export const asSentence = (place: string): string =>
   place.replace(/\s*([:：])$/, (_, end) => (end === '：' ? '。' : '.'))
 
-/** Whose words an answer was made of. Empty where the user sees that anyway, and for what a model knows by itself. */
+/**
+ * Whose words an answer was made of:
+ *
+ * 1. What was read for it in mails and services: those that have its words, or else all of them.
+ * 2. Else what was read or kept before, here or where the app has looked: that which has more than half of it. A short question that goes on from the
+ *    answer before takes over its origin.
+ *
+ * Empty for what the user has said, has just sent or sees above it, for web pages, which stand below as sources, and for what a model knows by itself.
+ */
 export function originsOf(turn: Read, reply: string, says: TurnSays, records: readonly Kept[]): Origin[] {
   const { answer, message, text, fileContext, filesFromBefore, answered, isOfOther } = turn
   // Those that were listed have their senders there.
@@ -68,37 +76,49 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const asked = message ? surelyOwn(message) : text
   const question = signsOf(asked)
   const signs = signsOf(reply).filter((sign) => !question.includes(sign))
-  // "Do I have to?", "What happens if I don’t?"
-  const isOpen = question.length < 2 && saidIn(asked, question.length > 0 ? 'not' : 'own')
-  const made = { reply, question, signs, goesOn: pointsBack(asked) || isAboutLast(asked) || isOpen }
-  const now = readNow(turn, says)
+  const made = { reply, question, signs, goesOn: goesOn(asked) }
   const own = heaviest(ownTexts(turn, asked, records), made)
-  // What was read for this very question has told the answer, unless the user has said more of it in one piece.
-  const ofMails = now.map((one) => one.text)
-  const isOwn = own.weight > heaviest(ofMails, made).weight
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
-  const known = { of: { name: '' }, text: contactsRead(turn) }
-  const found = tellingMost(isOwn ? others : signs, [...now, known])
-  const told = found.filter(({ of }) => of !== known.of)
-  if (told.length > 0) {
-    // A list of mails has their senders, while one address in an answer may only be whom to write to.
-    const isShown = ({ of: { name = '' } }: Telling) => reply.includes(`(${name})`) || reply.includes(`<${name}>`)
-    if (told.length > 1 && told.every(isShown)) return []
-    const wordsWith = (signs: readonly string[]) =>
-      reply.split(/\s+/).filter((word) => signsOf(word).some((sign) => signs.includes(sign)))
-    return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
-  }
-  const ofOwn = signs.length - others.length
-  const isOfOwn = found.length > 0 || (ofOwn > 0 && ofOwn * 3 >= signs.length)
-  const isElsewhere = isOfOwn || signs.some((sign) => /\d|\./.test(sign))
-  // "Yes, it is ready", and "You owe them money" for what a mail calls an open amount.
-  if (now.length > 0 && !isElsewhere) {
-    const [meant] = tellingMost(question, now)
-    return meant && meant.shared.length * 2 >= question.length ? [meant.of] : services(turn)
-  }
+  const now = originsNow(turn, made, own.weight, others, says)
   const isEvident = message?.pasted || (fileContext && !filesFromBefore)
   const isOfWeb = answer.sources?.some(({ isWritten }) => !isWritten)
-  return isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says)
+  return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says))
+}
+
+/** "Is that safe?", "Do I have to?", "What happens if I don’t?" */
+function goesOn(asked: string): boolean {
+  const matter = signsOf(asked).length
+  return pointsBack(asked) || isAboutLast(asked) || (matter < 2 && saidIn(asked, matter > 0 ? 'not' : 'own'))
+}
+
+/** Null where the answer has nothing from there. `others`: what the user hasn't said in the piece that has the most of the answer. */
+function originsNow(
+  turn: Read,
+  made: Made,
+  ownWeight: number,
+  others: readonly string[],
+  says: TurnSays,
+): Origin[] | null {
+  const now = readNow(turn, says)
+  if (now.length === 0) return null
+  const texts = now.map(({ text }) => text)
+  const isOwn = ownWeight > heaviest(texts, made).weight
+  const known = { of: { name: '' }, text: contactsRead(turn) }
+  const found = tellingMost(isOwn ? others : made.signs, [...now, known])
+  const told = found.filter(({ of }) => of !== known.of)
+  if (told.length === 0) {
+    // A number or a site would stand there. "Yes, it is ready" has none, nor has "You owe them money" for an open amount.
+    if (found.length > 0 || made.signs.some((sign) => /\d|\./.test(sign))) return null
+    const [meant] = tellingMost(made.question, now)
+    return meant ? [meant.of] : services(turn)
+  }
+  // A list of mails has their senders, while one address in an answer may only be whom to write to.
+  const isShown = ({ of: { name = '' } }: Telling) =>
+    made.reply.includes(`(${name})`) || made.reply.includes(`<${name}>`)
+  if (told.length > 1 && told.every(isShown)) return []
+  const wordsWith = (signs: readonly string[]) =>
+    made.reply.split(/\s+/).filter((word) => signsOf(word).some((sign) => signs.includes(sign)))
+  return told.map(({ of, shared }) => ({ ...of, words: wordsWith(shared).join(' ') }))
 }
 
 /** What the user has said here, and what they keep that a model may have been told of with the question. */
