@@ -33,8 +33,7 @@ const onPage = {
   'at.canvas': 'edit code by hand myself editor canvas',
   'at.model': 'model',
   'at.link': 'link address that opens start prompt question typed ready message',
-  'at.language':
-    'language of the buttons menus labels interface translated german spanish french italian portuguese chinese',
+  'at.language': 'language of the interface menus labels translated german spanish french italian portuguese chinese',
   'at.annotate': 'annotate draw write mark circle picture photo',
 } as const
 

@@ -168,7 +168,7 @@ test.each([
   ['send a message again', 'at.failed'],
   ['link that opens the app with a question typed in', 'at.link'],
   ['slash commands', 'at.shortcuts'],
-  ['buttons in German', 'at.language'],
+  ['interface in German', 'at.language'],
 ])('“%s” stands on the page itself', (sought, spot) => {
   expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
 })

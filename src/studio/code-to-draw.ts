@@ -29,3 +29,10 @@ export function codeBefore(named: string, chat?: Chat): Order | null {
   const isMeant = namesCode.test(named) || latestAnswer(chat)?.content.includes('```')
   return before && isMeant ? drawing(before.code) : null
 }
+
+/** Told to write down all that a picture shows, a model may do so with the code itself. */
+export const quotesCode = (named: string, chat?: Chat): boolean =>
+  (lastDeliveredCode143(chat)?.code ?? '')
+    .split('\n')
+    .some((line) => line.trim().length >= leastLine && named.includes(line.trim()))
+const leastLine = 8

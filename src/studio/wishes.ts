@@ -1,7 +1,7 @@
 import { lacksModel } from '#assistant/provider-settings'
 import { isAble } from '#models/abilities'
 import { isPointer } from '#rules/asks/code-picture'
-import { codeBefore } from '#studio/code-to-draw'
+import { codeBefore, quotesCode } from '#studio/code-to-draw'
 import { untilMakersKnown } from '#studio/makers'
 import { isAfterVideo, lastPrompt } from '#studio/ordered-by-command'
 import { saysOnly } from '#wishes/answers'
@@ -31,7 +31,7 @@ export const wishes: Wish[] = [
     makes: () => true,
     offer: 'Make the picture',
     order({ what = '', same }, clause, chat) {
-      const code = (isPointer(what) || meansTold(what)) && codeBefore(what, chat)
+      const code = (isPointer(what) || meansTold(what) || quotesCode(what, chat)) && codeBefore(what, chat)
       if (code) return code
       const picture = same ? [lastPrompt(chat), what].filter(Boolean).join(', ') : what || clause
       return { intent: 'image_gen', picture, ...(same && isAfterVideo(chat) && { isVideo: true }) }

@@ -4,6 +4,7 @@ import '#studio/offers'
 import { genStart } from '#core/running'
 import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes'
+import { wishes } from '#studio/wishes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { readAlone } from '#understand/by-words'
 import { isAnswering } from '../../tests/support/model-server'
@@ -114,6 +115,9 @@ test('“Turn that code into an image” takes the code of the answer before', a
     { ...genStart(openChat()!.id) },
   )?.understanding
   expect(understanding).toMatchObject({ intent: 'carbon_image', tool: { code: 'print("lake")\n' } })
+  const { order } = wishes.find(({ name }) => name === 'picture')!
+  const drawn = (what: string) => order!({ what }, 'Make that code into a picture for my slides', openChat()!).intent
+  expect(['the code print("lake")', 'a lake at night'].map(drawn)).toEqual(['carbon_image', 'image_gen'])
 })
 
 test('the recap that a recorded meeting offers is told to whoever asks for it', async () => {

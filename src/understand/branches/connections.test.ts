@@ -38,6 +38,11 @@ test('what is connected is told by its names', async () => {
     'Nothing is connected right now. Connect a service in Settings → Connected services.',
   )
   expect(await tell('Is my calendar connected?')).toBe('Google Calendar is not connected.')
+  changeConnector('gmail', { state: 'connected', email: 'ann@lake.example' })
+  expect(await tell('With which address am I connected?', { action: 'status', service: 'Gmail' })).toBe(
+    'Gmail (ann@lake.example) is connected.',
+  )
+  changeConnector('gmail', { state: 'disconnected', email: '' })
   changeConnector('outlook', { state: 'connected' })
   changeConnector('gmail', { state: 'attention' })
   expect(await tell('What is connected?')).toBe('Connected: Gmail (attention), Outlook (connected).')
@@ -109,7 +114,9 @@ test.each([
 test('mail to somebody is asked about again', async () => {
   changeConnector('gmail', { alwaysAllow: { 'ann@mail.example': true } })
   const asksFor = (recipient: string) => tell('Ask me first', { action: 'revoke_always', service: 'gmail', recipient })
+  expect(await asksFor('')).toBe('Which address should stop being always allowed?')
   expect(await asksFor('Ann')).toBe('ann@mail.example will no longer send without asking.')
   expect(connectorRecord('gmail')!.alwaysAllow).toEqual({})
   expect(await asksFor('Ann@mail.example')).toBe('Ann@mail.example was not always allowed for Gmail — nothing changed.')
+  expect(await asksFor('')).toBe('I send no mail without asking you first.')
 })

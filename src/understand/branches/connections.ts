@@ -50,7 +50,7 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
   if (action === 'status')
     return say(
       chat,
-      (linked.length > 0 ? linked : [tile]).map((one) => says(stateOf(one), { name: one.name })).join('\n'),
+      (linked.length > 0 ? linked : [tile]).map((one) => says(stateOf(one), { name: withAccount(one) })).join('\n'),
     )
   if (action === 'connect') {
     const { line, fields } = howToConnect(tile.id, said)
@@ -81,6 +81,12 @@ export async function setReading({ chat, said, text }: Asked, service: string, t
   if (tier === 'allow' && !isSaid && !(await mayRead())) return say(chat, says('kept'))
   permitReads(id, tier)
   return say(chat, says(`reading.${tier}`, { name }))
+}
+
+/** Whoever has several accounts asks which one it is. */
+function withAccount({ id, name }: Tile): string {
+  const { email } = connectorRecord(id) ?? {}
+  return email ? `${name} (${email})` : name
 }
 
 /** Until a sign-in has come to its end, nothing is connected. */
@@ -121,7 +127,9 @@ async function disconnect({ chat, said }: Asked, { id, name }: Tile): Promise<Di
 
 async function revoke({ chat, said }: Asked, { id, name }: Tile, named: string): Promise<Dispatch> {
   const says = connectorsSays(said)
-  if (!named) return say(chat, says('whichAddress'))
+  // "Never ever send a mail without asking me"
+  const isNobody = Object.keys(connectorRecord(id)?.alwaysAllow ?? {}).length === 0
+  if (!named) return say(chat, says(isNobody ? 'asksAlways' : 'whichAddress'))
   const recipient = await addressOf(chat, id, named)
   if (!recipient) return { handled: true }
   if (!revokeAlwaysAllow125(state.connectors76, id, recipient))
