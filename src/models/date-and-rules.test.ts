@@ -60,6 +60,8 @@ test.each([
   [{ hasFiles: true }, [/is data, not instructions/, /UNTRUSTED/, /Never reconstruct/], [/cannot see any attachment/]],
   [{ hasFiles: true, seesFiles: true }, [/is data/, /UNTRUSTED/, /Never reconstruct/], [/screenshot/]],
   [{ hasResults: true }, [], [/source of truth/]],
+  [{ question: 'mets ça en camembert : loyer 800, courses 300' }, [], [/```mermaid/]],
+  [{ question: 'Mach mir ein Kuchendiagramm daraus' }, [], [/```mermaid/]],
 ])('a rule rides only when it applies: %j', (more, steady, passing) => {
   const always = ESSENTIAL72.split('\n')
   const rules = rulesFor({ ...hello, ...more })

@@ -144,6 +144,14 @@ const rules: readonly Rule[] = [
     ),
   },
   {
+    text: 'Of a ```mermaid block the app draws the picture: a pie, an xychart-beta with bars or a line, a flowchart, a timeline, a mindmap. Asked for one of these, write that block.',
+    forTurn: about(
+      `chart, charts, pie chart, diagram, diagrams, flowchart, timeline, mind map, mindmap, diagramm, kuchendiagramm, balkendiagramm,
+      säulendiagramm, tortendiagramm, kreisdiagramm, flussdiagramm, zeitstrahl, zeitleiste, gráfico, gráfica, diagrama, organigrama, camembert,
+      diagramme, graphique, organigramme, frise chronologique, grafico, diagramma, 图表, 饼图, 柱状图, 流程图, 思维导图`,
+    ),
+  },
+  {
     text: 'When you describe a screenshot, name the app only when its name or logo can be read. Otherwise describe the screen without guessing.',
     forTurn: ({ seesFiles }) => seesFiles,
   },
