@@ -422,6 +422,16 @@ test.each([
   expect(isProgress ? goal104 : null).toEqual(entry && { action: 'log_progress', goal, entry })
 })
 
+test.each([
+  ["parcel's here", true],
+  ['Das Parcel ist da', true],
+  ['Is the parcel here?', false],
+  ['My sister is here', false],
+])('“%s” may end what is tracked: %s', (text, mayEnd) => {
+  createTracked104(state.tracked104, { title: 'Parcel from DHL', type: 'delivery' }, Date.now())
+  expect(read(text, newChat('Any')).likely.some(({ name }) => name === 'finish')).toBe(mayEnd)
+})
+
 test.each(['finished another book!!', 'Noch ein Book fertig'])(
   '“%s” is one of twelve, and the goal stays open',
   (text) => {

@@ -162,6 +162,16 @@ const isKindAlone = (what: string) =>
 const reviews =
   /(?<!\p{L})(?:overdue|past due|workload|überfällig\p{L}*|arbeitspensum|vencid[ao]s?|atrasad[ao]s?|en retard|scadut[aeio]|in ritardo|(?:forget(?:ting)?|missing) (?:any|some)thing|anything (?:that )?(?:i'm|i am|i) (?:forget\p{L}*|forgot|miss\p{L}*)|(?:et)?was vergessen|olvid\p{L}+ (?:de )?algo|oubli\p{L}+ quelque chose|dimentic\p{L}+ qualcosa|esquec\p{L}+ (?:de )?(?:algo|alguma coisa))(?!\p{L})|逾期|过期/iu
 
+/** "Parcel's here", "Das Paket ist da": nobody says that it is done. */
+const hasCome =
+  /['’]s here(?!\p{L})|(?<!\p{L})(?:(?:is|are) here|(?:has |have )?(?:come|arrived)|ist da|sind da|angekommen|(?:ha )?llegad?[oó]|est arrivée?|è arrivat[oa]|chegou)(?!\p{L})|到了/iu
+const comesNow = (message: string) =>
+  hasCome.test(message) &&
+  !isQuestion(message) &&
+  state.tracked104.list.some(
+    (one) => isOpen(one) && [...contentWords104(one.title)].some((word) => message.toLowerCase().includes(word)),
+  )
+
 /** What is ordered of the goals, tasks, notes, ideas and meetings, or of one of them by its name. */
 function recordOrder(way: string, what: string, clause: string): Order {
   const isOfTasks = says(clause, 'task') || !kindIn(clause)
@@ -692,6 +702,7 @@ export const wishes: Wish[] = [
     ends: () => ({ by: ['done', 'ticks', 'finish'], of: 'what' }),
     isHarmless: () => true,
     signs: ['done'],
+    isNear: (_, message) => comesNow(message),
     sure: ['*'],
     // "Shoes, please" closes no parcel with shoes.
     isSure: (_, clause) => says(clause, 'done') && finishedIn(clause) !== null,

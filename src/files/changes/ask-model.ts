@@ -71,6 +71,7 @@ export async function converse<Result>(
     if (finish === 'length') return { ok: false, error: words('edit.cutOff'), isCutOff: true }
     const edits = text.trim() ? read(text) : null
     if (edits) return { ok: true, edits }
+    if (stays.test(text)) return { ok: false, error: words('edit.nothing', { name: order.name }), isCutOff: false }
     error = text.trim() ? words('edit.unclear') : words('edit.empty')
     if (text.trim()) {
       talk.push(
@@ -156,7 +157,7 @@ export async function fileEditModel51(
   services: Adapters = adapters,
 ): Promise<Edited<LineEdit[]>> {
   const { name, request } = order
-  const ownRules = [lineRules, !hasForm && moveRules, form, mayStay && stayRule].filter(Boolean).join('\n')
+  const ownRules = [lineRules, !hasForm && moveRules, form, stayRule].filter(Boolean).join('\n')
   const unchanged = (reply: string) => (mayStay && stays.test(reply) ? [] : null)
   let wanted = request
   for (let looks = 0; looks < 2; looks += 1) {

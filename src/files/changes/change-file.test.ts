@@ -74,6 +74,12 @@ test('a model that gives back the whole file is understood too, but not one that
   }
 })
 
+test('where nothing has to change, the user hears just that', async () => {
+  const message = await edit('correct the spelling', [text('a.txt', 'All is well')], 'none')
+  expect(message.content).toMatch(/^I found nothing in .*a\.txt.* that has to change/)
+  expect(asked[0]![0]!.content).toContain('answer: none')
+})
+
 test('comments are put beside the words of a Word document, which stay as they are', async () => {
   state.displayName176 = 'Ann Lee'
   const file = real('offer.docx')
