@@ -2,12 +2,13 @@ import { networkInterfaces } from 'node:os'
 import { resolve } from 'node:path'
 import { isPrivateHost } from '#rules/pages/addresses'
 import { type Clients, readClients } from './connectors/providers'
+import type { Environment } from './environment'
 import { readServices, type Services } from './outside/services'
 import { openAiMaker, readMaker } from './pictures/maker'
-import type { Server } from './relay/connect-server'
+import type { Server } from './relay/chosen-server'
+import { readListener } from './relay/listener'
 import { address, type Leg, readLegs } from './relay/model-addresses'
-import { type Providers, readProviders } from './relay/provider-routes'
-import { readListener } from './relay/transcribe'
+import { type Providers, readProviders } from './relay/providers'
 import { readSpeechServer, type SpeechServer } from './voice/speech-server'
 
 /** Everything that whoever runs Vexora can set. Names are those of the environment and of `.env`. */
@@ -68,8 +69,6 @@ export interface Nodes {
   exec: boolean
   historySync: boolean
 }
-
-export type Environment = Readonly<Record<string, string | undefined>>
 
 export function readSettings(environment: Environment): Settings {
   const text = (name: string, otherwise = '') => environment[name]?.trim() || otherwise

@@ -1,8 +1,8 @@
 import { listOf, recordOf } from '#rules/record'
 import type { MailPermission } from '#rules/wire/service-routes'
 import { askerOf } from '../relay/asker'
+import type { Capability } from '../relay/ground'
 import { readJson } from '../relay/read-json'
-import type { Capability } from '../relay/routes'
 import { covers } from './connectors'
 import { repairLink } from './proofs'
 

@@ -2,8 +2,8 @@ import { recordOf } from '#rules/record'
 import { VERSION } from '#rules/version'
 import type { OwnServerAnswer } from '#rules/wire/service-routes'
 import { guardedFetch, textIn } from '../outside/guarded'
+import type { Capability } from '../relay/ground'
 import { readJson } from '../relay/read-json'
-import type { Capability } from '../relay/routes'
 
 /** All that the user waits for, the reading included. */
 const patience = 10_000

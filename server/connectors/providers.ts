@@ -1,5 +1,5 @@
 import { recordOf } from '#rules/record'
-import type { Environment } from '../settings'
+import type { Environment } from '../environment'
 import { type Api, at } from './service'
 
 /** Who lets Vexora ask: `GOOGLE_CLIENT_ID` and `GOOGLE_CLIENT_SECRET`, as whoever runs the server got them there. */

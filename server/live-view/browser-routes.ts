@@ -10,8 +10,8 @@ import {
   type SessionOpened,
 } from '#rules/wire/live-view-routes'
 import { askerOf } from '../relay/asker'
+import type { Ground } from '../relay/ground'
 import { readJson } from '../relay/read-json'
-import type { Ground } from '../relay/routes'
 import { siteOrigin } from '../site/facts'
 import { acts, sitesIn, sizeOf } from './do-in-page'
 import { withoutSecrets } from './keep-secrets'

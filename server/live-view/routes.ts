@@ -1,6 +1,6 @@
 import { Hono } from 'hono'
 import { fromOurPages, withClientToken } from '../entry'
-import type { Ground } from '../relay/routes'
+import type { Ground } from '../relay/ground'
 import { browserRoutes } from './browser-routes'
 import { customModel } from './custom-model'
 import { hostedBrowsers } from './hosted'

@@ -5,7 +5,7 @@ import { safely } from '#rules/text'
 import { VERSION } from '#rules/version'
 import { type OutsideName, outsideServices } from '#rules/wire/outside'
 import type { OutsideFailed } from '#rules/wire/relay-routes'
-import type { Capability } from '../relay/routes'
+import type { Capability } from '../relay/ground'
 import { type Fetched, guardedFetch } from './guarded'
 import type { Service } from './services'
 

@@ -1,5 +1,5 @@
 import { type OutsideName, outsideServices } from '#rules/wire/outside'
-import type { Environment } from '../settings'
+import type { Environment } from '../environment'
 
 /** A service as it is asked: where it stands, and what lets us in. */
 export interface Service {

@@ -3,11 +3,11 @@ import { isPrivateHost } from '#rules/pages/addresses'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 import type { Surface } from '#studio/types'
+import type { Environment } from '../environment'
 import { type Fetched, guardedFetch, type Wanted } from '../outside/guarded'
-import { isListening, type Server } from '../relay/connect-server'
+import { isListening, type Server } from '../relay/chosen-server'
 import { address } from '../relay/model-addresses'
-import type { Providers } from '../relay/provider-routes'
-import type { Environment } from '../settings'
+import type { Providers } from '../relay/providers'
 
 /** A server that makes pictures or videos. */
 export interface Maker extends Server {

@@ -3,9 +3,9 @@ import { isRecord, recordOf } from '#rules/record'
 import { type Message, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
 import { refused } from './failures'
-import type { Piece } from './model-server'
+import type { Capability, Ground } from './ground'
+import type { Piece } from './piece'
 import { readJson } from './read-json'
-import type { Capability, Ground } from './routes'
 import { connectModels } from './try-models'
 
 /** The page asks these services one by one when nothing has come of `/chat`. */

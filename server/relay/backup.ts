@@ -1,8 +1,8 @@
 import { isRecord } from '#rules/record'
 import { nextChange, openPast } from '../old-copies'
 import { keepTable } from '../tables'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const key = '/history/:key{[\\w-]{16,64}}'
 

@@ -3,8 +3,8 @@ import { isRecord } from '#rules/record'
 import { readReach } from '#rules/safety/reach'
 import type { CommandAnswer, ShellOutput } from '#rules/wire/relay-routes'
 import { isAtHome } from '../entry'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 /** Scripts go along in it. */
 export const longestCommand = 200_000

@@ -2,11 +2,13 @@ import type { ServerRefused } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import { once } from '#rules/worked-out-once'
 import { wavOf } from '../voice/plain-wav'
-import { connectsServer, hasNoModel, refuse, refusesKey, type Server } from './connect-server'
+import type { Server } from './chosen-server'
+import { connectsServer, hasNoModel, refuse, refusesKey } from './connect-server'
 import { ModelFailure } from './failures'
+import type { Capability } from './ground'
+import { route, usualModel } from './listener'
 import { watchOver } from './model-server'
-import type { Capability } from './routes'
-import { hear, route, usualModel } from './transcribe'
+import { hear } from './transcribe'
 
 /** Whoever presses "Call" where nothing listens connects a speech-to-text server, and is heard from then on. */
 export const connectListener: Capability = (relay, { ears: chosen, settings }) => {

@@ -1,19 +1,12 @@
 import type { ServerRefused } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import { taskFor } from './chat-request'
-import {
-  type Chosen,
-  chosenServer,
-  connectsServer,
-  hasNoModel,
-  refuse,
-  refusesKey,
-  type Server,
-} from './connect-server'
+import { type Chosen, chosenServer, type Server } from './chosen-server'
+import { connectsServer, hasNoModel, refuse, refusesKey } from './connect-server'
 import { type ModelFailure, whatHappened } from './failures'
+import type { Capability } from './ground'
 import { type Leg, LOCAL } from './model-addresses'
 import { listModels, watchOver } from './model-server'
-import type { Capability } from './routes'
 import { connectModels } from './try-models'
 
 /** The model that answers by default. */

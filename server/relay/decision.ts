@@ -2,8 +2,8 @@ import { parseModelJson } from '#rules/answers/replies'
 import { isRecord } from '#rules/record'
 import { taskFor } from './chat-request'
 import { refusal } from './failures'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const longestMessage = 4000
 

@@ -2,8 +2,8 @@ import { randomBytes } from 'node:crypto'
 import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
 import { keepTable } from '../tables'
+import type { Capability, Ground } from './ground'
 import { readJson } from './read-json'
-import type { Capability, Ground } from './routes'
 
 export const lifetime = 10 * 60 * 1000
 export const largestBody = 14_680_064

@@ -1,4 +1,4 @@
-import type { Piece } from './model-server'
+import type { Piece } from './piece'
 
 type Pieces = AsyncIterable<Piece> | Iterable<Piece>
 

@@ -2,8 +2,8 @@ import { createHash } from 'node:crypto'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 /** What lies under the key that the devices of one user share, by its table and column. */
 const underDigest = [

@@ -2,8 +2,8 @@ import { outsideServices } from '#rules/wire/outside'
 import type { RelayHealth } from '#rules/wire/relay-routes'
 import { providerNames } from '../connectors/providers'
 import { longestCommand } from './commands'
+import type { Capability } from './ground'
 import { LOCAL, relayLegs } from './model-addresses'
-import type { Capability } from './routes'
 
 export const health: Capability = (relay, { models, settings, commands, ears }) => {
   const { deepseek, openai, anthropic } = settings.providers

@@ -7,12 +7,12 @@ import { relayAddress } from '../site/facts'
 import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
+import type { Capability, Ground } from './ground'
 import pageEntered from './page-entered.js?raw'
 import { documentAround, isForFrame, needsFrame, startWithin } from './page-in-frame'
 import { rulesOfReach } from './page-reach'
 import pageStorage from './page-storage.js?raw'
 import { readJson } from './read-json'
-import type { Capability, Ground } from './routes'
 import { newId } from './shared-chats'
 
 interface HostedPage {

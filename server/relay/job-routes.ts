@@ -2,8 +2,8 @@ import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import type { JobResult, JobRow } from '#rules/wire/task-routes'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const heldMs = 25_000
 

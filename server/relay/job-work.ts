@@ -3,9 +3,9 @@ import { cut, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { refusal } from './failures'
+import type { Capability, Ground } from './ground'
 import { readAbout } from './job-pages'
 import { Hopeless, type Job } from './jobs'
-import type { Capability, Ground } from './routes'
 
 /** What the relay does by itself. Kinds that don't stand here are only registered. */
 export const jobWork: Capability = (_, ground) => {

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import { type LastingAnswers, lastingAnswers } from './lasting-answers'
-import type { Piece } from './model-server'
+import type { Piece } from './piece'
 
 /** A model that says a word whenever it is told to. */
 function model() {

@@ -1,4 +1,4 @@
-import type { Piece } from './model-server'
+import type { Piece } from './piece'
 import type { Answered, Outcome } from './try-models'
 
 type Pieces = AsyncIterable<Piece>

@@ -5,7 +5,7 @@ import { nextChange } from '../old-copies'
 import { keepTable } from '../tables'
 import { openVaultOwners } from '../vault-owners'
 import { askerOf } from './asker'
-import type { Capability } from './routes'
+import type { Capability } from './ground'
 
 /** One that has asked from this very machine, and what its chats lie under. */
 interface Browser {

@@ -1,7 +1,7 @@
 import { randomUUID } from 'node:crypto'
 import { isRecord, recordOf } from '#rules/record'
 import type { ChatRequest, Message } from './chat-request'
-import type { Piece } from './model-server'
+import type { Piece } from './piece'
 
 /**
  * Many programs speak the Messages interface, whose texts, pictures and tool calls are blocks of one message. Here

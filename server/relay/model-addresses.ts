@@ -1,6 +1,6 @@
 import { MODEL_LEGS } from '#rules/wire/models-by-service'
 import { typedAddress } from '#rules/wire/typed-addresses'
-import type { Environment } from '../settings'
+import type { Environment } from '../environment'
 
 /** One way to a language model: a server with the chat-completions interface. */
 export interface Leg {

@@ -4,20 +4,11 @@ import { askOwnServer } from '../outside/own-servers'
 import type { ChatRequest } from './chat-request'
 import { failureOf, ModelFailure } from './failures'
 import type { Leg } from './model-addresses'
+import type { Piece } from './piece'
 import { messagesBody, messagesPieces } from './provider-models'
 import { inTurns } from './roles-in-turn'
 import { Thoughts } from './thoughts'
 import { inWords, noteNoTools, takesTools } from './tools-in-words'
-
-/** A part of an answer, as it comes. */
-export interface Piece {
-  content?: string
-  reasoning_content?: string
-  tool_calls?: unknown[]
-  finish_reason?: string
-  /** What the server has counted. Stays in the relay. */
-  usage?: { prompt: number; completion: number }
-}
 
 const patience = PATIENCE.relay
 

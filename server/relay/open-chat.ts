@@ -2,8 +2,8 @@ import { isRecord } from '#rules/record'
 import type { OpenChat } from '#rules/wire/relay-routes'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const longestId = 200
 

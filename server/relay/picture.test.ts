@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import { expect, test, vi } from 'vitest'
 import { guardedFetch } from '../outside/guarded'
+import type { Ground } from './ground'
 import { picture } from './picture'
-import type { Ground } from './routes'
 
 vi.mock('../outside/guarded', () => ({ guardedFetch: vi.fn() }))
 

@@ -1,6 +1,6 @@
 import type { ContentfulStatusCode } from 'hono/utils/http-status'
 import { guardedFetch } from '../outside/guarded'
-import type { Capability } from './routes'
+import type { Capability } from './ground'
 
 const most = { bytes: 15_000_000, milliseconds: 15_000 }
 

@@ -3,7 +3,7 @@ import { readRange } from '../range'
 import { relayAddress } from '../site/facts'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
-import type { Capability, Ground } from './routes'
+import type { Capability, Ground } from './ground'
 
 const MB = 1024 * 1024
 const largest = { audio: 25 * MB, feed: MB }

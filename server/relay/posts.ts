@@ -3,7 +3,7 @@ import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { type InstagramPost, isUnfinished, publishPost } from '#rules/wire/instagram-post'
 import { keepTable } from '../tables'
-import type { Capability } from './routes'
+import type { Capability } from './ground'
 import type { Run } from './schedule'
 import type { FiredTask } from './task-rows'
 

@@ -1,6 +1,6 @@
 import { shorten } from '#rules/text'
+import type { Capability } from './ground'
 import { type PublicPage, readPublicPage } from './public-page'
-import type { Capability } from './routes'
 
 export interface Preview {
   ok: true

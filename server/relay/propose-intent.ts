@@ -1,8 +1,8 @@
 import { parseModelJson } from '#rules/answers/replies'
 import { isRecord } from '#rules/record'
 import { taskFor } from './chat-request'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 /** The page waits five seconds for a proposal before it asks a model at length. */
 const patience = 4_500

@@ -6,8 +6,8 @@ import { buildDeepSeekBody, effortOf } from '#rules/wire/messages-request'
 import type { ChatRequest, Message } from './chat-request'
 import { ModelFailure } from './failures'
 import type { Leg } from './model-addresses'
-import type { Piece } from './model-server'
-import type { Providers } from './provider-routes'
+import type { Piece } from './piece'
+import type { Providers } from './providers'
 
 /**
  * The page asks providers itself, in their own form. What goes on without the page asks them here: jobs in the

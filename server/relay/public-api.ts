@@ -6,10 +6,11 @@ import { atProvider, canTalk, MODEL_LEGS, providerModelId } from '#rules/wire/mo
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { textStream } from './event-stream'
 import { type Code, type LegFailure, refusal } from './failures'
+import type { Capability } from './ground'
 import { brokenOff, chatFromMessages, messageEvents, messageFrom, tokensIn } from './messages-form'
-import { listModels, type Piece } from './model-server'
+import { listModels } from './model-server'
+import type { Piece } from './piece'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 import type { Models } from './try-models'
 
 const hour = 3_600_000

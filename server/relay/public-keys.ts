@@ -3,8 +3,8 @@ import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 interface KeyRow {
   id: string

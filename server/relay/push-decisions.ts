@@ -3,9 +3,9 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { decisionOn, dropDecision } from './push'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 /**
  * Questions that may be answered in a notification, and the answers until the page fetches them. They belong to the

@@ -1,10 +1,10 @@
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { readSubscription } from './notifications'
 import type { News } from './push-words'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 /** For whoever subscribes: push services take messages of ours alone. */
 export const pushKey: Capability = (relay, { pushes }) => {

@@ -1,6 +1,6 @@
 import { textOf } from '#rules/text'
 import { inQuietHours } from '#rules/time/schedule'
-import type { Capability } from './routes'
+import type { Capability } from './ground'
 import type { FiredTask } from './task-rows'
 
 const minute = 60_000

@@ -5,8 +5,8 @@ import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../store'
 import { record, stored } from '../stored'
 import { keepTable } from '../tables'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 /** What the service worker shows. The push names it by a token, with which it's fetched once and may decide once. */
 export interface Notification {

@@ -1,5 +1,5 @@
 import { PATIENCE } from '#rules/wire/patience'
-import type { Piece } from './model-server'
+import type { Piece } from './piece'
 import type { Line } from './stand-back'
 import { type Outcome, signsUntil } from './try-models'
 

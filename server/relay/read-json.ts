@@ -1,7 +1,7 @@
 import type { Context, MiddlewareHandler } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { showsToken } from '../entry'
-import type { Ground } from './routes'
+import type { Ground } from './ground'
 
 /** The request's JSON, or undefined when it has none that can be read. */
 export async function readJson(context: Context): Promise<unknown> {

@@ -2,9 +2,9 @@ import { isRecord, recordOf } from '#rules/record'
 import type { Sight } from '#rules/wire/model-routes'
 import { askOwnServer } from '../outside/own-servers'
 import { taskFor } from './chat-request'
+import type { Capability } from './ground'
 import { type Leg, LOCAL } from './model-addresses'
 import { keyHeader, offeredModels, watchOver } from './model-server'
-import type { Capability } from './routes'
 
 const patienceMs = 3000
 const knownMs = 5 * 60_000

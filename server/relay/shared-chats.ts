@@ -6,8 +6,8 @@ import { DAY_MS } from '#rules/time/calendar'
 import { relayAddress, siteOrigin } from '../site/facts'
 import { stored } from '../stored'
 import { keepTable } from '../tables'
+import type { Capability, Ground } from './ground'
 import { readJson } from './read-json'
-import type { Capability, Ground } from './routes'
 import { type SharedChat, sharePage, sharePolicy } from './shared-chat-page'
 
 const lifetime = 90 * DAY_MS

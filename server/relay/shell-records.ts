@@ -2,8 +2,8 @@ import { isRecord } from '#rules/record'
 import { record, stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const longestRecord = 50_000
 

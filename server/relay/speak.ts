@@ -2,8 +2,8 @@ import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import type { SpeechMade } from '#rules/wire/model-routes'
 import { sayThere } from '../voice/speech-server'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const longest = 4000
 /** Who has kept silent isn't waited for again at once: each sentence of an answer would take as long. */

@@ -5,8 +5,8 @@ import { deviceZone } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import type { TaskChange } from '#rules/wire/task-routes'
 import { askerOf } from './asker'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const longestText = 20_000
 

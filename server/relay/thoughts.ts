@@ -1,4 +1,4 @@
-import type { Piece } from './model-server'
+import type { Piece } from './piece'
 
 const opening = '<think>'
 const closing = '</think>'

@@ -3,8 +3,8 @@ import { langName76 } from '#rules/language/languages'
 import { isRecord } from '#rules/record'
 import { taskFor } from './chat-request'
 import { refused } from './failures'
+import type { Capability } from './ground'
 import { readJson } from './read-json'
-import type { Capability } from './routes'
 
 const longestText = 4000
 

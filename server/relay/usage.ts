@@ -2,7 +2,7 @@ import { DAY_MS } from '#rules/time/calendar'
 import type { Budgets, Usage, UsageTotals } from '#rules/wire/relay-routes'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
-import type { Capability } from './routes'
+import type { Capability } from './ground'
 
 /** What one answer has cost. */
 export interface Spent {

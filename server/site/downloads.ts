@@ -4,8 +4,8 @@ import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
 import { showsToken } from '../entry'
 import { inChunks, largestBody, largestFile, lifetime, openShelf } from '../relay/downloads'
+import type { Ground } from '../relay/ground'
 import { readJson } from '../relay/read-json'
-import type { Ground } from '../relay/routes'
 
 const types: Readonly<Record<string, string>> = {
   zip: 'application/zip',

@@ -1,8 +1,8 @@
 import { Hono } from 'hono'
 import { showsToken } from '../entry'
 import { openLooks } from '../outside/look'
+import type { Capability, Ground } from '../relay/ground'
 import { readJson } from '../relay/read-json'
-import type { Capability, Ground } from '../relay/routes'
 import { siteDownloads } from './downloads'
 
 const routes = [

@@ -1,10 +1,10 @@
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
+import type { Environment } from '../environment'
 import { askOwnServer } from '../outside/own-servers'
 import { address } from '../relay/model-addresses'
 import { keyHeader, watchOver } from '../relay/model-server'
-import type { Environment } from '../settings'
 import { plainWav } from './plain-wav'
 
 /** A server that turns text into speech, with the usual form at `/audio/speech`. */
