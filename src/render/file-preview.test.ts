@@ -120,6 +120,7 @@ test('each file of an archive is looked at, copied and saved by itself', async (
   await vi.waitFor(() => expect(body()).toBe('← All filesThe first of the files'))
   await press('fileTranslateBtn')
   expect(body()).toContain('Übersetzt')
+  await press('fileDownloadBtn')
 
   byId('zipBack53').click()
   rows()[1]!.click()
@@ -127,7 +128,7 @@ test('each file of an archive is looked at, copied and saved by itself', async (
   expect([byId('fileSheetName').textContent, byId('fileTranslateBtn').textContent]).toEqual(['docs/.env', 'Translate'])
   await press('fileCopyBtn')
   await press('fileDownloadBtn')
-  expect([copied, saved.map(([, name]) => name)]).toEqual([['SIZE=2'], ['file.env']])
+  expect([copied, saved.map(([, name]) => name)]).toEqual([['SIZE=2'], ['one.txt', 'file.env']])
   byId('zipBack53').click()
   expect(byId('fileSheetName').textContent).toBe('all.zip')
 })

@@ -79,10 +79,10 @@ export async function shareShown(button: HTMLElement): Promise<void> {
 
 export async function downloadShown(button: HTMLElement): Promise<void> {
   const preview = filePreview
-  if (!preview || button.dataset.busy) return
-  const item = itemOf(preview)
+  const item = preview && itemOf(preview)
+  if (!item || item.isJustSaved) return
   const isWhole = item === preview
-  button.dataset.busy = 'true'
+  item.isJustSaved = true
   setLabel(button, 'Saving…')
   const saved = await guard(
     'Saving a file from its preview',
@@ -95,7 +95,7 @@ export async function downloadShown(button: HTMLElement): Promise<void> {
   if (saved?.ok && isWhole) noteSaved(preview)
   setLabel(button, 'Download')
   sayFor(button, saved?.ok ? 'Saved ✓' : 'Failed — retry', 1600)
-  setTimeout(() => delete button.dataset.busy, 1600)
+  setTimeout(() => delete item.isJustSaved, 1600)
 }
 
 function noteSaved({ msg, name, onSaved }: FilePreview): void {

@@ -10,6 +10,8 @@ export interface PreviewItem {
   /** Empty for what can't be read as text. */
   text: string
   translatedText76: string | null
+  /** Or is being saved. A second tap saves it no second time, while the next file can be saved at once. */
+  isJustSaved?: true
 }
 
 /** A file in an archive. Those that exist in memory alone bring their content along. */
