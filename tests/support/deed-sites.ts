@@ -158,6 +158,7 @@ export const deedSites: Record<string, DeedSite> = {
       $('input').onkeydown = ({ key }) => key === 'Enter' && socket.send(JSON.stringify({ type: 'say', text: $('input').value }))`,
     steps: [
       ['write', 'Message', 'I come at eight'],
+      ['asked', ''],
       ['asked', 'Enter'],
     ],
     deed: 'SAY {"type":"say","text":"I come at eight"}',
