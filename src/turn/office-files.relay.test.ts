@@ -1,7 +1,7 @@
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { openChat } from '#core/state'
-import { listCells } from '#files/office/change'
+import { listCells } from '#files/office/change-workbook'
 import { fileStore20 } from '#files/store'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Asked } from '../../tests/support/model-server'

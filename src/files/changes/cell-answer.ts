@@ -1,7 +1,7 @@
 import { letterToCol116 } from '#documents/office/cell-names'
 import { exchangeIn } from '#files/changes/read-answer'
 import { lettersOf } from '#files/office/letters'
-import type { LookEdit, SheetEdit, Strip, TableChange } from '#files/office/table-change'
+import type { LookEdit, SheetEdit, Strip, TableChange } from '#files/office/table-edits'
 import { dayIn, dayOrderOf } from '#files/tables/cells'
 
 /** The sheet that a cell may have before it. */

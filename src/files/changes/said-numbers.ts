@@ -1,5 +1,5 @@
 import { areaOf } from '#files/office/cells'
-import type { SheetEdit, TableChange } from '#files/office/table-change'
+import type { SheetEdit, TableChange } from '#files/office/table-edits'
 import { anyNumber, readingsOf } from '#files/tables/check-figures'
 import { is, said } from '#wishes/said'
 

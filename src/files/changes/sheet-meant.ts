@@ -1,5 +1,5 @@
 import { lettersOf } from '#files/office/letters'
-import type { TableChange } from '#files/office/table-change'
+import type { TableChange } from '#files/office/table-edits'
 import { escapePattern } from '#rules/phrases'
 
 /**

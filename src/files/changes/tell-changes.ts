@@ -1,7 +1,7 @@
 import { passesOn } from '#files/office/harmless-formula'
 import { lettersOf } from '#files/office/letters'
 import { Shift } from '#files/office/shift'
-import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
+import type { SheetEdit, Strip, TableChange } from '#files/office/table-edits'
 import type { FilesSays } from '#files/says'
 import { largestOf } from '#rules/largest'
 import { sitesIn } from '#rules/safety/reach'

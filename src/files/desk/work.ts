@@ -7,7 +7,7 @@ import type { PicturePage } from '#documents/pdf/picture-pages'
 import type { Manuscript } from '#documents/pdf/write-pdf'
 import type { Packing } from '#files/archives/pack'
 import type { LineEdit } from '#files/changes/line-edits'
-import type { SheetEdit, TableChange } from '#files/office/table-change'
+import type { SheetEdit, TableChange } from '#files/office/table-edits'
 import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
 import type { Turns } from '#files/pdf/forms-and-pages'
 import type { PdfLimits } from '#files/pdf/pages-to-text'
@@ -73,10 +73,10 @@ export const work = {
   layoutOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf/open-pdf')).layoutOf(file),
   drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number, password: string) =>
     (await import('#files/pdf/open-pdf')).drawPages(file, list, most, password),
-  listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
+  listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change-text')).listParagraphs(file),
   changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
-    (await import('#files/office/change')).changeText(file, edits, author),
-  listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
+    (await import('#files/office/change-text')).changeText(file, edits, author),
+  listCells: async (_: Tell, file: Blob) => (await import('#files/office/change-workbook')).listCells(file),
   /** `left` are cells that kept their formulas, though another number was to stand there. */
   async changeTable(_: Tell, file: Blob, change: TableChange) {
     const left: SheetEdit[] = []

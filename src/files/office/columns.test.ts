@@ -2,9 +2,10 @@ import { readFileSync } from 'node:fs'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { officeOf } from '#documents/office/of-answer'
-import { listCells } from '#files/office/change'
+import { listCells } from '#files/office/change-workbook'
 import { columnFormula, Shift } from '#files/office/shift'
-import { changeTable, type Strip } from '#files/office/table-change'
+import { changeTable } from '#files/office/table-change'
+import type { Strip } from '#files/office/table-edits'
 
 /** Made by LibreOffice. */
 const costs = () => new File([readFileSync('tests/support/files/costs.xlsx')], 'costs.xlsx')

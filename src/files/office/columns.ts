@@ -11,16 +11,17 @@ import {
   type Row,
   rowsOf,
 } from '#files/office/cells'
-import { changeWorkbook, type Opened, open, type Sheet, sheetNamed, tablesOf, workOut } from '#files/office/change'
+import { changeWorkbook, workOut } from '#files/office/change-workbook'
 import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { type ColumnName, namesColumns, withColumnNames } from '#files/office/named-areas'
+import { type Opened, open, type Sheet, sheetNamed, tablesOf } from '#files/office/opened'
 import { decode, encode } from '#files/office/paragraphs'
 import { rowXml } from '#files/office/rows'
 import { builtInForms, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
-import type { SheetEdit, Strip } from '#files/office/table-change'
+import type { SheetEdit, Strip } from '#files/office/table-edits'
 import { isFigure } from '#files/tables/table'
 import { safely } from '#rules/text'
 

@@ -1,8 +1,8 @@
 import { replaceMembers } from '#files/archives/replace-members'
 import { areaOf, attributeOf, rowFor, withRows } from '#files/office/cells'
-import { open, sheetNamed } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
-import type { Look, LookEdit } from '#files/office/table-change'
+import { open, sheetNamed } from '#files/office/opened'
+import type { Look, LookEdit } from '#files/office/table-edits'
 
 const stylesPath = 'xl/styles.xml'
 

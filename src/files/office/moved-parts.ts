@@ -1,7 +1,7 @@
 import { replaceMembers } from '#files/archives/replace-members'
 import { attributeOf, type Bases, cellsIn, formulaIn, formulaPattern, rowPattern } from '#files/office/cells'
-import { type Opened, type Sheet, sheetsOf, withoutChain } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
+import { type Opened, type Sheet, sheetsOf, withoutChain } from '#files/office/opened'
 import { relationsOf } from '#files/office/package'
 import { decode, encode } from '#files/office/paragraphs'
 import { type Changed, withoutStale } from '#files/office/results'

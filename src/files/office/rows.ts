@@ -11,13 +11,14 @@ import {
   type Row,
   rowsOf,
 } from '#files/office/cells'
-import { changeWorkbook, open, sheetNamed, workOut } from '#files/office/change'
+import { changeWorkbook, workOut } from '#files/office/change-workbook'
 import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
+import { open, sheetNamed } from '#files/office/opened'
 import { encode } from '#files/office/paragraphs'
 import { isOfRow, isSumBeside, Lost, Shift, shiftedFormula } from '#files/office/shift'
-import type { SheetEdit, Strip } from '#files/office/table-change'
+import type { SheetEdit, Strip } from '#files/office/table-edits'
 
 /** Puts rows into one sheet and takes others out. */
 export async function changeRows(file: Blob, edits: readonly Strip[]): Promise<Blob | null> {

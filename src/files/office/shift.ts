@@ -1,6 +1,6 @@
 import { letterToCol116 } from '#documents/office/cell-names'
 import { lettersOf } from '#files/office/letters'
-import type { Strip } from '#files/office/table-change'
+import type { Strip } from '#files/office/table-edits'
 import { isFigure } from '#files/tables/table'
 import { once } from '#rules/worked-out-once'
 

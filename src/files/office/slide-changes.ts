@@ -1,5 +1,5 @@
 import type { LineEdit } from '#files/changes/line-edits'
-import type { Opened } from '#files/office/change'
+import type { Opened } from '#files/office/opened'
 import { relationsOf } from '#files/office/package'
 import { copyOf, slides as names } from '#files/office/paragraphs'
 import { largestOf } from '#rules/largest'

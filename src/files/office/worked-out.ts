@@ -1,5 +1,6 @@
 import type { Tell } from '#files/desk/work'
-import { open, workOut } from '#files/office/change'
+import { workOut } from '#files/office/change-workbook'
+import { open } from '#files/office/opened'
 import type { OfficeResult } from '#files/office/package'
 import { readSheets } from '#files/office/sheets'
 

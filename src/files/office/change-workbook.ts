@@ -1,6 +1,4 @@
-import { type Archive, openArchive, textOfMember } from '#files/archives/open-archive'
 import { replaceMembers } from '#files/archives/replace-members'
-import type { LineEdit } from '#files/changes/line-edits'
 import {
   areaOf,
   attributeOf,
@@ -14,13 +12,22 @@ import {
   isSameNumber,
   moved,
   rowsOf,
-  withoutResults,
 } from '#files/office/cells'
 import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { type ColumnName, type NamedAreas, namesColumns, withColumnNames } from '#files/office/named-areas'
-import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
-import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
+import {
+  bytes,
+  type Opened,
+  open,
+  sheetNamed,
+  sheetsOf,
+  type Table,
+  tablesOf,
+  withoutChain,
+} from '#files/office/opened'
+import type { OfficePackage } from '#files/office/package'
+import { decode, encode } from '#files/office/paragraphs'
 import { type Changed, readersOf, withNewResults } from '#files/office/results'
 import {
   builtInForms,
@@ -31,230 +38,8 @@ import {
   xlsxCellRefCol20,
   xlsxNumberFormats20,
 } from '#files/office/sheets'
-import { changedSlides, withoutSections } from '#files/office/slide-changes'
-import type { SheetEdit, Strip, WordEdit } from '#files/office/table-change'
-import { headingLevels } from '#files/office/word'
+import type { SheetEdit, Strip, WordEdit } from '#files/office/table-edits'
 import { isFigure } from '#files/tables/table'
-import { largestOf } from '#rules/largest'
-
-/** As much of one part as can be changed. */
-const mostXml = 50_000_000
-
-export interface Opened {
-  office: OfficePackage
-  /** The whole of a part. */
-  text(path: string): string
-  /** What its formulas come to isn't known yet. */
-  isUnworked: boolean
-}
-
-/**
- * Some programs write 0 for each formula and leave it to Excel to work them all out. As soon as one has come to something
- * else, they have been.
- */
-function isUnworked({ paths }: OfficePackage, text: (path: string) => string): boolean {
-  if (
-    !paths.includes('xl/workbook.xml') ||
-    !/<calcPr\b[^<>]*\sfullCalcOnLoad="(?:1|true)"/.test(text('xl/workbook.xml'))
-  ) {
-    return false
-  }
-  const sheets = paths.filter((path) => /^xl\/worksheets\/[^/]+\.xml$/.test(path))
-  const hasFormulas = sheets.some((path) => text(path).includes('</f>') || /<f\b[^<>]*\/>/.test(text(path)))
-  return hasFormulas && sheets.every((path) => !/<\/f>\s*<v>(?!0?<)/.test(text(path)))
-}
-
-export async function open(file: Blob): Promise<Opened> {
-  const archive: Archive = await openArchive(file)
-  const members = new Map(archive.members.map((member) => [member.name, member]))
-  const find = (path: string) => {
-    const member = members.get(path)
-    if (!member) throw new Error(`There is no ${path}`)
-    return member
-  }
-  const office: OfficePackage = {
-    paths: [...members.keys()],
-    has: (path) => members.has(path),
-    part: (path) => archive.unpack(find(path)),
-    bytes: () => null,
-  }
-  const text = (path: string) => {
-    const found = textOfMember(archive, find(path), mostXml, (bytes) => new TextDecoder().decode(bytes))
-    if (found === null) throw new Error(`${path} is too long to be changed`)
-    return path.startsWith('xl/') ? withoutPrefix(found) : found
-  }
-  if (!isUnworked(office, text)) return { office, text, isUnworked: false }
-  const known = (path: string) => (path.startsWith('xl/worksheets/') ? withoutResults(text(path)) : text(path))
-  return { office, text: known, isUnworked: true }
-}
-
-const prefixed =
-  /^(?:<\?[^>]*>\s*)?<(\w+):\w+(?![^<>]*\sxmlns=)[^<>]*\sxmlns:\1="(?:http:\/\/schemas\.openxmlformats\.org\/spreadsheetml\/2006|http:\/\/purl\.oclc\.org\/ooxml\/spreadsheetml)\/main"/
-
-/** Exports of many a bank or a till say "x:row" where Excel says "row". */
-function withoutPrefix(xml: string): string {
-  const prefix = prefixed.exec(xml)?.[1]
-  return prefix ? xml.replace(`xmlns:${prefix}=`, 'xmlns=').replace(new RegExp(`<(/?)${prefix}:`, 'g'), '<$1') : xml
-}
-
-/** The parts whose paragraphs can be changed, with their names for a model. */
-function partsOf({ office }: Opened): { path: string; title: string }[] {
-  if (office.has(documentPath)) {
-    // What stands at the edge of each page or below it is written in parts of its own.
-    const others = office.paths.flatMap((path) => {
-      const [, kind = ''] = /^word\/(header|footer|footnote|endnote)s?\d*\.xml$/.exec(path) ?? []
-      return kind ? [{ path, title: `[${kind[0]!.toUpperCase()}${kind.slice(1)}]` }] : []
-    })
-    return [{ path: documentPath, title: '' }, ...others.sort((one, other) => (one.path < other.path ? -1 : 1))]
-  }
-  const found =
-    officeOrderedParts20(office, 'ppt/presentation.xml', 'sldId') ??
-    numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
-  return found.map(({ path }, place) => ({ path, title: `[Slide ${place + 1}]` }))
-}
-
-const documentPath = 'word/document.xml'
-
-const namesFor = (path: string) => (path.startsWith('word/') ? word : slides)
-
-/** What a document or a presentation says, with a number before each paragraph. */
-export async function listParagraphs(file: Blob): Promise<{ shown: string; lines: string[] }> {
-  const opened = await open(file)
-  const shown: string[] = []
-  const lines: string[] = []
-  for (const { path, title } of partsOf(opened)) {
-    const paragraphs = paragraphsIn(opened.text(path), namesFor(path))
-    if (title && (paragraphs.length > 0 || !path.startsWith('word/'))) shown.push(title)
-    for (const { text, place } of paragraphs) {
-      if (place) shown.push(place)
-      lines.push(text)
-      shown.push(`${lines.length}| ${text}`)
-    }
-  }
-  return { shown: shown.join('\n'), lines }
-}
-
-export async function changeText(file: Blob, given: readonly LineEdit[], author: string = ''): Promise<Blob | null> {
-  const opened = await open(file)
-  const changes = new Map<string, Uint8Array | null>()
-  const { edits, comments } = withComments(opened, given.filter(isPossible(opened)), author || 'Vexora')
-  for (const [path, xml] of comments) changes.set(path, bytes(xml))
-  const order = edits.find(({ kind }) => kind === 'order')?.text
-  const slides = edits.filter(({ kind }) => kind === 'slide')
-  // Where slides come and go as well, they are all put in their places at once.
-  const deck = order && slides.length === 0 ? withSlidesIn(opened, order.map(Number)) : ''
-  // Half of what was wanted would pass for the whole.
-  if (deck === null) return null
-  if (deck) changes.set(deckPath, bytes(deck))
-  const headings = new Set(headingLevels(opened.office).keys())
-  let before = 0
-  for (const { path } of partsOf(opened)) {
-    const xml = opened.text(path)
-    const { length } = paragraphsIn(xml, namesFor(path))
-    const own = edits.flatMap((edit) => {
-      if (edit.kind === 'order' || edit.kind === 'slide') return []
-      const line = edit.line - before
-      const isHere = line >= 1 && line <= length
-      // Before the very first line there is only the first part.
-      return isHere || (edit.line === 0 && before === 0 && length > 0) ? [{ ...edit, line }] : []
-    })
-    if (own.length > 0)
-      changes.set(path, bytes(changeParagraphs(xml, own, namesFor(path), headings, author || 'Vexora')))
-    before += length
-  }
-  if (slides.length > 0) {
-    const now = (path: string) => new TextDecoder().decode(changes.get(path) ?? undefined) || opened.text(path)
-    const changed = opened.office.has(deckPath) && changedSlides(opened, slides, now, order?.map(Number))
-    if (!changed) return null
-    for (const [path, xml] of changed) changes.set(path, xml === null ? null : bytes(xml))
-  }
-  return changes.size > 0 ? replaceMembers(file, changes) : null
-}
-
-/** Only the text itself has a margin for comments. */
-function isPossible({ office, text }: Opened): (edit: LineEdit) => boolean {
-  const length = office.has(documentPath) ? paragraphsIn(text(documentPath), word).length : 0
-  return ({ kind, line }) => kind !== 'note' || line <= length
-}
-
-const deckPath = 'ppt/presentation.xml'
-
-/** Null unless each slide is named once. Sections would put them back. */
-function withSlidesIn({ office, text }: Opened, order: readonly number[]): string | null {
-  const xml = office.has(deckPath) ? text(deckPath) : ''
-  const list = /(?<=<p:sldIdLst>)[\s\S]*?(?=<\/p:sldIdLst>)/.exec(xml)?.[0] ?? ''
-  const slides = list.match(/<p:sldId\b[^<>]*\/>|<p:sldId\b[^<>]*>[\s\S]*?<\/p:sldId>/g) ?? []
-  const isWhole = order.length === slides.length && slides.every((_, place) => order.includes(place + 1))
-  if (!isWhole) return null
-  const now = order.map((number) => slides[number - 1]).join('')
-  return withoutSections(xml.replace(list, () => now))
-}
-
-const commentsPath = 'word/comments.xml'
-
-/** The edits with the numbers of their comments, and the parts of the document that hold these. */
-function withComments(
-  { office, text }: Opened,
-  edits: readonly LineEdit[],
-  author: string,
-): { edits: readonly LineEdit[]; comments: [path: string, xml: string][] } {
-  const isWord = office.has(documentPath)
-  if (!isWord || !edits.some(({ kind }) => kind === 'note')) {
-    return { edits: edits.filter(({ kind }) => kind !== 'note'), comments: [] }
-  }
-  const known = office.has(commentsPath)
-  const before = known ? text(commentsPath) : `<w:comments xmlns:w="${wordSpace}"></w:comments>`
-  let next = 1 + largestOf(Array.from(before.matchAll(/<w:comment\b[^<>]*\sw:id="(\d+)"/g), ([, id]) => Number(id)))
-  const date = new Date().toISOString().replace(/\.\d+/, '')
-  const written: string[] = []
-  const numbered = edits.map((edit): LineEdit => {
-    if (edit.kind !== 'note') return edit
-    const id = String(next++)
-    const about = `w:id="${id}" w:author="${encode(author)}" w:date="${date}"`
-    const words = encode(edit.text.join(' '))
-    written.push(`<w:comment ${about}><w:p><w:r><w:t xml:space="preserve">${words}</w:t></w:r></w:p></w:comment>`)
-    return { ...edit, text: [id] }
-  })
-  const whole = before.replace('</w:comments>', () => `${written.join('')}</w:comments>`)
-  return { edits: numbered, comments: [[commentsPath, whole], ...(known ? [] : introduced(text))] }
-}
-
-const wordSpace = 'http://schemas.openxmlformats.org/wordprocessingml/2006/main'
-
-/** A document that has had no comments yet has to be told of them. */
-function introduced(text: Opened['text']): [path: string, xml: string][] {
-  const [types, links] = ['[Content_Types].xml', 'word/_rels/document.xml.rels']
-  const type = 'application/vnd.openxmlformats-officedocument.wordprocessingml.comments+xml'
-  const link = 'http://schemas.openxmlformats.org/officeDocument/2006/relationships/comments'
-  return [
-    [types, text(types).replace('</Types>', `<Override PartName="/${commentsPath}" ContentType="${type}"/></Types>`)],
-    [
-      links,
-      text(links).replace(
-        '</Relationships>',
-        `<Relationship Id="rIdVexoraComments" Type="${link}" Target="comments.xml"/></Relationships>`,
-      ),
-    ],
-  ]
-}
-
-export interface Sheet {
-  name: string
-  path: string
-}
-
-export function sheetsOf({ office }: Opened): Sheet[] {
-  return (
-    officeOrderedParts20(office, 'xl/workbook.xml', 'sheet', 'name') ??
-    numberedParts(office, /^xl\/worksheets\/sheet\d+\.xml$/)
-  )
-}
-
-/** The first one when no name is given. */
-export function sheetNamed(opened: Opened, name: string = ''): Sheet | undefined {
-  const sheets = sheetsOf(opened)
-  return name ? sheets.find((one) => one.name.toLowerCase() === name.toLowerCase()) : sheets[0]
-}
 
 /** In days behind the end of 1899. */
 const firstDayOf = (office: OfficePackage) => (countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0)
@@ -554,46 +339,6 @@ function cellsOf(edits: readonly CellEdit[]): Changed {
     rows.set(row, (rows.get(row) ?? new Set()).add(xlsxCellRefCol20(cell)))
   }
   return rows
-}
-
-const bytes = (text: string) => new TextEncoder().encode(text)
-
-/** Excel keeps a list of all formulas in the order in which it works them out. It makes a new one when there is none. */
-export function withoutChain({ office, text }: Opened): [string, string | null][] {
-  const book = text('xl/workbook.xml')
-  const calc = /<calcPr\b([^<>]*?)\/>/.exec(book)
-  const anew = (attributes: string) =>
-    `<calcPr${attributes.replace(/ fullCalcOnLoad="[^"]*"/, '')} fullCalcOnLoad="1"/>`
-  const changes: [string, string | null][] = calc
-    ? [['xl/workbook.xml', book.replace(calc[0], () => anew(calc[1]!.trimEnd()))]]
-    : []
-  if (!office.has('xl/calcChain.xml')) return changes
-  const types = text('[Content_Types].xml').replace(/<Override\b[^<>]*calcChain\.xml[^<>]*\/>/, '')
-  const relations = 'xl/_rels/workbook.xml.rels'
-  const links = text(relations).replace(/<Relationship\b[^<>]*calcChain\.xml[^<>]*\/>/, '')
-  return [...changes, ['xl/calcChain.xml', null], ['[Content_Types].xml', types], [relations, links]]
-}
-
-export interface Table {
-  path: string
-  xml: string
-  /** Its columns, from 0. */
-  first: number
-  last: number
-  /** The row with the names of its columns; 0 for one without. */
-  top: number
-}
-
-/** The lists of a sheet that Excel knows as such. */
-export function tablesOf({ office, text }: Opened, sheet: string): Table[] {
-  return Array.from(relationsOf(office, sheet).values()).flatMap(({ path, type }) => {
-    if (!type.endsWith('/table') || !office.has(path)) return []
-    const xml = text(path)
-    const [, left = '', row, right = left] = /<table\b[^<>]*\sref="([A-Z]+)(\d+)(?::([A-Z]+)\d+)?"/.exec(xml) ?? []
-    if (!left) return []
-    const [first, last] = [xlsxCellRefCol20(`${left}1`), xlsxCellRefCol20(`${right}1`)]
-    return [{ path, xml, first, last, top: /<table\b[^<>]*\sheaderRowCount="0"/.test(xml) ? 0 : Number(row) }]
-  })
 }
 
 const columnName = /(<tableColumn\b[^<>]*?\sname=")([^"]*)"/g
