@@ -1,7 +1,9 @@
 import type { Note } from '#core/records'
 import { state } from '#core/state'
+import { holdsSecret } from '#memory/compare-facts'
 import { isSecretNote, liveNotes, longestTitle } from '#memory/notes'
 import { tellingWords } from '#memory/records-for-question'
+import { contentWords104 } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { passwords, pins, tells } from '#rules/safety/secret-names'
 import { has, is as isWord } from '#rules/safety/secret-shapes'
@@ -100,6 +102,36 @@ export function titleOfSecret(told: string): string {
   }
   name += text.trim().slice(from, pieces[last]?.end)
   return begunLarge(cut(name.replaceAll(struck, '').replace(/\s+/g, ' ').trim(), longestTitle))
+}
+
+/**
+ * "Tom has the spare key now": no model has read the note, so what it writes takes the place of what speaks of that alone, in the title or in
+ * a line. The code stays, and where nothing speaks of it, it's added.
+ */
+export function saidBeside({ title, text }: Note, now: string, message: string): Pick<Note, 'title' | 'text'> {
+  const [code, ...others] = text.match(/\S*\d\S*/g) ?? []
+  // "It's 4417 actually"
+  if (code && others.length === 0 && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
+  const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
+  const known = [...parts, ...lines].filter((part) => !holdsSecret(part))
+  const most = Math.max(0, ...known.map((part) => shared(part, now)))
+  const old = known.find((part) => most > 0 && shared(part, now) === most)
+  if (!old) return { title, text: `${text}\n${now}` }
+  if (!parts.includes(old)) return { title, text: lines.map((line) => (line === old ? now : line)).join('\n') }
+  // "I took the towel, take that out"
+  const isTakenOut = (part: string) => says(message, 'take') && shared(part, message) > 0 && shared(part, now) === 0
+  const left = parts.filter((part) => !isTakenOut(part))
+  // The whole title may have been written anew.
+  const isWhole = left.every((part) => shared(part, now) > 0)
+  const next = isWhole
+    ? now
+    : left.map((part) => (part === old ? now + (/[,;]$/.exec(part)?.[0] ?? '') : part)).join(' ')
+  return { title: begunLarge(cut(next.replace(/[,;]$/, ''), longestTitle)), text }
+}
+
+const shared = (part: string, text: string): number => {
+  const words = contentWords104(text)
+  return [...contentWords104(part)].filter((word) => words.has(word)).length
 }
 
 /** "New note: the gate code is ••••••", while "Notes app: the password is ••••••" says what that opens. */

@@ -9,7 +9,7 @@ import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { escapePattern } from '#rules/phrases'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isLearning, isSuggesting } from '../../tests/support/model-server'
+import { isAnswering, isLearning, isSuggesting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 beforeEach(() => around.models.when(() => true, 'Plain words.'))
@@ -264,4 +264,44 @@ test('the password of a file that could not be opened is followed by the way to 
   openChat()!.messages[0]!.fileManifest20 = [{ name: 'contract.pdf', reason: 'locked' } as never]
   const { content } = await around.say('The password is Bluebird77', openChat()!.id)
   expect(content).toContain('To open **contract.pdf** with it, attach that again')
+})
+
+test.each([
+  [
+    'note: locker code at the ward is 4471, Priya has the spare key',
+    "not Priya anymore, it's Tom now. change that",
+    'locker | Tom has the spare key',
+    ['Locker code at the ward, Tom has the spare key', '4471'],
+  ],
+  [
+    'apunta: la clave del trastero es 4471, la llave la tiene Pilar',
+    'ya no la tiene Pilar, la tiene Rubén. corrígelo',
+    'trastero | Clave del trastero, la llave la tiene Rubén',
+    ['Clave del trastero, la llave la tiene Rubén', '4471'],
+  ],
+  [
+    'Notiz: Spind im Schwimmbad 37, PIN 5512, Handtuch hängt drin',
+    'das Handtuch hab ich mitgenommen, nimm das raus',
+    'Spind | Spind im Schwimmbad 37',
+    ['Spind im Schwimmbad 37, PIN', '5512'],
+  ],
+  [
+    'note: the shed code is 4471, the light switch is on the left',
+    'its 4417 actually, fix that',
+    'shed | 4417',
+    ['Shed code, the light switch is on the left', '4417'],
+  ],
+  [
+    'note: the shed code is 4471',
+    'fix the shed note: Sam oils the lock',
+    'shed | Sam oils the lock',
+    ['Shed code', '4471\nSam oils the lock'],
+  ],
+])('“%s” keeps its code when “%s” changes what stands beside it', async (told, text, order, note) => {
+  await around.say(told)
+  around.models.when(isAnswering, ({ question }) =>
+    /yes or no/.test(question) ? 'Yes.' : `\`\`\`correct\n${order}\n\`\`\``,
+  )
+  await around.say(text, openChat()!.id)
+  expect(state.notes74.map(({ title, text }) => [title, text])).toEqual([note])
 })

@@ -27,3 +27,9 @@ test.each([
 ])('“%s” speaks of what is past: %s', (text, isPast) => {
   expect(says(text, 'past')).toBe(isPast)
 })
+
+test.each([
+  ['Apunta q el libro hay que devolverlo', 'Apunta q'],
+  ['recuerda q soy alérgico', 'recuerda q'],
+  ['note q Léa vient à midi', 'note q'],
+])('“%s” begins as on a phone', (text, order) => expect(said(text).pieces[0]!.text).toBe(order))

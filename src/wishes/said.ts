@@ -49,6 +49,9 @@ const also: Partial<Record<string, readonly Mark[]>> = {
   writes: ['auto'],
 }
 
+/** "Apunta q el libro …" */
+const isThat = /(?<=^| )que(?= |$)/
+
 const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
   const classes = new Map<string, ReadonlySet<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
@@ -57,6 +60,7 @@ const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Recor
     for (const word of [...forms]) {
       if (word.includes("'")) forms.push(word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, ''))
       if (word.includes('-')) forms.push(word.replaceAll('-', ' '))
+      if (isThat.test(word)) forms.push(word.replace(isThat, 'q'))
     }
     // Most words are of one class, and share its marks: a set for each of ten thousand would hold up the page.
     const marks = new Set([name as Mark, ...(also[name] ?? [])])

@@ -250,6 +250,12 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     if (isMore && note.text.length + text.length + 2 > longestNote)
       return say(chat, words.retell('notNoted', noteRefusals['note-full']))
     if (text.length > longestNote) return say(chat, words.retell('notNoted', noteRefusals['too-long']))
+    if (isSecretNote(note) && !isMore && text.trim() && !says(message, 'wipe')) {
+      const next = (await import('#memory/secret-notes')).saidBeside(note, text.trim(), message)
+      return done(asked, note, 'changed', words('changed', { title: next.title }), () =>
+        Object.assign(note, { ...next, at: Date.now() }),
+      )
+    }
     // "Worktop: 2140 x 620" is called by what it says, so it is told by what it says now.
     const isNamedByText = !isMore && note.title === titleFor(note.text) && text.trim() !== ''
     const name = isNamedByText ? titleFor(text) : title
