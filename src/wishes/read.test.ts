@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { nowDoes } from '#models/abilities'
+import { listed } from '#rules/phrases'
 import { likelyBeside, read } from '#wishes/read'
+import { isWordOf, type WordClass } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { en } from '#wishes/words/en'
 import table from './messages.tsv?raw'
@@ -33,6 +35,15 @@ test('forms and signs name only classes of words that exist', () => {
   const named = wishes.flatMap(({ sure = [], signs = [] }) => [...sure, ...signs].flatMap((form) => form.split(/[ /]/)))
   expect(named.filter((one) => !known.has(one) && !known.has(one.replace(/[?!]$/, '')))).toEqual([])
 })
+
+test.each(Object.entries(import.meta.glob<Record<string, object>>('./words/*.ts', { eager: true })))(
+  'the words of %s are heard, and stand in classes that exist',
+  (_, file) => {
+    const [[name, words] = ['', '']] = Object.values(file).flatMap((lists) => Object.entries(lists).slice(-1))
+    expect(isWordOf(listed(words)[0]!, name as WordClass)).toBe(true)
+    expect(Object.values(file).flatMap((lists) => Object.keys(lists).filter((one) => !(one in en)))).toEqual([])
+  },
+)
 
 test.each([...messages, ...fresh])('%s: %s', (_, text, wants) => {
   const names = read(text).sure.map(({ wish }) => wish.name)

@@ -4,14 +4,8 @@ import { isForeign } from '#rules/language/languages'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
-import { de } from '#wishes/words/de'
 import { en } from '#wishes/words/en'
-import { es } from '#wishes/words/es'
-import { fr } from '#wishes/words/fr'
-import { it } from '#wishes/words/it'
 import { others } from '#wishes/words/others'
-import { pt } from '#wishes/words/pt'
-import { zh } from '#wishes/words/zh'
 
 export type WordClass = keyof typeof en
 /** Values are found by the readers that know them, whatever the language. */
@@ -52,7 +46,11 @@ const also: Partial<Record<string, readonly Mark[]>> = {
 /** "Apunta q el libro …" */
 const isThat = /(?<=^| )que(?= |$)/
 
-const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
+type Lists = Partial<Record<WordClass, string>>
+/** Each further language is one file. */
+const further = import.meta.glob<Record<string, Lists>>(['./words/*.ts', '!./words/{en,others}.ts'], { eager: true })
+
+const languages = [en, ...Object.values(further).flatMap(Object.values<Lists>), others].map((lists: Lists): Classes => {
   const classes = new Map<string, ReadonlySet<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     // "Dont", "im" and "rappelle moi" are typed as often as "don't", "I'm" and "rappelle-moi".
