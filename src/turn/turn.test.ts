@@ -86,6 +86,15 @@ test('the first message makes a chat, is registered at once and stored before it
   expect(localStorage.getItem('vexora_v6')).toContain('Because it scatters.')
 })
 
+test('whoever writes on in an archived chat finds it among the others again, and thanks leave it where it is', async () => {
+  const [chat] = chatsWith('lakes')
+  chat!.archived = true
+  await start({ ...order, text: 'Thanks, bye!', chatId: 'lakes' })
+  expect(chat!.archived).toBe(true)
+  await start({ ...order, chatId: 'lakes' })
+  expect(chat!.archived).toBeUndefined()
+})
+
 test('a failure marks the message, and trying again answers the same one', async () => {
   model.mockResolvedValue({ text: 'Nobody answered.', failure: { kind: 'unanswered' } })
   await start(order)

@@ -24,6 +24,7 @@ import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
 import { isOfPaste } from '#understand/place-read'
 import { understandTurn20 } from '#understand/understand'
+import { saysBye } from '#wishes/answers'
 import type { Intent } from '#wishes/intents'
 
 /** The stages between a message and its answer, in the order of `stages.ts`. Each may have dealt with it by itself. */
@@ -52,8 +53,14 @@ const hasFailed = (chat: Chat) => lastSaid(chat)?.failedJob !== undefined
 
 /** What held an earlier request back has no say in this one. */
 export function openRequest(turn: PreparedTurn): PreparedTurn {
-  if (turn.generation.stopped) return turn
-  const conversation = ensureConversationState20(turn.chat)
+  const { chat, text, message, generation } = turn
+  if (generation.stopped) return turn
+  // Who writes on in an archived chat wants to find it again. Thanks go on with nothing.
+  if (chat.archived && message && isOfUser(message) && !saysBye(text)) {
+    delete chat.archived
+    save(chat)
+  }
+  const conversation = ensureConversationState20(chat)
   conversation.currentRequest20 = createRequest(Date.now(), Math.random)
   clearStaleHold(conversation)
   return turn
