@@ -87,7 +87,7 @@ export function siteAsked(text: string): string {
     (!isRated && (isShort || isLookedAt || is(first, 'asks', 'tell', 'check', 'price')))
   // A whole address is read first, and leads on from there.
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
-  if (isOfDomain(rest) || asksService(rest)) return ''
+  if (isOfDomain(text) || asksService(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
   if (ofTrust.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
   const beside = questionBeside(text, site)

@@ -524,6 +524,15 @@ test.each(
   - | Miért ilyen lassú a museum.example?
   - | What would the domain museum.example cost?
   - | Was kostet die Domain museum.example im Jahr?
+  - | How much is lakes.example?
+  - | How much does lakes.example cost a year?
+  - | Was kostet lakes.example im Jahr?
+  - | How much would it cost to register lakes.example?
+  club.example | How much does it cost to register at club.example?
+  - | ¿Cuánto cuesta lakes.example?
+  museum.example | How much is it at museum.example?
+  museum.example | Was kostet es bei museum.example?
+  domain.example | How much is the room at domain.example?
   museum.example | What are museum.example's opening hours?`
     .trim()
     .split('\n')

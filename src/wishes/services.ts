@@ -49,11 +49,29 @@ export function servicesNamed(text: string): string[] {
   return named.flatMap(([id, { name }]) => (isWithin(name) ? [] : id))
 }
 
-/** What a domain costs no page says: one that is still to be had has none. */
-export const isOfDomain = (text: string): boolean =>
-  /(?<!\p{L})(?:domains?|domänen?|dominios?|domaines?|domini|domínios?)(?!\p{L})|域名/iu.test(text)
-
 const at = String.raw`(?<!\p{L})(?:on|in|at|bei|beim|auf|im|en|sur|dans|chez|su|no|from|von|vom) (?:(?:the|my|our|mein\p{L}*|unser\p{L}*|mi|nuestro|mon|notre|mio|meu) )?`
+
+/** What a domain costs no page says: one that is still to be had has none. */
+export const isOfDomain = (text: string): boolean => namesDomain.test(text) || asksItsPrice(text)
+const namesDomain = /(?<![\p{L}.-])(?:domains?|domänen?|dominios?|domaines?|domini|domínios?)(?!\p{L}|[.-]\p{L})|域名/iu
+
+/** "How much is lakes.dev a year?", and neither "it at museum.example" nor "the entry to it" */
+function asksItsPrice(text: string): boolean {
+  const { pieces, marks } = said(text)
+  const place = pieces.findIndex((piece) => is(piece, 'site'))
+  const isOfIt = (piece: Piece) => is(piece, ...ofPrice) || ofHaving.test(piece.text)
+  return (
+    place > 0 &&
+    marks.has('price') &&
+    isQuestion(text) &&
+    pieces.every(isOfIt) &&
+    !leads.test(text.slice(0, pieces[place]!.start))
+  )
+}
+const ofPrice: readonly Mark[] = ['site', 'asks', 'price', 'little', 'tells', 'please', 'end']
+const ofHaving =
+  /^(?:year|jahr|año|an|anno|ano|buy|register|kaufen|registrieren|comprar|registrar|acheter|enregistrer|comprare|registrare)$/i
+const leads = new RegExp(`${at}$`, 'iu')
 
 /** "How much is the lamp in my shop on Shopify?": the service knows it, where it is connected. */
 export const asksService = (text: string): boolean =>
