@@ -691,6 +691,7 @@ export const wishes: Wish[] = [
       'tell auto',
       'remind once',
       'tell once',
+      'tell changes site',
     ],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what', '*'],
     // "I want to know when flight KQ100 lands"

@@ -135,6 +135,12 @@ function pagesNamed(clause: string): string[] {
   return urls.length > 0 ? urls : sites.filter((site) => /^[\w-]+(?:\.[\w-]+)+\/\S/.test(site))
 }
 
+/** "Tell me if lakes.example/ice changes", and not "the changes on lakes.example/ice" */
+function tellsOfChange(clause: string): boolean {
+  const pieces = said(clause).pieces.filter((piece) => !is(piece, 'article', 'sheet', 'page'))
+  return pieces.some((piece, at) => is(piece, 'changes') && [at - 1, at + 1].some((next) => is(pieces[next], 'site')))
+}
+
 /** The page that a message asks about, or names alone. Where it asks about several, the first: all are read with it. */
 function pageIn(clause: string): string | null {
   const named = pagesNamed(clause)
@@ -143,10 +149,10 @@ function pageIn(clause: string): string | null {
   const rest = named.reduce((left, page) => left.replace(page, ' '), clause).trim()
   // Whoever says "open", or in which browser, wants to have it there.
   if (!url || (named.length > 1 && !rest) || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
-  const isForLater = says(rest, 'remind', 'alarm', 'put', 'keep')
+  const isForLater = says(rest, 'remind', 'alarm', 'put', 'keep') || tellsOfChange(clause)
   const isOfPrice = productAsk(clause) !== null && !isToldAsOrder(clause)
   return !rest ||
-    ((isAsked(clause) || isOfPrice) && !says(rest, ...work)) ||
+    ((isAsked(clause) || isOfPrice) && !says(rest, ...work) && !tellsOfChange(clause)) ||
     (says(rest, 'words', 'read') && !isForLater)
     ? url
     : null

@@ -39,6 +39,7 @@ export const it = {
   past: `ieri, l'altro ieri, ieri sera, la settimana scorsa, il mese scorso, ora fa, ore fa, minuti fa, giorni fa, settimana fa, settimane fa, mese fa, mesi fa, anno fa, anni fa, tempo fa, poco fa`,
   been: `era, aveva`,
   watch: `controlla, sorveglia, tieni d'occhio, monitora`,
+  changes: `cambia, viene aggiornata, viene aggiornato`,
   done: `fatto, finito, è fatto, l'ho fatto`,
   ticks: `segna`,
   move: `sposta, cambia, rimanda, rinvia, spostalo, fai, facciamo, meglio, piuttosto, no, metti, rimandalo, rinvialo, posticipa, posticipalo`,

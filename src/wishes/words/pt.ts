@@ -39,6 +39,7 @@ export const pt = {
   past: `ontem, anteontem, ontem à noite, semana passada, a semana passada, mês passado, o mês passado`,
   been: `foi, era, estava`,
   watch: `vigia, monitora, monitoriza, fica de olho em, fica de olho`,
+  changes: `muda, mudar, mude, for atualizada, for atualizado`,
   done: `feito, pronto, terminado, já fiz, está feito`,
   ticks: `marca, marque`,
   move: `muda, mude, adia, adie, altera, passa, faz, melhor, antes, não, põe, adia-o, atrasa`,
