@@ -32,6 +32,14 @@ test.each([
   ['an die Rosen, im Garden-Chat, und lies es mir vor', 'an die Rosen', 'aloud Garden'],
   ['to water the roses, and read it aloud, in the Garden chat', 'to water the roses', 'aloud Garden'],
   ['im Garden-Chat morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden'],
+  [
+    'tomorrow at 9 in the Garden chat to water the roses and read it aloud',
+    'tomorrow at 9 to water the roses',
+    'aloud Garden',
+  ],
+  ['morgen um 9 im Garden-Chat an die Rosen', 'morgen um 9 an die Rosen', 'Garden'],
+  ['tomorrow at 9 to chat about the garden and have it read aloud', 'tomorrow at 9 to chat about the garden', 'aloud'],
+  ['morgen um 9 an die Rosen und lass es mir vorlesen', 'morgen um 9 an die Rosen', 'aloud'],
   ['about the dentist, spoken please', 'about the dentist', 'aloud'],
   ['take my pills, said out loud', 'take my pills', 'aloud'],
   // These are the thing itself.
@@ -45,6 +53,8 @@ test.each([
   ['to meet Ann in the garden', 'to meet Ann in the garden', ''],
   ['to say it to Ann', 'to say it to Ann', ''],
   ['to buy the book, and read it', 'to buy the book, and read it', ''],
+  ['to write the speech and have it read to the class', 'to write the speech and have it read to the class', ''],
+  ['to get the letter and have it read by Ann', 'to get the letter and have it read by Ann', ''],
 ])('“remind me %s”', (what, rest, comes) => {
   const found = howItComes(what)
   expect([found.rest, [found.how.aloud && 'aloud', found.how.chat].filter(Boolean).join(' ')]).toEqual([rest, comes])

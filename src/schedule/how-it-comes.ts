@@ -1,4 +1,5 @@
 import { state } from '#core/state'
+import { wholeTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 
 /** Where and how a reminder is to come. It stands beside the thing in a message, and is no part of it. */
@@ -13,6 +14,8 @@ const loud = 'out loud|aloud|laut|en voz alta|à voix haute|à haute voix|ad alt
 /** "…, and read it out loud", "… und lies es mir vor" */
 const readIt = [
   `(?:,|,? and) (?:please )?(?:read|say|speak) (?:it|that|this) (?:out to me|out|to me|(?:to me )?(?:${loud}))`,
+  `,? and (?:please )?(?:have|get) (?:it|that|this) (?:read|said|spoken)(?: out| to me)?(?: (?:${loud}))?`,
+  `,? und (?:lass|lasse) (?:es|das|sie)(?: mir)?(?: laut)? vorlesen`,
   `(?:,|,? und) (?:bitte )?(?:lies|sag|sprich)(?: es| das| sie)?(?: mir)?(?: bitte)? (?:laut vor|laut|vor)`,
   '(?:,|,? und) (?:es |das )?(?:mir )?(?:bitte )?(?:laut )?vorlesen',
   `,? y (?:léemelo|léelo|dímelo|dilo)(?: (?:${loud}))?`,
@@ -52,9 +55,12 @@ const inChatCalled = (title: string) =>
     'iu',
   )
 
-/** "Ask in the Garden chat about the keys" is the thing itself: only at the edge, or before "and read it aloud", it tells where. */
+/** "Ask in the Garden chat about the keys" is the thing itself: only at the edge, behind the time, or before "and read it aloud", it tells where. */
 const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: string): boolean =>
-  !named || index === 0 || !/[\p{L}\p{N}]/u.test(what.slice(index + length).replace(behind, ''))
+  !named ||
+  index === 0 ||
+  wholeTime(what.slice(0, index).trim()) !== null ||
+  !/[\p{L}\p{N}]/u.test(what.slice(index + length).replace(behind, ''))
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
