@@ -55,6 +55,14 @@ test.each([
   ['Give me a six digit PIN', '1 × 6 1'],
   ['I lost a password, make two passwords', '2 × 16 aA1!'],
   ['a 20 character password', '1 × 20 aA1!'],
+  ['A new password for flat 12, please: password for the door', '1 × 16 aA1!'],
+  ['Make flat 12 password', '1 × 16 aA1!'],
+  ['Create a couple of passwords', '2 × 16 aA1!'],
+  ['Genera un par de contraseñas', '2 × 16 aA1!'],
+  ['Create two new strong passwords', '2 × 16 aA1!'],
+  ['Make passwords for me and my wife', '3 × 16 aA1!'],
+  ['Mach mir ein paar Passwörter', '3 × 16 aA1!'],
+  ['Turn my passwords into one new password', '1 × 16 aA1!'],
   ['3 Passwörter nur aus Kleinbuchstaben', '3 × 16 a'],
 ])('“%s” wants %s', (text, wanted) => {
   const { length, count, lowercase, uppercase, numbers, symbols } = passwordAsked(text)

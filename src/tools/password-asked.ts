@@ -21,7 +21,7 @@ const digits =
   'digits?|numbers?|stellen|stellige[nrs]?|stellig|ziffern?|zahlen|dígitos?|números?|cifras?|chiffres?|cifre|numeri'
 const signs =
   'characters?|chars?|signs?|zeichen|caracteres|caractères|caratteri|letters?|buchstaben|letras|lettres|lettere'
-const names = 'passwords?|passphrases?|pins?|passwörter|passwort|kennwörter|contraseñas?|mots? de passe|senhas?|codes?'
+const names = 'passwords|passphrases|pins|passwörter|kennwörter|contraseñas|mots de passe|senhas|codes'
 const between = '[\\s-]*(?:random |zufällige[nrs]? )?'
 
 const pattern = (source: string) => new RegExp(`(?<![\\p{L}\\d])(?:${source})(?![\\p{L}\\d])`, 'iu')
@@ -34,7 +34,12 @@ const lengths = [
   /(\d{1,4})\s?(?:位|个字符|字符)/u,
 ]
 /** "A 20 character password" is one. */
-const several = pattern(`(\\d{1,2}) (?!${signs}|${digits})(?:\\p{L}+ )?(?:${names})`)
+const several = pattern(`(\\d{1,2}) (?!${signs}|${digits})(?:\\p{L}+ ){0,3}(?:${names})`)
+/** "Some passwords", "passwords for me and Ann": one would be too few. */
+const some = 3
+const severalNamed = pattern(names)
+const oneNamed = pattern('password|passphrase|pin|passwort|kennwort|contraseña|mot de passe|senha|code')
+const couple = pattern('(?:a )?couple of|a pair of|un par de|un paio di|um par de')
 /** "Two passwords", "zwölf Zeichen" */
 const spelt = pattern([...numberWords].flatMap(([word, value]) => (value >= 2 ? word : [])).join('|'))
 const isPin = pattern('pins?|pin-?codes?')
@@ -55,7 +60,10 @@ const kinds = {
 } as const
 
 export function passwordAsked(said: string): PasswordAsked {
-  const text = said.replace(new RegExp(spelt, 'giu'), (word) => String(numberWords.get(word.toLowerCase())))
+  const text = said
+    .replace(couple, '2')
+    .replace(new RegExp(spelt, 'giu'), (word) => String(numberWords.get(word.toLowerCase())))
+  const unsaid = severalNamed.test(text) && !oneNamed.test(text) ? some : 1
   const isOnly = (kind: keyof typeof kinds) => only(kinds[kind]).test(text)
   const ofDigits = isPin.test(text) || isOnly('numbers') || shortCode.test(text)
   const isLower = isOnly('lowercase')
@@ -66,7 +74,7 @@ export function passwordAsked(said: string): PasswordAsked {
   const length = Math.min(longest, Math.max(shortest, given ?? (isPin.test(text) ? usualPin : usualLength)))
   return {
     length,
-    count: Math.min(mostAtOnce, Math.max(1, Number(several.exec(text)?.[1]) || 1)),
+    count: Math.min(mostAtOnce, Math.max(1, Number(several.exec(text)?.[1]) || unsaid)),
     lowercase: !ofDigits && !isUpper && has('lowercase'),
     uppercase: !ofDigits && !isLower && has('uppercase'),
     numbers: ofDigits || (!ofLetters && has('numbers')),

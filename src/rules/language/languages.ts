@@ -72,7 +72,7 @@ const understood = {
     enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame
     yo eso aquí ahora estoy tengo soy tiene hacer hecho listo vale bueno buenas buenos noche noches días fue también hasta después antes
     otra otro mejor nada mucho todavía jaja jajaja semana dormido dormí comido comí pagado pagué gastado gasté comprado compré corrido
-    leche huevos agua desayuno comida glucosa tensión hijo hija gasolina farmacia solo`,
+    leche huevos agua desayuno comida glucosa tensión hijo hija gasolina farmacia solo contraseña contraseñas`,
   fr: `le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
@@ -83,7 +83,7 @@ const understood = {
     janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver
     aussi tout encore faire être avoir faut chez avant après depuis jour jours semaine heure heures soir matin nuit midi salut coucou
     ouais mdr accord trop peu jamais toujours rien payé dormi mangé couru acheté dépensé pris oublié amour glycémie poids loyer eau œuf
-    oeufs fromage footing ont été essence pharmacie l`,
+    oeufs fromage footing ont été essence pharmacie l deux mot mots`,
   it: `il lo la i gli le va vado vai sai vuoi un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
