@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DRAFT_KEY103 } from '#chats/stored-drafts'
+import { expectLittleWork } from '../../tests/support/hostile'
 import { savedChat } from '../../tests/support/saved-state'
 
 const stored = () => JSON.parse(localStorage.getItem(DRAFT_KEY103) ?? '{}')
@@ -113,7 +114,5 @@ test('a long row of signs without a blank is judged at once', async () => {
   const { broughtIn, keepBrought } = await import('#chats/composer')
   const row = 'A9'.repeat(100_000)
   keepBrought([row])
-  const start = performance.now()
-  expect(broughtIn(row)).toEqual([])
-  expect(performance.now() - start).toBeLessThan(2000)
+  expectLittleWork(() => expect(broughtIn(row)).toEqual([]), 'a long row', 2000)
 })

@@ -4,6 +4,7 @@ import type { Message } from '#core/records'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { tellForeignCommand } from '#turn/commands-of-others'
 import { freshState } from '../../tests/support/fresh-state'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 beforeEach(freshState)
 
@@ -252,9 +253,7 @@ test('a command that stands above, or in the file that is asked about, has no li
 })
 
 test('a command with thousands of blanks in it is read at once', () => {
-  const start = performance.now()
-  below('How do I install it?', script(`echo a${' '.repeat(5000)}b`))
-  expect(performance.now() - start).toBeLessThan(5000)
+  expectLittleWork(() => below('How do I install it?', script(`echo a${' '.repeat(5000)}b`)))
 })
 
 test.each([

@@ -26,14 +26,14 @@ export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly
   }
 }
 
-export function expectLittleWork(work: () => unknown, what = 'this'): void {
-  expect(leastTime(work), `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+export function expectLittleWork(work: () => unknown, what = 'this', most: number = MOST_MS): void {
+  expect(leastTime(work, most), `milliseconds of work for ${what}`).toBeLessThan(most)
 }
 
 /** What is slow once may only have met a cold or a busy machine. */
-function leastTime(work: () => unknown): number {
+function leastTime(work: () => unknown, most: number): number {
   let least = processorTime(work)
-  for (let again = 0; again < 8 && least >= MOST_MS; again++) {
+  for (let again = 0; again < 8 && least >= most; again++) {
     // What an earlier test has left to tidy up, or a busy machine, is over soon.
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200)
     least = Math.min(least, processorTime(work))

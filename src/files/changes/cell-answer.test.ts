@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { readCells } from '#files/changes/cell-answer'
 import { onMeantSheet } from '#files/changes/sheet-meant'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const shown = `[Sheet Costs]
   | A | B
@@ -54,9 +55,8 @@ test.each([
 })
 
 test('a long text is no day, which is seen at once', () => {
-  const start = performance.now()
-  expect(readCells(`A1 = 1、${'很'.repeat(3000)}。`, '[Sheet A]\n  | A\n1 | Paid')).not.toBeNull()
-  expect(performance.now() - start).toBeLessThan(500)
+  const read = () => readCells(`A1 = 1、${'很'.repeat(3000)}。`, '[Sheet A]\n  | A\n1 | Paid')
+  expectLittleWork(() => expect(read()).not.toBeNull(), 'a long text', 500)
 })
 
 test('a row belongs to the sheet whose name stands above it', () => {

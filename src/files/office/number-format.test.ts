@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { printedDay, printedNumber } from '#files/office/number-format'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 test.each<[number, string, string, string | null]>([
   [23.8975, '#,##0.00 [$€-C0A]', 'es', '23,90 €'],
@@ -34,7 +35,8 @@ test.each<[string, string, string, string | null]>([
 })
 
 test('a table of many thousand cells is printed in a moment', () => {
-  const before = process.cpuUsage()
-  for (let number = 0; number < 20_000; number += 1) printedNumber(number, '#,##0.00', 'de')
-  expect(process.cpuUsage(before).user / 1000).toBeLessThan(300)
+  const print = () => {
+    for (let number = 0; number < 20_000; number += 1) printedNumber(number, '#,##0.00', 'de')
+  }
+  expectLittleWork(print, '20,000 cells', 300)
 })

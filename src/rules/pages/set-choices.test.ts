@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
+import { expectLittleWork } from '../../../tests/support/hostile'
 
 const set = (text: string) => ({ text, value: 'checked' })
 const left = (text: string) => ({ text, value: 'unchecked' })
@@ -48,10 +49,9 @@ test.each([
 
 test('a page with hundreds of ticked boxes is read at once', () => {
   const names = Array.from({ length: 300 }, (_, place) => `Partner ${place} of this site`)
-  const start = performance.now()
-  const told = withSetChoices([...names, names.join(' ')], names.map(set), 'Next')
-  expect(performance.now() - start).toBeLessThan(2000)
-  expect(told.slice(0, 2)).toEqual(['☑ Partner 0 of this site', '☑ Partner 1 of this site'])
+  const read = () => withSetChoices([...names, names.join(' ')], names.map(set), 'Next')
+  expectLittleWork(read, '300 boxes', 2000)
+  expect(read().slice(0, 2)).toEqual(['☑ Partner 0 of this site', '☑ Partner 1 of this site'])
 })
 
 test('of many ticked names the question counts, and tells by itself what may cost or bind', () => {
