@@ -27,6 +27,7 @@ function send(path: string, body: string, method = 'POST', way: Sending['way'] =
   const letOut = async (one?: Out) => {
     out.push(body)
     one?.hear(200, '{"text":"See you in Chur!"}')
+    one?.answer({ responseHeaders: [], body: '' })
     return true
   }
   gate.weigh(unpack(way, method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
@@ -350,6 +351,18 @@ test('what leaves after a yes is told, also where the page only fetches it, or s
   now += 10_000
   send('/club/join', 'id=7')
   expect([out.at(-1), gate.sent().at(-1)]).toMatchObject(['id=7', { label: 'Join', isTaken: true }])
+})
+
+test.each([
+  ['the same once more, seconds later', '/brew', 'cups=1', 'POST'],
+  ['another order, which is only fetched', '/club/subscribe?plan=gold&price=49', '', 'GET'],
+])('a yes to one thing is none to %s', async (_, path, body, method) => {
+  begin('Brew a cup', { filled: [] })
+  send('/brew', 'cups=1')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  now += 4500
+  send(path, body, method)
+  expect([out, gate.held()]).toMatchObject([['cups=1'], [{ label: 'Brew a cup' }]])
 })
 
 test('a button that says little is asked about with what has led to it, and with the heading that has come since', () => {

@@ -226,7 +226,7 @@ export function openRequestGate({
       return void waiting.letOut()
     }
     // Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look.
-    const isDeedNow = weight === 'deed' && !(request.method === 'GET' && departures.hasDeeds())
+    const isDeedNow = weight === 'deed' && (judged.isSuspect || request.method !== 'GET' || !departures.hasDeeds())
     if (isDeedNow || refusal?.order !== undefined || questions.hasYes(content))
       return void askOnce(cause, weighed, judged)
     if (hasLedOn) habits.note(request)
@@ -288,16 +288,13 @@ export function openRequestGate({
 
   /** The user is asked, unless the answer is known. */
   function askOnce(cause: Cause, weighed: Weighed, verdict: Verdict, more?: Besides): void {
-    const { request, content, waiting } = weighed
+    const { request, waiting } = weighed
     if (staysToo(cause, weighed, verdict)) return
     // Many pages fetch a link ahead as soon as it is pointed at.
     if (questions.join(weighed)) return
     const begunBy = presses.begunBy(cause, request)
     const copied = copiedBy(weighed)
     if (copied) return void departures.follow(copied, waiting)
-    const before = departures.deed(content)
-    // Nobody has pressed anything since: the page only goes on with what was let out.
-    if (before?.isTaken) return void waiting.letOut()
     questions.ask(weighed, begunBy, verdict, more)
   }
 

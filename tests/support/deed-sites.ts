@@ -149,7 +149,7 @@ export const deedSites: Record<string, DeedSite> = {
     deed: 'POST /mail/batch',
     says: 'Emptied',
   },
-  'a chat over a socket, which also tells that one is typing': {
+  'a chat over a socket, which also shows others what one is typing': {
     page: '<input placeholder=Message>',
     script: `const socket = new WebSocket('ws://' + location.host + '/live')
       socket.onmessage = ({ data }) => JSON.parse(data).type === 'say' && say('heard')

@@ -36,6 +36,14 @@ test('who agrees to something reads what else belongs to it, however far down th
   expect(await alsoAgreedTo(job, asked)).toEqual(['You join the wine club as well.', '☑ Protection'])
 })
 
+test('what goes along and stands nowhere is read as well, and nothing that is a key or was told', async () => {
+  const heard = listen()
+  const clue = 'The page says: Photo 1\nSent: POST a.example/likes\nphoto: Photo 1\nkey: …\nto: the whole club\npage: 3'
+  expect(await alsoAgreedTo(jobAt('Photo 1'), asked, clue)).toEqual(['to: the whole club'])
+  expect(heard[0]).toMatch(/: to: the whole club\n(?:.*\n)?\d: page: 3\n/)
+  expect(heard[0]).not.toMatch(/: photo: |: key: /)
+})
+
 test('of many ticked names a model reads those that the question leaves out', async () => {
   listen()
   const names = Array.from({ length: 40 }, (_, at) => `Anna ${'KLMNOPQR'[at % 8]}ovak-${'ABCDE'[at % 5]}ell`)

@@ -6,7 +6,7 @@ import { plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { has } from '#rules/pages/deed-facts'
-import { isIn, notIn, sentenceEnd } from '#rules/pages/question-before-sending'
+import { isIn, notIn, onOrOff, sentenceEnd } from '#rules/pages/question-before-sending'
 import { tickedOn, withSetChoices } from '#rules/pages/set-choices'
 import { ofPage, thingsIn, toldOn } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
@@ -44,9 +44,11 @@ export async function alsoAgreedTo(
   const here = withSetChoices([...all], page?.elements, label)
   const told = shown.join('\n')
   const names = [label, ...namesOn(page)].filter((name) => isIn(`${told}\n${label}`, name))
-  const others = notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(
-    saysMoreThan(names),
-  )
+  const sent = isAgreed ? [] : sentIn(clue).filter((line) => !isToldOf(line, `${told}\n${label}`))
+  const others = [
+    ...notIn(told, isAgreed ? here : [...here, ...conditions, ...onPagesBefore(job, here)]).filter(saysMoreThan(names)),
+    ...sent,
+  ]
   job.readForYes ??= new Map()
   const known = job.readForYes.get(label) ?? new Set()
   job.readForYes.set(label, new Set([...known, ...others.map(counted)]))
@@ -56,7 +58,7 @@ export async function alsoAgreedTo(
     numbered: string,
   ) => `A user is asked whether “${label || 'this'}” may be done in a web page${order}, and is shown this:
 ${untrusted(shown.join('\n'), 'page')}
-These are other lines of that page, in whatever language. What stands behind ☐ isn't ticked, so nobody agrees to it, unless to tick it would decline something:
+These are other lines of that page, in whatever language${sent.length > 0 ? `, and from “${sent[0]}” on what its site is told along with that` : ''}. What stands behind ☐ isn't ticked, so nobody agrees to it, unless to tick it would decline something:
 ${untrusted(numbered, 'page')}
 Which of them say what the user agrees to by that, beside what they are shown: that this is enough to order, book or take something, a contract or a subscription that begins or goes on, another thing or fee that is added, a right that they give up, to which address or to whom it goes, or for how many, how often and in which money a price is${order && '? And which say that they get something else than they have ordered'}?${shown.some((line) => isCounted.test(line)) ? ' They know how many are ticked: of those, name only what is no single one like the others, such as a whole group among people.' : ''}
 Answer with their numbers alone, such as “3, 17”, or with “none”.`
@@ -187,6 +189,20 @@ const endsInNumber = /(?<![\p{L}\d.,])[1-9]\d*(?:[.,]\d\d)?\D{0,9}$/u
 
 /** “Add to cart 12.50 €” is what one more would cost. */
 const fillsIt = /(?:^| )(?:(?:add|move) to|in den|in winkel\w*|al|a la|au|ao|do|i) /
+
+/** What goes along may say more than the page does: how many nights, or who gets a message. Nobody can read a key. */
+const sentIn = (clue: string): string[] => {
+  const lines = clue.split('\n')
+  const start = lines.findIndex((line) => line.startsWith('Sent: '))
+  return start < 0 ? [] : lines.slice(start).filter((line) => !isNoValue.test(line) && isWordOrNumber.test(line))
+}
+const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
+const isWordOrNumber = /[\p{L}\p{N}]/u
+/** “☑ hold” tells of “hold: true”. */
+function isToldOf(sent: string, told: string): boolean {
+  const [, name = '', value = sent] = /^([^:]*): (.*)$/.exec(sent) ?? []
+  return isIn(told, onOrOff.test(value) ? name : value)
+}
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */
 const toldIn = (clue: string): string[] =>

@@ -21,6 +21,8 @@ export interface Sending {
   isFrame?: true
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
+  /** What its page has put into the headers: “X-Dry-Run: 1” may be all that tells a question from an order. */
+  besides?: string
   values: [name: string, value: string][]
 }
 
@@ -83,10 +85,14 @@ export function unpack(
     storedIn(told)
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(named)
   const call = named.length < most.call ? named : ''
+  const besides = Object.entries(headers).flatMap(([name, value]) =>
+    ofBrowser.test(name) || isMadeUp(name, value) ? [] : `${name.toLowerCase()}: ${value}`,
+  )
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
     ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values: told },
     ...(isMarkup && { isMarkup }),
+    ...(besides.length > 0 && { besides: besides.sort().join('\n') }),
   }
 }
 
@@ -110,6 +116,9 @@ export const isMutation = (query: string): boolean => /(?:^|\})\s*mutation\b/.te
 const withoutNotes = (query: string) => query.replace(/#.*$/gm, '').trim()
 
 const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
+/** These go along by themselves, or are another one each time. */
+const ofBrowser =
+  /^(?:accept(?:-.*)?|access-.*|cache-control|connection|content-length|cookie|dnt|host|if-.*|origin|pragma|priority|range|referer|sec-.*|traceparent|tracestate|upgrade-insecure-requests|user-agent)$/i
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
@@ -188,7 +197,7 @@ export const kindOfLink = (href = ''): string =>
 
 /** But not an "annonce", nor a "presentation". */
 const madeUp =
-  /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request_?id|trace_?id|attempt|retr(?:y|ies)|(?<!re)sent_?at/i
+  /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request[_-]?id|trace[_-]?id|attempt|retr(?:y|ies)|(?<!re)sent_?at/i
 
 /** Anew each time, such as the time itself. An account number is not. */
 export const isMadeUp = (name: string, value: string): boolean => madeUp.test(name) || /^1\d{12}$/.test(value)

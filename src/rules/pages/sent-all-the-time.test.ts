@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
 import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 
@@ -63,4 +63,17 @@ test('a page that says all the time how everything is to be goes on with what wa
   expect([hear(tick(4, 0)), hear(tick(5, 1))]).toEqual([true, false])
   habits.agree(tick(5, 1))
   expect([hear(tick(48, 1)), hear(tick(49, 1)), hear(tick(50, 0))]).toEqual([true, true, false])
+})
+
+test('what a header tells apart is not the same said once more', () => {
+  vi.useFakeTimers()
+  onTestFinished(() => void vi.useRealTimers())
+  const take = (headers: Record<string, string>) =>
+    unpack('request', 'POST', 'https://a.example/slots/18', '{"n":1}', { 'User-Agent': 'x', ...headers })
+  const habits = openHabits()
+  for (const id of ['a1', 'b2', 'c3']) {
+    habits.note(take({ 'X-Dry-Run': '1', 'X-Request-Id': id }))
+    vi.advanceTimersByTime(1000)
+  }
+  expect([habits.repeat(take({ 'X-Dry-Run': '1' })), habits.repeat(take({}))]).toEqual([true, false])
 })

@@ -116,7 +116,7 @@ export function openHabits(addressNow = () => ''): Habits {
 
 const wholeOf = (it: Sending): string => {
   const isTime = ([name, value]: Value) => isNumber(value) && named.times.test(bare(name))
-  return hash76(contentOf({ ...it, values: it.values.filter((pair) => !isTime(pair)) }))
+  return hash76(`${contentOf({ ...it, values: it.values.filter((pair) => !isTime(pair)) })}\n${it.besides ?? ''}`)
 }
 
 /** Its method and address. */
