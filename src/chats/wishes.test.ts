@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { forkChat129 } from '#chats/fork'
 import { namedProjects } from '#chats/projects'
 import { wishes } from '#chats/wishes'
@@ -80,6 +80,17 @@ test.each([
   state.chats.a = chat
   wishes.find(({ name }) => name === 'chat')!.act!({ way: 'archive', which }, chat)
   expect(Boolean(chat.archived)).toBe(isThis)
+})
+
+test('“Delete all my chats” asks in a window of its own, since this one goes with them', () => {
+  late.clearAllChats76 = vi.fn()
+  const told = (text: string, way: string) =>
+    wishes.find(({ name }) => name === 'chat')!.act!({ way, which: 'all chats' }, savedChat('a', [text]))
+  expect(told('efface toutes mes conversations', 'delete')).toContain('« Clear all »')
+  expect(late.clearAllChats76).toHaveBeenCalledOnce()
+  told('How do I delete all my chats?', 'delete')
+  told('Archive all my chats', 'archive')
+  expect(late.clearAllChats76).toHaveBeenCalledOnce()
 })
 
 test('another way is tried in a copy of the chat, which has all but the order, and the answer', async () => {

@@ -16,6 +16,7 @@ import { cut } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import { is, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
+import { isToldAsOrder } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 /** The new name, as in "to Holiday" and "in Urlaub um": "Rename the chat window to …" is about something else. */
@@ -173,7 +174,13 @@ export const wishes: Wish[] = [
       }
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
-      if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
+      if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) {
+        const isDeleted = /delete/i.test(found.way ?? '') || says(asked, 'take')
+        if (!isDeleted || !isToldAsOrder(asked)) return words('way.all')
+        // This chat goes with them, so nobody waits here for the answer to that question.
+        void late.clearAllChats76?.()
+        return words('way.clear')
+      }
       if (isOther(found, chat)) return words('way.one')
       if (isCopy(found)) return copied(chat)
       const place = isOfAll(found.which ?? '') ? null : placeIn(found)

@@ -41,6 +41,7 @@ const settings = {
   checkAppUpdates76,
   exportChats76: async () => (await import('#settings/backup/chats-only')).exportChats76(),
   importChats76: async (data: unknown) => (await import('#settings/backup/chats-only')).importChats76(data),
+  clearAllChats76: async () => (await import('#settings/clear-and-sign-out')).clearAllChats76(),
   revokeShareLinks76: async () => (await import('#settings/clear-and-sign-out')).revokeShareLinks76(),
   openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
   openSettings76: (find?: string) => withFrame(({ openSettings76 }) => openSettings76(find)),
