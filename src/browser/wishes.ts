@@ -4,12 +4,13 @@ import { taskAtWork } from '#browser/task/latest'
 import { mayBeForPage, stepHere } from '#browser/what-is-wanted'
 import { isUsable } from '#connectors/records'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { homeOf } from '#rules/pages/known-sites'
 import { saysOnly } from '#wishes/answers'
 import { firstOf, is, type Mark, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
-import type { Order, Wish } from '#wishes/wish'
+import type { Found, Order, Wish } from '#wishes/wish'
 
 /** What says no more than that the site is to be opened. */
 const opens: readonly Mark[] = ['site', 'open', 'browser', 'little', 'please', 'and', 'end', 'when']
@@ -38,6 +39,11 @@ function asksForTasks(clause: string): boolean {
   const rest = clause.replace(ofBrowser, ' ').replace(inWork, ' ').replace(/[?？]/g, ' ')
   return !/[\p{L}\p{N}]/u.test(rest) || saysOnly(rest, 'show', 'tell', 'words', 'asks', 'own', 'little', 'open', 'list')
 }
+
+const saidIn = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'user')?.content ?? ''
+
+const clearsNothing = ({ history = '', wipe, take, drop }: Found): boolean =>
+  (wipe ?? take ?? drop) === undefined && !/clear|delet|wipe|remov/i.test(history)
 
 const ways: Readonly<Record<string, NonNullable<Order['lifecycle']>['action']>> = {
   ...{ stop: 'stop', close: 'close', hide: 'minimize', switch: 'switch' },
@@ -75,10 +81,7 @@ export const wishes: Wish[] = [
     needsNoOrder: () => true,
     reads: () => true,
     isOwnAnswer: true,
-    act: async (_, chat) => {
-      const said = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
-      return (await import('#browser/tasks-told')).tellTasks(chat, said)
-    },
+    act: async (_, chat) => (await import('#browser/tasks-told')).tellTasks(chat, saidIn(chat)),
   },
   {
     name: 'open',
@@ -122,12 +125,18 @@ export const wishes: Wish[] = [
   },
   {
     name: 'history',
-    told: { history: 'clear: the list of pages that were visited in the browser is to go' },
-    signs: ['visited'],
-    sure: ['wipe/take/drop visited', 'visited wipe/take'],
+    told: { history: 'show or clear: the pages that were open in the browser before' },
+    // "Which page did I have open?"
+    signs: ['visited', 'asks sheet been own', 'asks app been own', 'sheet been later'],
+    sure: ['wipe/take/drop visited', 'visited wipe/take', 'show/open? visited'],
+    needsNoOrder: clearsNothing,
+    reads: clearsNothing,
     asks: true,
-    offer: 'Clear the list',
+    offer: (found) => (clearsNothing(found) ? 'Show the list' : 'Clear the list'),
     isOwnAnswer: true,
-    act: async (_, chat) => (await import('#browser/clear-history')).clearWhenSure(chat),
+    async act(found, chat) {
+      if (clearsNothing(found)) return (await import('#browser/visits-told')).tellVisits(saidIn(chat))
+      return (await import('#browser/clear-history')).clearWhenSure(chat)
+    },
   },
 ]

@@ -105,6 +105,9 @@ function soughtInChats(clause: string): string {
   return lead ? clause.slice(lead.end).replace(/^[\s,:：，]+/, '') : ''
 }
 
+/** "My chats about Lisbon" */
+const tellsOfWhat = (what = ''): boolean => what === '' || is(said(what).pieces[0], 'about')
+
 /** "Forget that", right after "Remember that …" */
 function justRemembered(chat?: Chat): string {
   const { action, what = '' } = chat?.conv20?.lastUnderstanding20?.memory ?? {}
@@ -599,6 +602,9 @@ export const wishes: Wish[] = [
     offer: 'Remember this',
     isPossible: (_, message) => !isPrivate(message),
     signs: ['know'],
+    isNear: (_, message) => says(message, 'lasting') && !says(message, 'aloud', 'voice', 'look', 'effort'),
+    // "From now on answer shorter" holds in the next chat too.
+    hint: (message) => (says(message, 'lasting') ? 'How you are to answer from now on is something to remember.' : ''),
     sure: ['know what'],
     heads: ['= know these it'],
     // "Remember to call" is something to do, and "Can you remember names?" only asks.
@@ -653,9 +659,10 @@ export const wishes: Wish[] = [
     signs: ['before', 'chats', 'search talk'],
     isNear: (_, message) => says(message, 'search') && isOfOwnWords(message),
     sure: ['me', 'search/show? chats what', '*'],
-    isSure: ({ me, chats }, clause) =>
+    // "Are my chats safe?" speaks of the app, and of nothing that was said there.
+    isSure: ({ me, chats, search, show, what }, clause) =>
       (me ?? chats) !== undefined
-        ? !says(clause, 'restore', 'shelve')
+        ? !says(clause, 'restore', 'shelve') && ((me ?? search ?? show) !== undefined || tellsOfWhat(what))
         : soughtInChats(clause) !== '' || (says(clause, 'before') && wantsWords(clause)),
     reads: () => true,
     order: ({ me, what }, clause) => ({

@@ -112,7 +112,8 @@ test.each([
   ['Wo sind meine archivierten Chats?', 'archived chats', 'am Ende der Chatliste'],
   ['What keyboard shortcuts do you have?', 'keyboard shortcuts', 'Ctrl and /'],
   ['¿Puedes ver por mi cámara?', 'call with camera', '«Call»'],
-  ['Denk ab jetzt gründlicher nach', 'thinking effort', '„Deep“'],
+  ['comment je mets cette appli sur mon téléphone ?', 'install on the phone', 'menu de ton navigateur'],
+  ['can you keep a copy of my chats in a folder on my pc', 'Chat copies', '(vexora://selfchat)'],
   [
     'How do I find a word in this chat? Where is that in your settings?',
     'find a word in this conversation',

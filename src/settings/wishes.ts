@@ -11,7 +11,7 @@ import { isInstalling, isSettings, placesFor, placesToChoose, wayFor, wayTo } fr
 import { settingsSays } from '#settings/says'
 import { storedTheme76, type Theme } from '#settings/theme'
 import { saysOnly } from '#wishes/answers'
-import { says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -42,6 +42,14 @@ const isOfOthers = (message: string) =>
   !says(message, 'ownPlace') &&
   (says(message, 'site', 'program') || (says(message, 'gadget') && !onDevice.test(message)))
 
+/** "Are my chats safe?", "Can I have this app on my phone?": what was said there is none of it. */
+function isOfThisApp(message: string, chat: Chat): boolean {
+  const { pieces } = said(message)
+  if (says(message, 'chats')) return !says(message, 'about', 'before', 'search')
+  const isThis = (piece: Piece, at: number) => is(piece, 'app') && is(pieces[at - 1], 'these')
+  return pieces.some(isThis) && !chat.buildJob && !says(message, 'make', 'repair')
+}
+
 /** "Open settings on my iPad" is said where the app is open. */
 const onDevice =
   /(?<!\p{L})(?:on|auf|en|sur|sul|no) (?:my|this|mein\p{L}*|diese\p{L}*|mi|este|mon|ce|mio|meu)(?!\p{L})/iu
@@ -68,6 +76,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     leads: true,
     signs: ['settings', 'ownPlace'],
+    isNear: (chat, message) => isOfThisApp(message, chat),
     sure: ['open/show settings', 'settings'],
     // What is being built, or open in the browser, has settings of its own.
     isSure: ({ open, show }, clause, chat) =>
@@ -128,6 +137,18 @@ export const wishes: Wish[] = [
       const line = words('look', { name: themeNames[theme] })
       offerUndo(line, () => applyTheme76(before), { said })
       return `${line} ${words('where')}`
+    },
+  },
+  {
+    name: 'effort',
+    told: { effort: 'deep or fast: how long you think before each answer from now on' },
+    isHarmless: () => true,
+    signs: ['effort'],
+    isOwnAnswer: true,
+    act({ effort = '' }, chat) {
+      const isDeep = !/fast|quick|short|less/i.test(effort)
+      late.pickMode111?.(isDeep ? 'deep' : 'fast')
+      return settingsSays(chat)('effort', { isDeep })
     },
   },
   {

@@ -1,5 +1,6 @@
 import { offer, onFirstCall } from '#core/late'
 import { findAnew } from '#shell/find-in-chat'
+import { pickMode111 } from '#shell/mode-menu'
 import { setAppMode76 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
@@ -8,6 +9,7 @@ import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/sto
 const shell = {
   findAnew,
   ...onFirstCall(() => import('#shell/restore-offer'), 'offerLostBrowser', 'offerOnceMore', 'offerRestore76'),
+  pickMode111,
   sessionSummary,
   setAppMode76,
   spendSessionSummary,

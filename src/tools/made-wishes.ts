@@ -49,7 +49,7 @@ export const wantsNewPassword = (message: string): boolean =>
 export const madeWishes: Wish[] = [
   {
     name: 'qr',
-    told: { content: 'what the QR code is to say' },
+    told: { content: 'what the QR code is to say. For a Wi-Fi: WIFI:T:WPA;S:its name;P:its password;;' },
     quotes: () => ['content'],
     signs: ['qr'],
     makes: () => true,

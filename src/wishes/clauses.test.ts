@@ -243,6 +243,8 @@ const whole: readonly string[] = [
   'Read my mails and tell me who is coming',
   'Open choir.example and tell me who sings on Sunday',
   'Add rice and beans to my list',
+  'Track the parcel from Ann, should come on Friday',
+  'Remind me of the party, is on Friday at 8',
 ]
 
 test.each(withAsked)('“%s” orders “%s”, and “%s” is answered', (message, ordered, asked) => {

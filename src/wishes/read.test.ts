@@ -51,6 +51,16 @@ test.each([...messages, ...fresh])('%s: %s', (_, text, wants) => {
 })
 
 test.each([
+  ['show me pics of a frozen lake', 'media'],
+  ["montre-moi des photos d'un lac gelé", 'media'],
+  ['my chats about the wedding', 'recall'],
+  ['zeig mir den Browserverlauf', 'history'],
+  ['sind meine chats irgendwo gesichert?', ''],
+])('“%s” needs no model for: %s', (text, wants) => {
+  expect(read(text).sure.map(({ wish }) => wish.name)).toEqual([wants].filter(Boolean))
+})
+
+test.each([
   'Add buy milk to my Google Tasks',
   'What is on my Google Tasks?',
   'Close issue 9 in ann/lakes and put "oil the jetty" on my Google Tasks',
@@ -86,6 +96,11 @@ test.each([
   ["anything I'm forgetting?", 'records'],
   ['Delete all files in your folder', 'library'],
   ['show me what a capybara looks like', 'media'],
+  ['are my chats safe', 'recall, setting'],
+  ['¿puedo usar esta app en mi móvil?', 'library, setting'],
+  ['welche seite hatte ich vorhin offen?', 'history'],
+  ["d'ora in poi rispondi più corto", 'mail, remember'],
+  ['Denk ab jetzt gründlicher nach', 'effort'],
 ])('a model is reminded with “%s” of: %s', (text, names) => {
   expect(
     read(text, newChat('Talk'))

@@ -41,6 +41,7 @@ const also: Partial<Record<string, readonly Mark[]>> = {
   unrun: ['no', 'not'],
   leaves: ['no', 'not'],
   writes: ['auto'],
+  lasting: ['little', 'when'],
 }
 
 /** "Apunta q el libro …" */

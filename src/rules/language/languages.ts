@@ -58,7 +58,7 @@ const understood = {
     wetter kurs aktie uhrzeit kauf kaufe bestell bestelle buche reserviere zwei
     montag dienstag mittwoch donnerstag freitag samstag sonntag
     januar jänner februar märz april mai juni juli august september oktober november dezember
-    dich mal schon doch jetzt gut gute guten gerade gern immer nie nichts kein keine keinen mehr dann wird war bin bist hab seit ohne bei
+    fürs heißt heisst nen nem brauch dich mal schon doch jetzt gut gute guten gerade gern immer nie nichts kein keine keinen mehr dann wird war bin bist hab seit ohne bei
     weil nee jo klar genau stimmt moin tschüss abend nacht gestern woche tag jahr stunde stunden minuten geschlafen getrunken genommen
     bezahlt ausgegeben gemacht geholt geschafft gefüttert gelesen gearbeitet blutzucker blutdruck gewicht frühstück mittagessen abendessen
     kaffee wasser miete katze hund kinder drauf raus runter rein beim tanken parken
@@ -90,7 +90,7 @@ const understood = {
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
     dello degli delle a idee ricetta avvisami smetti su quel quella fra tra metti imposta ricordami svegliami raccontami dimmi
     meteo cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi
-    disegna dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
+    disegna disegnami dipingi dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
     zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
     lunedì martedì mercoledì giovedì venerdì sabato domenica
     gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami

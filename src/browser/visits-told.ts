@@ -1,0 +1,16 @@
+import { lvHistoryLoad13 } from '#browser/history'
+import { browserSays } from '#browser/says'
+import { momentOf } from '#core/when'
+import { literal } from '#rules/language/literal'
+
+const most = 8
+
+/** "Which page did I have open earlier?" The latest stands first. */
+export function tellVisits(said: string): string {
+  const rows = lvHistoryLoad13()
+    .slice(0, most)
+    .map(
+      ({ url, at }) => `- [${literal(url.replace(/^https?:\/\/(?:www\.)?|\/$/g, ''))}](${url}), ${momentOf(at, said)}`,
+    )
+  return rows.join('\n') || browserSays(said)('visits.none')
+}
