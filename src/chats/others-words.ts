@@ -104,8 +104,8 @@ export function markAs(message: Message, whose: OfOthers): void {
   Object.assign(message, ofOthersIn(whose))
 }
 
-/** What was built here is the chat's own, unless it has got it from somewhere. The message that shows a command's output says so itself. */
-const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/
+/** What was built or written here is the chat's own, unless it has got it from somewhere. The message that shows a command's output says so itself. */
+const marked = /<<<UNTRUSTED source=(?!(?:command|project|made)>)/
 
 /** Before a model reads it in this chat. What stands there may be deleted later, and what was said of it stays. */
 export function noteOthersWords(chat: Chat, ...texts: string[]): void {

@@ -112,6 +112,8 @@ export interface FileNote {
   readPartial20: boolean
   unseenWords?: string
   error20?: true
+  /** It was written here while nobody else had had a say: it is no more others' word than any other answer. */
+  isOwn?: true
 }
 
 /** What is known of a PDF whose password the user doesn't tell. */

@@ -4,6 +4,7 @@ import '#builder/offers'
 import '#schedule/offers'
 import { emptyJob } from '#builder/job-record'
 import { noteBrought } from '#chats/composer'
+import { holdsOthersWords } from '#chats/others-words'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
@@ -330,4 +331,18 @@ test('a file of a site holds what stands there', async () => {
   )
   const { fileName, content } = await around.say('Make a Word document from the page bakery.example')
   expect([fileName, content]).toEqual(['Bakery.docx', expect.stringContaining('Rye bread: 4 euros')])
+})
+
+test.each([
+  ['from the user’s own words, which no more needs a question than they do', [], false],
+  ['beside a file that anybody may have written', [members], true],
+])('a document is written %s', async (_, files, isOfOthers) => {
+  around.models.when(isAnswering, (asked) =>
+    /turns your/.test(last(asked)) ? soup : '```document\nword | how soup is made\n```',
+  )
+  await around.say('Write a Word file on how soup is made', undefined, files)
+  around.models.when(isAnswering, 'With salt.')
+  await around.say('What goes into it?', openChat()!.id)
+  expect(JSON.stringify(around.models.asked.at(-1))).toContain('Boil the water')
+  expect(holdsOthersWords(openChat()!)).toBe(isOfOthers)
 })

@@ -11,6 +11,7 @@ import { manuscriptIn } from '#rules/answers/manuscript'
 import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { isSteered } from '#turn/of-own-words'
 import { pointsBack } from '#wishes/pointing'
 
 function paperNote(kind: PaperKind, chat: Chat): string {
@@ -92,6 +93,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     return
   }
   await hangOn(answer, chat, made.blob, name)
+  if (answer.changedFile && !isSteered(turn)) answer.changedFile.isOwn = true
   const told = [
     handsOver(chat, name, made),
     turn.cutFiles?.length && words('partly', { names: turn.cutFiles.join(', ') }),

@@ -1,3 +1,4 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { postAssistant20 } from '#chats/post'
 import type { Generation } from '#core/generation'
 import { failureLog, guard, isStop } from '#core/guard'
@@ -90,7 +91,12 @@ export async function handleFileEdit51(
     const way = target.manuscript && !isCells ? changeManuscript : ways[kind]
     const made = (await renamed(target, order)) ?? (await way(target, order))
     const { others: more = [], ...first } = made
-    if (!generation?.stopped) for (const one of [first, ...more]) await fileEditDeliver51(chat, one)
+    const isOwn = isOwnFile(chat, target) && !order.beside && !holdsOthersWords(chat)
+    if (!generation?.stopped)
+      for (const one of [first, ...more]) {
+        const { changedFile } = await fileEditDeliver51(chat, one)
+        if (changedFile && isOwn) changedFile.isOwn = true
+      }
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
     if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
@@ -98,6 +104,9 @@ export async function handleFileEdit51(
   }
   return true
 }
+
+const isOwnFile = ({ messages }: Chat, { attachmentId }: Candidate): boolean =>
+  messages.some(({ changedFile }) => changedFile?.isOwn && changedFile.attachmentId20 === attachmentId)
 
 /** The same file under another name: no model could do that. */
 async function renamed(target: Candidate, { chat, request }: EditOrder): Promise<Made | null> {
