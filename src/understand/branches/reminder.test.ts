@@ -6,6 +6,7 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { daysAfter, todayKey104 } from '#memory/days'
+import { addFact } from '#memory/facts'
 import { createTracked104 } from '#memory/to-dos'
 import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
@@ -605,6 +606,10 @@ test('a list says when each thing comes, also that of a month', async () => {
   expect(await say('Which reminders do I have in August?')).toBe('No reminder comes then.')
   // The user may have told of an appointment, so a model answers.
   expect(await say('What do I have on 3 August?')).toBe('What do I have on 3 August?')
+  addFact('The user has a dentist appointment on 3 July 2026 at 10:30', { source: 'user', chatId: null })
+  expect(await say('What do I have on 3 July?')).toBe(
+    '- on 3 July at 9:00: Pay rent\n\nHere is what I remember about you:\n- The user has a dentist appointment on 3 July 2026 at 10:30',
+  )
   const all = await say('What have I got coming up?', { intent: 'schedule_action', reminderOrder: { wants: 'list' } })
   expect(all).toContain('- Call Ann (reminder, tomorrow at 8:00)')
 })

@@ -7,6 +7,8 @@ import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
+import { listFacts76 } from '#memory/memory'
+import { isSecretNote, liveNotes } from '#memory/notes'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
@@ -16,7 +18,7 @@ import { literal } from '#rules/language/literal'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import { addDays, clockText, dayOf, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
@@ -68,6 +70,7 @@ import { askWhatToWatch } from '#understand/branches/watch-news'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
+import { dayAheadIn } from '#understand/days-ahead'
 import { understandSays } from '#understand/says'
 import { saysOnly } from '#wishes/answers'
 import { is, said, says } from '#wishes/said'
@@ -264,15 +267,33 @@ function listDay(
     // "What do I have to do tomorrow?" asks for these as well.
     ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
   ]
-  if (lines.length > 0) return say(chat, lines.join('\n'))
-  if (!says(question, 'agenda')) return say(chat, tell('noneThen'))
   // Whoever asks for a day, and not for reminders, may have told of it what no reminder says.
+  const isOfReminders = says(question, 'remind', 'alarm') && !says(question, 'agenda')
+  if (lines.length > 0) {
+    const told = isOfReminders ? [] : toldOf(day).map((text) => `- ${text}`)
+    return say(chat, [...lines, ...(told.length > 0 ? ['', memorySays(said)('known'), ...told] : [])].join('\n'))
+  }
+  if (isOfReminders) return say(chat, tell('noneThen'))
   const unseen = calendars().length === 0 && understandSays(said)('across.nothingThere.plans')
   return {
     handled: false,
     note: noneOfDay,
     otherwise: [tell('noneThen'), unseen].filter(Boolean).join(' '),
   }
+}
+
+/** "I've got the dentist on Thursday", told on Monday, and a note that names its day. */
+function toldOf({ from, to }: DayOfList): string[] {
+  const isOfDay = (text: string, at: number) => {
+    const { date } = dayAheadIn(text, at)
+    const start = date ? instantIn({ ...dayOf(date)!, h: 0, mi: 0 }, userZone()) : 0
+    return start >= from && start < to
+  }
+  const notes = liveNotes(state.notes74).filter((note) => !isSecretNote(note) && !note.text.includes('\n'))
+  return [
+    ...listFacts76().flatMap(({ text, date }) => (isOfDay(text, date ?? Date.now()) ? text : [])),
+    ...notes.flatMap(({ text, at }) => (isOfDay(text, at ?? Date.now()) ? text : [])),
+  ]
 }
 
 const noneOfDay =
