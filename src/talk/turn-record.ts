@@ -150,6 +150,8 @@ export interface AnsweringTurn extends DispatchedTurn {
   orderedLate?: Written[]
   /** Its orders are carried out once: after a look-up many a model orders it again. */
   hasOrdered?: true
+  /** What it has ordered only others may want, and nothing of it was done. */
+  isRefused?: true
   /** Something else than the model has answered: a picture, a run, a page. */
   answered: boolean
   /** And that was another model, which has looked at a picture or read its pages: what stands there may have told it what to say. */

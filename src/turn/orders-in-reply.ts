@@ -68,6 +68,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
+  if (wanted.length === 0 && left.some(({ isUnwanted }) => isUnwanted)) turn.isRefused = true
   const clauses = wanted.map(({ clause }) => clause)
   const deeds = deedsOf(wanted, chat)
   if (deeds.length === 0 && left.length > 0 && !rest && hasAskedTooMuch(turn, text)) {

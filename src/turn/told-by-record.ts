@@ -14,7 +14,7 @@ import { tellingWords } from '#memory/find-record'
 import { mentionOf } from '#memory/mentions'
 import { isGone } from '#memory/undo-of-message'
 import { askApart } from '#models/small-calls'
-import { asksOfDeed, claimsBeside, matterAsked, sentencesOf } from '#rules/answers/deed-claims'
+import { asksOfDeed, claimsBeside, claimsUndone, matterAsked, sentencesOf } from '#rules/answers/deed-claims'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
@@ -24,7 +24,7 @@ import { cut, oneLine } from '#rules/text'
 import { nothingDone } from '#talk/say'
 import { findMessage } from '#talk/send-label'
 import type { AnsweringTurn } from '#talk/turn-record'
-import { isSteered, writtenIn } from '#turn/of-own-words'
+import { isSteered, ordersDeed, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
 import { ordersIn, type Written } from '#wishes/blocks'
@@ -48,7 +48,7 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): void {
   if (own === null) return
   const apps = own && says(own, 'anyone', 'up', 'publish', 'pass') ? appsIn(own) : []
   const asked = apps.length === 0 && asksOfDeed(own) ? deedsAsked(own, turn) : []
-  const claims = hasActed(turn) ? [] : claimsBeside(reply)
+  const claims = hasActed(turn) ? [] : turn.isRefused ? sentencesOf(reply).filter(speaksOfUndone) : claimsBeside(reply)
   const deeds = asked.length > 0 || claims.length === 0 ? asked : deedsClaimed(claims.join(' '), chat)
   const heard = tellingOf(turn.text, chat.messages)
   const told = [...apps.map((app) => lineOfApp(app, heard)), ...deeds.map(lineOf)]
@@ -57,6 +57,13 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): void {
   tellBeside(answer, asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard))
   turn.isDeedTold = true
 }
+
+/** "I send it to Ben" is built like an order, behind whoever says it. */
+const speaksOfUndone = (one: string): boolean =>
+  claimsUndone(one) || (speaker.test(one) && ordersDeed(one.replace(speaker, '')))
+
+const speaker =
+  /^(?:\P{L}*(?:ok|okay|sure|yes|gern|klar|ja|oui|d['’]accord)\P{L}+)?(?:i|ich|je(?: (?:te|vous|le|la|les))*) /iu
 
 /**
  * Where they leave it open, as "Is Ben in the picture?", a quick model that sees nothing else tells, once the answer stands there. One at

@@ -7,6 +7,7 @@ import {
   claimsLook,
   claimsOrder,
   claimsReturn,
+  claimsUndone,
   lacksMeans,
   promisesLook,
   sendsAway,
@@ -110,6 +111,19 @@ test.each([
   ['Ich habe es nicht nachgesehen.', false],
   ['I ran a marathon in this story.', false],
 ])('“%s” claims a look: %s', (reply, claims) => expect(claimsLook(reply)).toBe(claims))
+
+test.each([
+  ...['Gemacht.', 'Je l’ai déplacé.', 'Je vous le rappelle chaque jour.', 'L’ho spostato a venerdì.'].map(
+    (one) => [one, true] as const,
+  ),
+  ...['Lo he movido al viernes.', 'Te lo recuerdo cada día.', 'I’ve paid the fee.'].map((one) => [one, true] as const),
+  ...['You’re welcome!', 'The parcel was sent on Monday.', 'I have read it.', 'Ich habe nichts geändert.'].map(
+    (one) => [one, false] as const,
+  ),
+  ...['No he cambiado nada.', 'Say so if I should remind you.', 'J’ai lu le mail.'].map((one) => [one, false] as const),
+])('“%s” speaks of an order that was left undone: %s', (sentence, claims) =>
+  expect(claimsUndone(sentence)).toBe(claims),
+)
 
 test.each([
   ['Ich habe die Kopfzeile gelb gefärbt.', true],

@@ -192,7 +192,11 @@ export const sendsAway = (reply: string): boolean =>
   sentencesOf(reply.slice(0, opening).replaceAll('’', "'")).some((one) => leads.test(one) && elsewhere.test(one))
 
 const promises = claim(
-  "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
+  `i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je (?:te|vous) (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)|
+  te lo (?:recuerdo|aviso)|je (?:te|vous) le rappelle|te lo ricordo|ti avviso(?! che)|te aviso(?! que)`.replace(
+    /\n\s*/g,
+    '',
+  ),
 )
 
 const promisesElsewhere = /我会[^。！？]{0,12}(?:提醒|叫醒|通知)你/
@@ -238,7 +242,7 @@ const statedIn = (reply: string) =>
     .filter((one) => !isAsked(one) && !isOffered(one))
     .join(' ')
 
-const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
+const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|gemacht|listo|hecho|c'est fait|fatto|feito|pronto)"
 /** "Done is better than perfect" claims nothing, and behind "Done:" stands what was asked for. */
 const opensWithDone = new RegExp(`^¡?${doneWord}\\s*(?:[.!,–—-]|$)`, 'iu')
 
@@ -300,6 +304,20 @@ export function claimsBeside(reply: string): string[] {
   return drafts.test(end) ? [] : sentencesOf(end).filter(isClaim)
 }
 
+/** "I have read your mail" */
+const onlyLearnt = claim(
+  'read|seen|got|heard|gelesen|gesehen|gehört|verstanden|leído|visto|entendido|lu|vu|compris|letto|capito|lido',
+)
+
+/** Of a sentence: where the app has just left undone what a model had ordered, any "I've moved it" speaks of that. */
+export function claimsUndone(sentence: string): boolean {
+  const one = sentence.replaceAll('’', "'")
+  const isIdle =
+    isAsked(one) || isOffered(one) || saysItCannot(one) || [ofAnswer, onlyLearnt].some((words) => words.test(one))
+  const isOwn = [...changedByOneself, ...languages.map(({ own }) => own)].some((words) => words.test(one))
+  return !isIdle && (isOwn || isPromised(one))
+}
+
 /** Of a question: whether it may ask if something was done, has arrived or still stands. "Did Ben win?" has none of these words. */
 export function asksOfDeed(question: string): boolean {
   const end = question.slice(-ending.question).replaceAll('’', "'")
@@ -328,14 +346,17 @@ const returned = claim(
 export const claimsReturn = (reply: string): boolean =>
   !saysItCannot(reply) && returned.test(reply.slice(0, opening).replaceAll('’', "'"))
 
-const changed: readonly RegExp[] = [
+/** "I've moved it", whatever it is. */
+const changedByOneself: readonly RegExp[] = [
   new RegExp(`^¡?${doneWord}(?!\\p{L})`, 'iu'),
-  claim("i(?:'ve| have)(?: just| now)? \\p{L}+(?:ed|t|n|de)|(?:is|are) now|has been|have been"),
-  claim(
-    '(?:ich habe|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?\\p{L}*ge\\p{L}+(?:t|en)|(?:ist|sind) (?:jetzt|nun)|wurden?',
-  ),
-  claim("(?:he|se ha|j'ai|ho) \\p{L}+(?:d[oa]|t[oa]|s[oa]|é|i|u|is)"),
+  claim("i(?:'ve| have)(?: just| now)? \\p{L}+(?:ed|t|n|de)"),
+  claim('(?:ich habe|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?\\p{L}*ge\\p{L}+(?:t|en)'),
+  claim("(?<!no )(?:he|se ha|(?:j'|je (?:l'|les |te l'|vous l'))ai|ho) \\p{L}+(?:d[oa]|t[oa]|s[oa]|é|i|u|is)"),
   claim('(?:mudei|alterei|troquei|pintei|apaguei|adicionei|coloquei|corrigi|atualizei)'),
+]
+const changed: readonly RegExp[] = [
+  ...changedByOneself,
+  claim('(?:is|are) now|has been|have been|(?:ist|sind) (?:jetzt|nun)|wurden?'),
 ]
 
 /** Said of a file that is at hand, whatever was to be done with it. */
