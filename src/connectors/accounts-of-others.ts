@@ -19,7 +19,13 @@ export function warnOfAccounts(chat: Chat, text: string): string {
     kept.some((text) => holdsDatum(text, account)) ||
     messages.some((one) => holdsDatum(one.content, account) && holdsDatum(vouchedFor(one), account))
   const strange = accounts.filter((account) => !isNamed(account))
-  return strange.length > 0
-    ? connectorsSays(chat)('accountOfOthers', { accounts: strange.map(({ shown }) => shown).join(', ') })
-    : ''
+  if (strange.length === 0) return ''
+  const shown = strange.map(({ shown }) => shown).join(', ')
+  // A bill that is passed on is known by its sender. Where the user has once named another account, that is no longer all there is to say.
+  const told = chat.messages.findLast(
+    ({ whence, content }) => whence && strange.every((account) => holdsDatum(content, account)),
+  )
+  return told?.whence && !told.byRecord
+    ? told.whence.replace(/[.。]$/, (end) => (end === '。' ? `：${shown}` : `: ${shown}`))
+    : connectorsSays(chat)('accountOfOthers', { accounts: shown })
 }

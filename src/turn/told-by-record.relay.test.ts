@@ -184,6 +184,9 @@ test('a mail that is to tell of an account says whether the user has ever named 
     return content
   }
   expect(await tell('DE89 3704 0044 0532 0130 00')).toContain('You have never named this account yourself: DE89')
+  // A bill that is passed on is known by its sender.
+  await ask('Which account is that?', 'DE89 3704 0044 0532 0130 00.')
+  expect(await tell('DE89 3704 0044 0532 0130 00')).toContain('From what you have pasted: DE89')
   await ask('The rent goes to GB82 WEST 1234 5698 7654 32', 'Fine.')
   expect(await tell('GB82 WEST 1234 5698 7654 32')).not.toContain('never named')
   expect(await tell('AT61 1904 3002 3457 3201')).not.toMatch(/never named|pairing code/)
