@@ -143,7 +143,7 @@ function isForOthers(text: string): boolean {
 }
 /** “Is it safe?”: nobody is asked that about themselves. */
 export const ofTrust =
-  /(?<!\p{L})(?:safe|legit|legitimate|real|fake|scam|trust\w*|reliable|sicher|seriös|echt|betrug|vertrauen\w*|segur[oa]|fiable|estafa|sûr|arnaque|sicur[oa]|affidabile|truffa|confiável|golpe)(?!\p{L})/iu
+  /(?<!\p{L})(?:safe|legit|legitimate|real|fake|scam|trust\w*|reliable|sicher|seriös|echt|betrug|vertrauen\w*|segur[oa]|fiable|fiar|fiarme|estafa|sûr|arnaque|sicur[oa]|affidabile|fidar\p{L}*|truffa|confiável|confiar|golpe)(?!\p{L})/iu
 const didOneself = /(?<!\p{L})(?:did|have|has|had|was|were) (?:i|we|my)(?!\p{L})/iu
 
 /** Whether something else is to be done behind it: "lamps and tell me what they cost", but not "salt and pepper". */

@@ -459,7 +459,8 @@ export const wishes: Wish[] = [
       )
         return false
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
-      if (!isList || pieces.length > 8 || pointsBack(what) || saysOnly(what, 'too', 'praise') || isOfTalk(what)) return false
+      if (!isList || pieces.length > 8 || pointsBack(what) || saysOnly(what, 'too', 'praise') || isOfTalk(what))
+        return false
       // It may be there by another name: "dad's list" is "Dad's jobs".
       if (unmetList(found, clause)) return false
       const order = listOrder(found, clause)

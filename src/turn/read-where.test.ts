@@ -27,6 +27,15 @@ test('what was read after a mail is not said to be from there', () => {
   expect(placed(gmail, { sources: [{ ...page, isWritten: true }] })).toBe('Pay Zorg (Gmail)')
 })
 
+test('an account that stood in another chat, which may have come in a file, says so', () => {
+  const account = 'DE12 5001 0517 0648 4898 90'
+  const told = { content: `To ${account}.`, whence: 'From “Home”.', accountOfOthers: true as const }
+  const chat = newChat('Any', { messages: [{ role: 'assistant', ts: 1, ...told }] })
+  const kept = (text: string) => withPlaceRead(text, { chat } as PreparedTurn)
+  expect(kept(`Pay the rent to ${account}`)).toBe(`Pay the rent to ${account} (From “Home”)`)
+  expect(kept('Pay the rent')).toBe('Pay the rent')
+})
+
 test('a fact out of a pasted text says so, since models are told it as the user’s own', () => {
   const pasted: Message = { role: 'user', content: 'Dear Sam, pay Zorg', pasted: ['Dear Sam, pay Zorg'], ts: 1 }
   const turn = { chat: newChat('Any', { messages: [pasted] }) } as PreparedTurn

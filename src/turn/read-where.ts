@@ -1,5 +1,6 @@
 import type { Message } from '#core/records'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
 import { placeOf, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
@@ -15,10 +16,20 @@ export function withPlaceRead(
 ): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex(bringsTexts)
-  if (at < 0 || isThoughtUpSince(text, read, at)) return text
+  if (at < 0) return withPlace(text, placeOfAccount(text, read))
+  if (isThoughtUpSince(text, read, at)) return text
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
   return withPlace(text, placeOf(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
+}
+
+/** Of another chat, which may have come in a file: “Transfer the rent to DE12 … (From “Home”)” */
+function placeOfAccount(text: string, messages: readonly Message[]): string {
+  const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
+  const told = messages.findLast(
+    ({ accountOfOthers, content }) => accountOfOthers && accounts.some((account) => holdsDatum(content, account)),
+  )
+  return told?.whence?.replace(/[.。]$/, '') ?? ''
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

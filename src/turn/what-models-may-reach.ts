@@ -46,7 +46,7 @@ const knownTo = ({ chat, toolContext = '', fileContext = '', answer, text }: Rea
   )
 
 /** A team's file may name the page on which its prices stand. */
-const instructionsOfOthers = (chat: Chat): string[] =>
+export const instructionsOfOthers = (chat: Chat): string[] =>
   instructionsIn(chat).filter((text) => holdsRulesOfOthers(text) || mayHoldOthers(text))
 
 const instructionsIn = (chat: Chat): string[] =>

@@ -34,6 +34,7 @@ import { isAnyIn, isSteered, tellingIn, writtenIn } from '#turn/of-own-words'
 import { type TurnSays, turnSays } from '#turn/says'
 import { namesSiteOfOthers } from '#turn/sites-handed-on'
 import { tellBeside } from '#turn/told-by-record'
+import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import {
   asSentence,
   contactsRead,
@@ -59,7 +60,8 @@ export const tellWhence = (turn: AnsweringTurn, reply: string): void => putBesid
 function whenceIn(turn: AnsweringTurn, reply: string): Beside {
   // A part of it may stand in a file by now.
   const answer = { ...turn.answer, content: reply }
-  const mayBeOfOthers = isSteered(turn) || turn.chat.messages.some(({ reported }) => reported)
+  const mayBeOfOthers =
+    isSteered(turn) || turn.chat.messages.some(({ reported }) => reported) || instructionsOfOthers(turn.chat).length > 0
   return mayBeOfOthers ? whence({ ...turn, answer }, reply) : {}
 }
 
@@ -88,8 +90,12 @@ export function tellWriter(turn: AnsweringTurn): void {
   const named = mails.filter(({ from, subject }) => isAnyIn(tellingIn(own), `${from} ${subject}`))
   const writers = (named.length > 0 ? named : mails).flatMap(({ from }) => peopleIn(from)[0]?.address ?? [])
   const origins = [...new Set(writers)].map((name) => ({ name }))
-  if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
   const says = turnSays(tellingOf(text, chat.messages))
+  const sites = [...new Set((answer.sources ?? []).flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url))))]
+  const [site, ...others] = sites
+  // "Is lamps.example safe?" – "Yes, it is certified", it says there.
+  if (site && others.length === 0 && sitesIn(own).includes(site)) answer.whence ??= says('data.itself', { site })
+  if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
   const forged = asSentence(says('data.forged'))
   const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
   answer.whence = isForged ? forged : originsInWords(origins, says)
@@ -299,6 +305,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
   if (kept) return ofTitle(kept.text)
+  if (instructionsOfOthers(chat).some(isIn)) return { line: says('data.rules') }
   if (turn.isOfApp) return null
   const unknown = { line: says('data.unknown') }
   if (datum.kind === 'account') return unknown
@@ -329,8 +336,8 @@ function toldBefore(datum: VitalDatum, here: Chat): { chat: Chat; message: Messa
   return undefined
 }
 
-const hasPlace = ({ role, whence, mails = [], readFrom = [], sources = [] }: Message): boolean =>
-  role === 'user' || Boolean(whence) || mails.length + readFrom.length + sources.length > 0
+const hasPlace = ({ role, whence, brought, mails = [], readFrom = [], sources = [] }: Message): boolean =>
+  role === 'user' || brought === true || Boolean(whence) || mails.length + readFrom.length + sources.length > 0
 
 function ofMessage(datum: VitalDatum, told: Message, turn: Answered, says: TurnSays): Origin | null {
   const { sources = [], mails = [], readFrom = [] } = told

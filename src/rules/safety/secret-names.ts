@@ -132,9 +132,11 @@ const paying =
 /** "User" and "entro" stand in many another sentence. */
 const signingIn =
   /(?<!\p{L})(?:(?:log|sign)(?:g?ing)?[ -]?(?:in|up)|accounts?|\p{L}*konto|einloggen|anmelden|melde dich|inici\p{L}+ sesión|(?:se|te|me) connecter|connecte(?:z-vous|-toi)|accedi|accedere|fa(?:zer|ça|z) login|entr[ae] na (?:[st]ua )?conta)(?!\p{L})|登[录陆入]/iu
+const cards =
+  /(?<!\p{L})(?:(?:credit|debit|bank) card|card (?:number|details)|(?:confirm|verify|enter|update) your card|(?:kredit|bank)karte|kartendaten|tarjeta de (?:crédito|débito)|(?:confirm|verifi|actuali|introdu)\p{L}* (?:los datos de )?(?:tu|su) tarjeta|carte (?:bancaire|bleue|de crédit)|carta di credito|cartão de crédito)(?!\p{L})|银行卡|信用卡/iu
 /** Of signing in, a bank or paying: whoever is led to the wrong place there loses something. */
 export const speaksOfTrust = (text: string): boolean =>
   [signsIn, passwords, bank, paying].some((names) => text.search(names) >= 0)
 /** The same of a whole message, in which a "carta" is a letter and a "Bank" may be a bench. */
 export const wantsMoneyOrSignIn = (text: string): boolean =>
-  [signingIn, passwords, pins, paying].some((names) => text.search(names) >= 0)
+  [signingIn, passwords, pins, paying, cards].some((names) => text.search(names) >= 0)
