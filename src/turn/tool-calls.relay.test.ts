@@ -169,6 +169,21 @@ test('a model that only ever calls tools still leaves what they have found', asy
   expect(asked()).toHaveLength(3)
 })
 
+test.each([
+  ['a tool that is not there', 'Where can I skate?', { name: 'erase_disk', arguments: {} }],
+  ['a search that the user doesn’t want', 'Without looking it up: where can I skate?', search('lakes')],
+  [
+    'a command that the user doesn’t want run',
+    'What would `ls` do? Don’t run it',
+    { name: 'run', arguments: { command: 'ls' } },
+  ],
+])('a model that wants %s and then only greets has run nothing, and nobody says so', async (_, text, call) => {
+  models.when(isAnswering, ({ question }) =>
+    question.includes('TOOL OUTPUT') ? 'Hello! How can I help you today?' : { calls: [call] },
+  )
+  expect(await ask(text)).toMatchObject({ failure: { kind: 'interrupted' } })
+})
+
 test('Stop ends the tools too', async () => {
   world.says('tavily', { behaves: 'silent' })
   models.reply({ calls: [search('frozen lakes')] })

@@ -298,5 +298,7 @@ export function settle({ answer, chat, results = '', text }: AnsweringTurn): voi
   const last = answer.terminal?.at(-1)
   if (last) answer.content = `Ran in the sandbox:\n\n${fenced(`$ ${last.cmd}\n${last.out || '(no output)'}`)}`
   else if (groundedToolCtx33(results)) answer.content = formatToolReply(results, text)
-  else Object.assign(answer, { content: turnSays(chat)('unanswered'), failure: { kind: 'unanswered' } })
+  // What was refused has not run. Then the answer is blank, and told as one that was never finished.
+  else if (answer.steps?.some((step) => step.startsWith('✓')))
+    Object.assign(answer, { content: turnSays(chat)('unanswered'), failure: { kind: 'unanswered' } })
 }

@@ -216,7 +216,8 @@ async function crawl(given: Record<string, unknown>, run: ToolCallRun): Promise<
     output: block(`firecrawl ${action}`, ok ? untrusted(cut(body, longestPage), 'page') : body),
     row: { input: cut(urls[0] ?? action, 60), outcome: ok ? 'ran' : 'no result' },
   })
-  if (run.noWeb || refused) return told(false, run.noWeb ?? 'Not run: that address did not pass the safety check.')
+  if (run.noWeb) return { step: '', output: block('firecrawl', run.noWeb) }
+  if (refused) return told(false, 'Not run: that address did not pass the safety check.')
   const crawling = await import('#tools/search/crawl')
   if (action === 'credits') {
     const line = crawling.creditLine107(await crawling.firecrawlCredit107(signal))
