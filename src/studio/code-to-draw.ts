@@ -1,4 +1,5 @@
 import { latestAnswer } from '#chats/latest-answer'
+import { answeredNow } from '#chats/message'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { lastDeliveredCode143 } from '#models/told-of-surroundings'
@@ -23,8 +24,9 @@ export function codeToDraw(text: string, own: string, chat?: Chat, files: readon
   return codeBefore(own, chat)
 }
 
-/** The code that a model means with "that code", once it has ordered a picture of it. */
+/** The code that a model means with "that code", once it has ordered a picture of it. One that has come with the message goes first. */
 export function codeBefore(named: string, chat?: Chat): Order | null {
+  if (chat && answeredNow(chat)?.files?.some(({ name = '' }) => codeFile.test(name))) return { intent: 'carbon_image' }
   const before = lastDeliveredCode143(chat)
   const isMeant = namesCode.test(named) || latestAnswer(chat)?.content.includes('```')
   return before && isMeant ? drawing(before.code) : null

@@ -15,7 +15,11 @@ const kind =
   /python|javascript|typescript|[jt]s|html|css|java|c|c\+\+|c#|go|rust|ruby|php|bash|shell|sql|json|yaml|below|above|here|unten|oben|hier|(?:de )?abajo|(?:de )?arriba|siguiente|suivant|ci-dessous|ci-dessus|seguente|sotto|sopra|seguinte|abaixo|acima/u
     .source
 const kinds = `(?:${kind})(?![\\p{L}\\p{N}])`
-const namedCode = `(?:(?:${whose}) )+(?:${kinds} )*(?:${code})(?: ${kinds})*(?![\\p{L}\\p{N}])`
+/** "In this file", "aus add.js" */
+const inFile =
+  /(?:in|from|of|aus|von|de|del|dans|en|di|do|no) (?:(?:the|this|my|attached|der|dieser|meiner|angehängten|el|este|le|ce|il|questo|o|este) )*(?:file|attachment|datei|archivo|fichier|arquivo|[\w-]+\.\w{1,5})/u
+    .source
+const namedCode = `(?:(?:${whose}) )+(?:${kinds} )*(?:${code})(?: ${kinds}| ${inFile})*(?![\\p{L}\\p{N}])`
 const elsewhere = `(?:${namedCode}|${pointer})`
 
 const onlyPoints = new RegExp(`^\\s*${elsewhere}\\s*(?:$|[:：\\n])`, 'iu')
