@@ -94,6 +94,31 @@ test.each([
 })
 
 test.each([
+  ['Publish the newest episode of Morning Bees', 'the newest episode', 'Morning Bees'],
+  ['Publish the latest Morning Bees episode', 'the latest Morning Bees episode', 'Morning Bees'],
+  ['Publish the newest episode of my bees podcast', 'the newest episode', 'Morning Bees'],
+  ['Stell die neueste Folge meines Cars-Podcasts online', 'die neueste Folge', 'Fast Cars'],
+  ['Publica el último episodio de mi podcast de cars', 'el último', 'Fast Cars'],
+  ['Publish my newest podcast', 'my newest podcast', ''],
+  ['Publish the podcast', 'the podcast', ''],
+])('“%s” is for the series that it speaks of', (text, what, series) => {
+  const titles = ['Morning Bees', 'Fast Cars']
+  state.podcastCatalog117.series = titles.map((title) => ({ title, episodes: [] }) as unknown as PodcastSeries)
+  const podcast = wishes.find(({ name }) => name === 'podcast')!
+  expect(podcast.order!({ way: 'publish', what }, text)).toMatchObject({ podcast117: { series, episode: '' } })
+})
+
+test('an episode about bees is made for the bees only where their series is meant', () => {
+  state.podcastCatalog117.series = [{ title: 'Morning Bees', episodes: [] } as unknown as PodcastSeries]
+  const podcast = wishes.find(({ name }) => name === 'podcast')!
+  const seriesFor = (text: string) => podcast.order!({ way: 'make', what: 'bees' }, text).podcast117?.series
+  expect(['Make a podcast about bees', 'Make an episode on wasps for my bees podcast'].map(seriesFor)).toEqual([
+    '',
+    'Morning Bees',
+  ])
+})
+
+test.each([
   ['Unpublish my episode', 'unpublish', 'unpublish'],
   ['Nimm die Folge offline', 'remove', 'unpublish'],
   ['Take my episode off the web', 'delete', 'unpublish'],

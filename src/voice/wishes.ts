@@ -1,7 +1,8 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { unmetAmong } from '#memory/find-record'
+import { findMeant, unmetAmong } from '#memory/find-record'
+import { escapePattern } from '#rules/phrases'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { voiceSays } from '#voice/says'
 import { saysOnly } from '#wishes/answers'
@@ -49,21 +50,38 @@ const endings: Partial<Record<PodcastAction, readonly string[]>> = {
   unpublish: ['unpublish', 'take offWeb'],
 }
 
-/** The longest name of a series that a message holds. */
-const seriesSaid = (message: string): string =>
-  state.podcastCatalog117.series
-    .map(({ title }) => title.trim())
-    .filter((title) => title && message.toLowerCase().includes(title.toLowerCase()))
-    .sort((one, other) => other.length - one.length)[0] ?? ''
+/** The longest name of a series that a message holds, or the one that it means: "my bees podcast" is "Morning Bees". */
+function seriesSaid(message: string): string {
+  const there = state.podcastCatalog117.series.map(({ title }) => ({ id: title, title: title.trim() }))
+  const [whole] = there
+    .filter(({ title }) => title && message.toLowerCase().includes(title.toLowerCase()))
+    .sort((one, other) => other.title.length - one.title.length)
+  if (whole) return whole.title
+  const [, before, behind] = ownPodcast.exec(message) ?? []
+  const name = before ?? behind ?? ''
+  const [one, ...others] = saysOnly(name, 'little', 'last', 'newly', 'podcast') ? [] : findMeant(there, name)
+  return one && others.length === 0 ? one.title : ''
+}
+const [own, podcast] = [
+  'my|our|the|mein\\p{L}*|unser\\p{L}*|de[nmrs]|die|mi|nuestro|mon|notre|il mio|mio|meu',
+  'podcasts?|series|serie|série',
+]
+const ownPodcast = new RegExp(
+  `(?<!\\p{L})(?:${own}) (?:\\p{L}+ )??([\\p{L}\\d]+)[\\s-](?:${podcast})(?!\\p{L})|(?<!\\p{L})(?:${own}) (?:${podcast}) (?:about|on|über|de|sobre|sur|di|su) (?:las? |los |les |le )?([\\p{L}\\d]+)`,
+  'iu',
+)
 
 /** "… that says: Hello and good night" */
 const toBeSaid =
   /(?<!\p{L})(?:that says|which says|saying|die sagt|mit dem text|que diga|qui dit|che dice|que diz)\s*[:：]\s*(\S[\s\S]*)$/iu
 
-/** "It", "the newest episode" */
+/** "It", "the newest episode", "the latest Morning Bees episode" */
 const isLatest = (what: string) =>
   saysOnly(
-    what.replace(/(?<!\p{L})(?:episode|folge|episodio|épisode|episódio)(?!\p{L})/giu, 'podcast'),
+    what
+      // "The latest on bees" is a title.
+      .replace(new RegExp(`(?<!(?:on|about|über|sobre|sur|su) )${escapePattern(seriesSaid(what))}`, 'i'), ' ')
+      .replace(/(?<!\p{L})(?:episode|folge|episodio|épisode|episódio)(?!\p{L})/giu, 'podcast'),
     'it',
     'little',
     'podcast',
