@@ -197,8 +197,9 @@ const belongsTo = (kind: string, path: string) =>
 /** Whatever the user has named is written, also when the model has forgotten it. */
 function withNamed(kept: readonly ShownFile[], named: readonly string[], spec: BuildSpec): ShownFile[] {
   const req = spec.requirements.filter(({ type }) => type === 'file').map(({ claim_id }) => claim_id)
-  const isSame = (one: string, other: string) => one.toLowerCase() === other.toLowerCase()
-  const missing = named.filter((path) => isSafePath(path) && !kept.some((file) => isSame(file.path, path)))
+  // Who draws the folders names "main.py" by itself.
+  const isThere = (name: string) => kept.some(({ path }) => `/${path}`.toLowerCase().endsWith(`/${name.toLowerCase()}`))
+  const missing = named.filter((path) => isSafePath(path) && !isThere(path))
   return [...kept, ...missing.map((path) => ({ path, desc: 'User-named file', req }))]
 }
 
