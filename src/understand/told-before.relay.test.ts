@@ -91,12 +91,15 @@ test('what has yet to be written is written, and then kept', async () => {
   await expect.poll(notes).toEqual([['3 ideas for a party', '1. A silent disco\n2. A pancake race']])
 })
 
-test('a meeting that is told keeps all its words, its questions too', async () => {
-  answers('```meeting\nThe house | record\n```')
-  const told = 'I just met Anna and Ben about the house. We agreed on a green door. Who paints it? Ben asks Tom.'
-  await around.say(`${told} Please record it.`)
-  expect(state.meetings105.list.map(({ transcript }) => transcript)).toEqual([told])
-})
+test.each(['Please record it.', 'Keep that as meeting notes'])(
+  'told with “%s”, a meeting keeps all else',
+  async (order) => {
+    answers('```meeting\nThe house | record\n```')
+    const told = 'I just met Anna and Ben about the house. We agreed on a green door. Who paints it? Ben asks Tom.'
+    await around.say(`${told} ${order}`)
+    expect(state.meetings105.list.map(({ transcript }) => transcript)).toEqual([told])
+  },
+)
 
 test.each([
   ['Dear Tom, the rent is due on the first. Ann', 'Vexora-Document.pdf'],

@@ -31,3 +31,13 @@ test.each([
   [`Beobachte ${shop}, unter dem 3. Bild steht der Preis`, `${shop} price`],
   [`${shop} 价格低于300时告诉我`, `${shop} price 300`],
 ])('“%s” is a watch', (text, wanted) => expect(told(text)).toBe(wanted))
+
+test.each([
+  ['Sag Bescheid, wenn die Stehlampe auf lamps.example billiger wird', true],
+  ['Tell me when the price on lamps.example drops', true],
+  ['avísame cuando esté más barato en lamps.example', true],
+  ['Tell me when it gets cheaper than 40 euros on lamps.example', false],
+  ['Tell me when the price on lamps.example changes', false],
+])('“%s” is only for less than now: %s', (text, isForLess) => {
+  expect(watchIn(text, 0, 'UTC')).toMatchObject({ isForLess, wish: { kind: 'price' } })
+})

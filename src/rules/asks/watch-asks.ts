@@ -15,20 +15,26 @@ export interface WatchAsk {
   /** It speaks of "this page", or of nothing by name. */
   isHere: boolean
   wish: WatchWish
+  /** Whatever is less than now. */
+  isForLess: boolean
   /** How often, when that was said. */
   args: RuleArguments | null
 }
 
 const prices = anyOf(
-  `price, prices, costs, cost, cheaper, preis, preise, kostet, billiger, günstiger, precio, cuesta, más barato, prix, coûte, moins cher`,
+  `price, prices, costs, cost, cheaper, preis, preise, kostet, billiger, günstiger, precio, cuesta, más barato, prix, coûte, moins cher,
+  prezzo, prezzi, costa, meno caro, più economico, preço, preços, custa, mais barato`,
   'i',
 )
+/** "Tell me when it gets cheaper" names no limit, and a higher price is no news. */
+const isLess =
+  /(?<!\p{L})(?:cheaper|billiger|günstiger|más barat[oa]|moins ch[eè]re?|meno car[oa]|più economic[oa]|mais barat[oa]|(?:price|preis|precio|prix|prezzo|preço)(?: \S{1,60}){0,5} (?:drops?|falls?|goes down|sinkt|fällt|baja|baisse|scende|cai|baixa))(?!\p{L})|便宜|降价/iu
 const stocks = anyOf(
   `in stock, back in stock, available, sold out, availability, verfügbar, lieferbar, auf lager, ausverkauft, disponible, agotado, en stock, épuisé`,
   'i',
 )
 const below =
-  /(?:below|under|less than|lower than|drops? to|falls? to|unter|weniger als|auf|por debajo de|menos de|baj[ae] a|sous|en dessous de|moins de|低于|降到|跌破)\s*((?:\p{Sc}|\p{L}{1,4}\.?)?\s?\d.{0,20})/iu
+  /(?:below|under|less than|lower than|cheaper than|billiger als|günstiger als|más barato que|moins cher que|drops? to|falls? to|unter|weniger als|auf|por debajo de|menos de|baj[ae] a|sous|en dessous de|moins de|低于|降到|跌破)\s*((?:\p{Sc}|\p{L}{1,4}\.?)?\s?\d.{0,20})/iu
 const above =
   /(?:above|over|more than|higher than|über|mehr als|por encima de|más de|au-dessus de|plus de|高于|超过|涨到)\s*((?:\p{Sc}|\p{L}{1,4}\.?)?\s?\d.{0,20})/iu
 const thisPage = anyOf(
@@ -60,6 +66,7 @@ export function watchIn(message: string, now: number, zone: string): WatchAsk {
       ...(limit !== null && limit !== undefined && { below: limit }),
       ...(limit === null && other !== null && other !== undefined && { above: other }),
     },
+    isForLess: isPrice && (limit ?? other ?? null) === null && isLess.test(words),
     args: args && !args.at ? args : null,
   }
 }

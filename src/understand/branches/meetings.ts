@@ -24,7 +24,8 @@ import { behindOrder, isSure, keep, listAll, refuseInTemporary, theOne } from '#
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import { keepsOnlyThis } from '#wishes/pointing'
-import { isToldAsOrder } from '#wishes/told'
+import { is } from '#wishes/said'
+import { firstWord, isToldAsOrder } from '#wishes/told'
 
 type Wish = NonNullable<Understanding['meeting105']>
 
@@ -100,7 +101,9 @@ function toldIn(message: string, text: string): string {
   const sentences = message.trim().split(/(?<=[.!?。！？])\s+|\n+/)
   const isVerbatim = text && folded(message).includes(folded(text))
   if (sentences.length === 1) return behindOrder(message) || (isVerbatim ? text : message.trim())
-  const ordersIt = (sentence: string) => isToldAsOrder(sentence) && keepsOnlyThis(sentence)
+  // "Keep that as meeting notes"
+  const ordersIt = (sentence: string) =>
+    (isToldAsOrder(sentence) || is(firstWord(sentence), 'store')) && keepsOnlyThis(sentence)
   const [first = '', last = ''] = [sentences[0], sentences.at(-1)]
   if (ordersIt(last)) return message.trim().slice(0, -last.length).trim()
   return behindOrder(message) || (ordersIt(first) ? message.trim().slice(first.length).trim() : message.trim())

@@ -103,3 +103,13 @@ test.each([
   const isAsked = openChat()!.messages.some(({ confirm74 }) => confirm74)
   expect([isHeard, watched(), isAsked]).toEqual(no ? [false, [], true] : [true, [url], false])
 })
+
+test('who wants to hear when something gets cheaper hears of no higher price', async () => {
+  around.world.page(
+    'https://lamps.example/',
+    `<title>Lamp</title><article>${'<p>Floor lamp 89.00 EUR</p>'.repeat(20)}</article>`,
+  )
+  const order = { wish: 'watch', site: 'lamps.example' }
+  expect(await say('Tell me when the lamp on lamps.example gets cheaper', order)).toContain('falls below 89')
+  expect(schedulerMirrorRead20().map(({ extra }) => extra?.watch)).toEqual([{ kind: 'price', below: 89 }])
+})

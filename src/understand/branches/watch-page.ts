@@ -28,7 +28,7 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   const says = scheduleSays(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
+  const { wish: given, args, isForLess, ...named } = understanding.watchOrder ?? readAsk(asked)
   const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
   const again = { watchedNowhere: asked.text }
   if (!url) return say(chat, says('whichPage'), again)
@@ -43,8 +43,9 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }), again)
   const found = given.kind === 'text' || seen[given.kind] !== ''
   if (!found && (given.below ?? given.above) !== undefined) return say(chat, says('noPrice', { page }))
-  const wish: WatchWish = found ? given : { kind: 'text' }
-  const price = wish.kind === 'price' ? amountOf(seen.price) : null
+  const price = found && given.kind === 'price' ? amountOf(seen.price) : null
+  const less = isForLess && price !== null && { below: price }
+  const wish: WatchWish = found ? { ...given, ...less } : { kind: 'text' }
   const isThere =
     price !== null &&
     ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
