@@ -72,6 +72,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   const { chat, text, answer, confirmed } = turn
   void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
   void guard('Looking up what was done', () => lookIntoRecord(turn), undefined)
+  if (turn.writtenBy?.length) void guard('Looking into the calendar', () => lookThere(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
@@ -81,6 +82,8 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   if (plain && !answer.stopped && isOpen(chat) && !isLive43()) void late.maybeSuggest?.(chat, text, answer)
   return turn
 }
+
+const lookThere = async (turn: AnsweringTurn) => (await import('#turn/own-calendar')).lookIntoCalendar(turn)
 
 /** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
 function invite(): void {
