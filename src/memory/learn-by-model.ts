@@ -287,11 +287,18 @@ function isAnswer(text: string, chatId: string | null): boolean {
   return !hasSubject && text.length <= 60 && said(saidBefore(text, chatId)).marks.has('own')
 }
 
+/** "No, 14", right after a message that told where somebody lives */
+function mayCorrect(text: string, chatId: string | null): boolean {
+  const isJustLearnt = ({ c, t = 0 }: { c?: string | null; t?: number }) => c === chatId && Date.now() - t < correctedMs
+  return is(said(text).pieces[0], 'mend', 'no') && Object.values(state.factMeta72).some(isJustLearnt)
+}
+const correctedMs = 10 * 60_000
+
 function isWorthAsking(text: string, chatId: string | null, tells: boolean): boolean {
   if (!text || text.length > longestText || isPrivate(text)) return false
   // "Yes" may tell something, where it was asked.
   if (saysBye(text) && !saysYes(text)) return false
-  if (!tells && !mayTell(text, saidBefore(text, chatId))) return false
+  if (!tells && !mayTell(text, saidBefore(text, chatId)) && !mayCorrect(text, chatId)) return false
   return !docPaste85(text) || isOwn.test(text.slice(0, 400))
 }
 

@@ -1,7 +1,7 @@
 import { timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
-import { type Candidate, lifeLog98List } from '#memory/life-log'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { sharedWords, speaksOf } from '#memory/life-sums'
 import { someoneIn } from '#memory/whose-number'
 import { withoutGreeting } from '#rules/asks/turn-text'
@@ -174,7 +174,7 @@ function ratedIn(text: string): RegExpExecArray | null {
 export function logAsWritten(written: string, message: string): LogOrder | null {
   const order = logOrder(written.replace(sleptWell, 'sleep'), '', true)
   if (!order) return null
-  const said = logOrder(message, 'x')?.entries ?? []
+  const said = logOrder(goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
   const day = dayNamedIn(message, today())
   const entries = order.entries.map((entry) => {
     const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
@@ -185,6 +185,15 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   })
   return { ...order, entries }
 }
+
+/** "And 4 on coffee", right after lunch was paid. "And 4 coffees" counts cups. */
+function goesOnFromMoney(message: string): boolean {
+  const latest = lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
+  const isRecent = latest !== null && Date.now() - latest.ts < 3_600_000
+  return isRecent && latest.kind === 'budget' && paidFor.test(message)
+}
+const paidFor =
+  /(?<![\d.,:])\d+(?:[.,]\d+)?\s(?:on|for|für|fürs|en|de|por|para|pour|per|di|em|no|na|aan|voor)\s(?:(?:the|an?|de[mnr]?|die|das|el|la|les?|los|las|il|i|o|a|een|het)\s)?\p{L}/iu
 
 /** "Café €418", for "the café took 418 today", and "€12 from Ben", for "he paid me back". */
 function cameIn({ amount }: Candidate, written: string, message: string): boolean {

@@ -6,6 +6,7 @@ import { saysName } from '#memory/name-of-user'
 import { parseModelJson } from '#rules/answers/replies'
 import { anyOf, listed } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
+import { is, type Piece, said } from '#wishes/said'
 
 /** What a model has found in a message, as far as the message bears it out. */
 export interface Learnt {
@@ -44,7 +45,8 @@ export function provenIn(
     const named = quote ? [given.replaces].flat().map(Number) : []
     // "Sorry, not Leeds, Bradford" says nothing of a home, but names the one that was known.
     const isCorrection = known.some(
-      ({ text }, place) => named.includes(place + 1) && isAboutUser(text) && meet(text, own, usualVerbs),
+      ({ text }, place) =>
+        named.includes(place + 1) && isAboutUser(text) && (meet(text, own, usualVerbs) || isMended(text, found, own)),
     )
     if (livesIn.test(found) && !isCorrection && !ofHomes.test(own)) return []
     const fact = found && asSaid(own, quote, found, isCorrection || isAnswer)
@@ -68,6 +70,18 @@ export function provenIn(
   const isPart = ({ fact, replaced }: Learnt) =>
     fact !== '' && replaced.length === 0 && learnt.some((one) => one.fact !== fact && one.fact.includes(fact))
   return learnt.filter((one) => !isPart(one))
+}
+
+/** "Sorry, 21", of the house number: all that is new in the fact is all that was said. */
+function isMended(old: string, fact: string, message: string): boolean {
+  const now = words(fact).filter((word) => !words(old).includes(word))
+  const { pieces } = said(message)
+  const isAside = (piece: Piece) => is(piece, 'mend', 'no', 'not', 'please', 'end')
+  return (
+    now.length > 0 &&
+    pieces.some((piece) => is(piece, 'mend', 'no')) &&
+    pieces.every((piece) => isAside(piece) || words(piece.text).every((word) => now.includes(word)))
+  )
 }
 
 /** "Have you seen My Name Is Earl?" */

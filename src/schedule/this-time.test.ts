@@ -26,7 +26,8 @@ test.each([
   ['the first of two pills', ['08:00', '20:00'], '10 08:00', '', '10 15:00', 'came at 8:00'],
   ['the first of two pills, said twice', ['08:00', '20:00'], '10 08:00', '10 08:02', '10 08:10', 'came at 8:00'],
   ['the second of two pills, early', ['08:00', '20:00'], '10 08:00', '10 08:02', '10 19:40', 'comes at 20:00'],
-  ['a thing of Thursdays, the day before', ['18:00', 4], '04 18:00', '04 18:10', '10 18:00', 'came at 18:00'],
+  ['a thing of Thursdays, the day before', ['18:00', 4], '04 18:00', '04 18:10', '10 18:00', 'comes at 18:00'],
+  ['the same, where the last is still open', ['18:00', 4], '04 18:00', '', '10 18:00', 'came at 18:00'],
 ] as const)('“done” to %s', (_, hours, came, ticked, now, meant) => {
   const [first, second] = hours
   const times = typeof second === 'string' ? [first, second] : [first]

@@ -17,7 +17,7 @@ export interface ThisTime {
 /**
  * Which time "done" and "not today" speak of. Who says "took it" at two minutes past eight means the pill of eight, and that
  * of the evening has to come all the same. What has come today and wasn't ticked goes first, then what comes later today, if it
- * is nearer. All else means what is over.
+ * is nearer, or what comes days apart: the bins of Friday may be out on Thursday. All else means what is over.
  */
 export function thisTime(task: Task): ThisTime {
   const now = Date.now()
@@ -29,8 +29,15 @@ export function thisTime(task: Task): ThisTime {
   // What comes every two hours can't leave out one of them.
   const isOneOfMany = Boolean(next.one.copy?.rule?.every_minutes)
   const isNearer = next.at - now < now - Math.max(last.at, ticked)
-  return isOfToday(next.at) && isNearer && !isOneOfMany ? next : last
+  const isNext = isOfToday(next.at) || (last.at <= ticked && comesDaysApart(next))
+  return isNext && isNearer && !isOneOfMany ? next : last
 }
+
+function comesDaysApart({ one, at }: ThisTime): boolean {
+  const after = Number.isFinite(at) && safely(() => nextFire(one.copy?.rule, at, userZone()), null)
+  return Boolean(after) && Number(after) - at > 1.5 * dayMs
+}
+const dayMs = 86_400_000
 
 const later = (one: ThisTime, other: ThisTime) => (other.at > one.at ? other : one)
 

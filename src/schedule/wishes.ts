@@ -424,6 +424,9 @@ function isForNewsAtService(clause: string): boolean {
 const onNews =
   /^(?:\S+ ){1,4}(?:if|when|once|as soon as|wenn|falls|sobald|si|cuando|en cuanto|quand|dès que|se|quando|appena|assim que) /i
 
+const isApartFrom = (last: string, clause: string): boolean =>
+  /[,;.!–-]\s*(?:(?:and|und|y|et|e|please|bitte)\s+)?$/iu.test(clause.slice(0, clause.lastIndexOf(last)))
+
 const isThere = () => isAble('reminders')
 
 /** "They're on. 35 min" */
@@ -599,6 +602,8 @@ export const wishes: Wish[] = [
       if (given.head) return Boolean(given.time && reminderOf(given, chat, clause)?.args)
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
       if (ofChore(clause, chat)) return true
+      // "To fill in the log" wants nothing written down besides, as "…, note it" does.
+      if (given.count && !isApartFrom(given.count, clause)) return false
       const found = withoutHow(given)
       const reminder = reminderOf(found, chat)
       if (!reminder || isOfOneThere(clause) || (movesOne(clause) && waiting().length > 0)) return false

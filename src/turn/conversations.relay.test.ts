@@ -47,7 +47,7 @@ interface Said {
   text: string
   orders: [wish: string, columns: string[]][]
   answer: string
-  facts: { fact: string; quote: string; replaces: [] }[]
+  facts: { fact: string; quote: string; former: string }[]
 }
 
 /** All that the user has, by its kind, a line for each thing. */
@@ -144,8 +144,8 @@ async function play([, ...lines]: readonly string[]): Promise<string[]> {
       next?.orders.push([wish, wish === 'list' ? columns.map((column) => column.replaceAll('; ', ', ')) : columns])
     } else if (sign === '~') next!.answer = rest
     else if (sign === '?') {
-      const [fact = '', quote = ''] = rest.split(' | ')
-      next?.facts.push({ fact, quote, replaces: [] })
+      const [fact = '', quote = '', former = ''] = rest.split(' | ')
+      next?.facts.push({ fact, quote, former })
     } else {
       await say()
       if (sign === '>') next = { text: rest, orders: [], answer: '', facts: [] }
@@ -195,7 +195,12 @@ function orderAs({ orders, answer, facts }: Said): void {
     if (asksForMore) return '```more\nall\n```'
     return orders.map(([wish, columns]) => `\`\`\`${wish}\n${columns.join(' | ')}\n\`\`\``).join('\n')
   }
-  around.models.when(isLearning, { json: facts })
+  around.models.when(isLearning, ({ question }) => {
+    const known = [...question.matchAll(/^(\d+)\. (.*)$/gm)]
+    const placesOf = (former: string) =>
+      known.flatMap(([, place, text]) => (former && text!.includes(former) ? Number(place) : []))
+    return { json: facts.map(({ former, ...fact }) => ({ ...fact, replaces: placesOf(former) })) }
+  })
   around.models.when(isAnswering, reply)
   around.models.when(isRouting, { json: { intent: orders.length > 0 ? 'unsure' : 'chat' } })
   around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders: json } : { intent: 'chat' } })

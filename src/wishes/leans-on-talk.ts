@@ -16,11 +16,11 @@ export function leansOnTalk(text: string, order: string): boolean {
   return !/\p{Script=Han}/u.test(text) && others.length === 0 && (!only || (wantsThing(only) && !says(order, 'every')))
 }
 
-/** "To call" and "to reply" leave open whom, where "to stretch", "the tea" and "to write every day" say all. */
+/** "To call" and "to reply" leave open whom, and "my bit" what was agreed, where "to stretch", "the tea" and "to write every day" say all. */
 const wantsThing = (word: string): boolean =>
   isWordOf(word, ...verbs, 'chore', 'reply', 'check', 'find', 'done', 'start', 'finish') || withoutThing.test(word)
 const withoutThing =
-  /^(?:finish|ask|go|do|order|book|flip|stir|continue|try|begin|weitermachen|anfangen|bestellen|fragen|prenotare|reservar|\p{L}*zu(?!m)\p{L}{2,}en|réserver|finir|acabar|terminar)$/iu
+  /^(?:bit|part|share|half|teil|anteil|hälfte|parte|partie|moitié|metà|mitad|metade|deel|finish|ask|go|do|order|book|flip|stir|continue|try|begin|weitermachen|anfangen|bestellen|fragen|prenotare|reservar|\p{L}*zu(?!m)\p{L}{2,}en|réserver|finir|acabar|terminar)$/iu
 
 /** In each language: what stands for a thing, a person or a place that was named. */
 const pointing = new RegExp(

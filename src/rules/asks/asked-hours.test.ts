@@ -58,6 +58,13 @@ test.each([
   ['Erinnere mich täglich um 9 ans Schreiben, außer sonntags', '7 Erinnere mich täglich um 9 ans Schreiben'],
   ['Recuérdame cada día a las 9 escribir, excepto los domingos', '7 Recuérdame cada día a las 9 escribir'],
   ['Rappelle-moi chaque jour à 9h de lire, sauf le dimanche', '7 Rappelle-moi chaque jour à 9h de lire'],
+  ['every day except Sunday 7:00', '7 every day 7:00'],
+  ['Every day but Sunday', '7 Every day'],
+  ['ogni giorno tranne la domenica 7:00', '7 ogni giorno 7:00'],
+  ['sonntags nicht', ''],
+  ['Not on Sundays', '7 '],
+  ['Remind me daily to water the roses, but on Sunday at 9:00', ''],
+  ['every day at 7:00, but not on Sunday 9:00', ''],
   ['Remind me every day to buy bread, but not the white one', ''],
   ['Remind me on Sunday', ''],
 ])('“%s” leaves out “%s”', (text, wanted) => {

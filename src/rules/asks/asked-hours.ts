@@ -57,17 +57,23 @@ export function askedHours(message: string): { rest: string; between: [string, s
   return found && { rest: without(found[0]), between: ['07:00', '22:00'] }
 }
 
-const exception = new RegExp(`${not} (?<days>\\D{3,40}?)[.!]?$`, 'iu')
+/** "Every day but Sunday", and in the order of a model the hour behind it: "every day except Sunday 7:00" */
+const exception = new RegExp(
+  `(?:${not}|,? (?:tranne|eccetto|non|exceto|menos|não|behalve|niet)|(?<=day) but(?= \\p{L}+(?: [\\d:]+)?$)) (?<days>\\D{3,40}?)(?<hour>(?: (?:at|um|à|a las?|alle|às|om))? \\d{1,2}[:.h]\\d{2})?[.!]?$`,
+  'iu',
+)
 const weekend =
   /^(?:(?:on|at|am|an|los|el|le|les) )?(?:the )?(?:weekends?|wochenenden?|fin(?:es)? de semana|week-ends?)$/iu
 
 /** The days on which something daily is not to come, 1 for Monday, and the message without them: "but not on Sundays". */
 export function exceptedDays(message: string): { rest: string; days: number[] } | null {
-  const text = message.length > longest ? '' : oneLine(message)
+  const text = message.length > longest ? '' : ` ${oneLine(message)}`
   const found = exception.exec(text)
-  const named = found?.groups?.days ?? ''
+  const { days: named = '', hour = '' } = found?.groups ?? {}
   const days = weekend.test(named) ? [6, 7] : wholeTime(named)?.said.weekdays
-  return found && days ? { rest: text.slice(0, found.index), days } : null
+  const before = text.slice(0, found?.index).trim()
+  // "Every day at 7:00, but not on Sunday 9:00" names that day's own hour.
+  return days && !(hour && /\d/.test(before)) ? { rest: `${before}${hour}`.trim(), days } : null
 }
 
 interface Hour {

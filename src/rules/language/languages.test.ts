@@ -51,6 +51,7 @@ test.each([
   ['Remind me tomorrow at 9 to call Mum', 'en'],
   ['Erinnere mich morgen um 9 an Mama', 'de'],
   ['Lösch sie wieder', 'de'],
+  ['todo: pay rent, call landlord', 'en'],
   ['its 4417 actually, lo apunté mal. cámbialo', 'es'],
   ['quítala', 'es'],
   ['lo sai?', 'it'],

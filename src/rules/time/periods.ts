@@ -1,4 +1,5 @@
-import { listed } from '#rules/phrases'
+import { escapePattern, listed } from '#rules/phrases'
+import { numberWords } from '#rules/records/amounts'
 import { type SayTime, sayInEnglish } from '#rules/says'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
 import { latestDays, pastDayIn } from '#rules/time/spoken-days'
@@ -217,7 +218,48 @@ export function dayNamedIn(said: string, today: Day): Day | null {
   }
   if (before.test(text)) return addDays(today, -2)
   if (lastNight.test(text)) return addDays(today, -1)
-  return dayAndMonth(text, today) ?? pastDayIn(text, today)
+  return dayAndMonth(text, today) ?? pastDayIn(text, today) ?? dayBack(text, today)
+}
+
+let backs: { pattern: RegExp; span: Span | 'day' }[] | undefined
+
+/** "Last week", "two days ago", "vor einer Woche", as the platform knows to say it. */
+function allBacks() {
+  names ??= allNames()
+  const count = `(\\d{1,2}|einer|${[...numberWords.keys()].join('|')})`
+  const counted = (span: Span | 'day') =>
+    languages.flatMap((language) => {
+      const form = new Intl.RelativeTimeFormat(language)
+      return [1, 2].flatMap((back) => {
+        const parts = form.formatToParts(-back, span)
+        const pattern = parts.map((part) => (part.type === 'integer' ? count : escapePattern(part.value))).join('')
+        return parts.some(({ type }) => type === 'integer') ? pattern : []
+      })
+    })
+  return (['day', 'week', 'month', 'year'] as const).map((span) => {
+    const named = names!.flatMap((one) => (one.span === span && one.back === 1 ? one.text.trim() : []))
+    const [unspaced, spaced] = [true, false].map((is) => named.filter((text) => isUnspaced.test(text) === is))
+    const apart = [...new Set([...spaced!, ...counted(span)])].join('|')
+    return { span, pattern: new RegExp([`${ofThen}(?:${apart})(?!['’]?\\p{L})`, ...unspaced!].join('|'), 'giu') }
+  })
+}
+
+/** "Last month's rent" and "80 for last week" are paid today, and "more than last week" tells of another run. */
+const ofThen = String.raw`(?<!(?<!\p{L})(?:from|for|of|than|as|like|since|until|vom|von|für|als|wie|seit|bis|del?|du|di|da|dalla|do|pour|per|para|por|que|che|comme|como|desde|depuis|van|voor|dan|sinds)\s(?:(?:the|der|dem|den|el|la|le|il|de)\s)?)(?<!\p{L})`
+
+/** What was counted last week counts for the day a week ago. */
+function dayBack(text: string, today: Day): Day | null {
+  backs ??= allBacks()
+  for (const { pattern, span } of backs) {
+    const [found] = text.matchAll(pattern)
+    if (!found) continue
+    const said = found.slice(1).find(Boolean)?.toLowerCase()
+    const count = said ? Number(numberWords.get(said) ?? (Number(said) || 1)) : 1
+    if (span === 'day' || span === 'week') return addDays(today, -Math.round(count * (span === 'week' ? 7 : 1)))
+    const { y, mo } = addDays({ ...today, mo: today.mo - count * (span === 'year' ? 12 : 1), d: 1 }, 0)
+    return { y, mo, d: Math.min(today.d, daysInMonth(y, mo)) }
+  }
+  return null
 }
 
 /** "on 12 December", "am 12. Dezember", "December 12th", "el 3 de marzo". */
@@ -257,7 +299,9 @@ const clock =
 /** The numbers of a date or a time count nothing. What is left stays where it was. */
 export function withoutDates(text: string): string {
   const blank = (found: string) => ' '.repeat(found.length)
-  return text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
+  backs ??= allBacks()
+  const rest = text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
+  return backs.reduce((left, { pattern }) => left.replace(pattern, blank), rest)
 }
 
 /** In lower case, without the words that name a day or a stretch of time. */

@@ -12,6 +12,7 @@ import { isSecretNote, liveNotes } from '#memory/notes'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { thoseToldApart } from '#memory/told-apart'
+import { exceptedDays } from '#rules/asks/asked-hours'
 import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { isHour, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { literal } from '#rules/language/literal'
@@ -362,7 +363,7 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
-  const left = daysLeft(task, rules as ScheduleRule[], asked.text)
+  const left = daysLeft(task, rules as ScheduleRule[], plain, asked.text)
   if (left.length > 0) return changeSomeDays(asked, task, rules[0] as ScheduleRule, left)
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
@@ -397,10 +398,11 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
 }
 
 /** "At the weekend not before ten": the days that keep their hour. "Only at the weekend, at ten" leaves none. */
-function daysLeft(task: Task, [rule]: readonly ScheduleRule[], text: string): number[] {
+function daysLeft(task: Task, [rule]: readonly ScheduleRule[], when: string, text: string): number[] {
   const { kind, time } = task.copy?.rule ?? {}
   const days = daysOf(task.copy?.rule)
-  const isSame = kind !== 'weekly' || rule?.kind !== 'weekly' || rule.time === time || rule.step
+  const isSame =
+    exceptedDays(when) !== null || kind !== 'weekly' || rule?.kind !== 'weekly' || rule.time === time || rule.step
   if (isSame || wholeOf(task).length > 1 || onlyThen.test(text)) return []
   const left = days.filter((day) => !rule.days.includes(day))
   return left.length + rule.days.length === days.length ? left : []
@@ -550,7 +552,17 @@ function newRule(task: Task, when: string, said: string, there?: string): Schedu
   return skips && meant.kind !== 'once' ? { skips, ...meant } : meant
 }
 
-function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string): ScheduleRule | string {
+function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleRule | string {
+  const { copy, nextTs } = task
+  const except = exceptedDays(when)
+  if (except) {
+    // "Not on Sundays" leaves the hour as it is.
+    const whole = except.rest ? ruleIn(task, except.rest, said, zone) : copy?.rule
+    const days = typeof whole === 'object' ? daysOf(whole).filter((day) => !except.days.includes(day)) : []
+    return days.length > 0
+      ? ruleFromArgs({ ...(whole as StoredRule), days })
+      : scheduleSays(said)('unclearTime', { said: when })
+  }
   const now = Date.now()
   const shift = shiftOf(when)
   if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
