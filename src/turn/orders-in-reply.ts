@@ -139,6 +139,7 @@ export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
   const { answer, generation, orderedLate } = turn
   if (!orderedLate || answer.failure || generation.stopped) return 'next'
   const { dispatch, left } = turn.hasOrdered ? { dispatch: null, left: [] } : await obeyLate(turn, orderedLate)
+  if (!dispatch && left.some(({ isUnwanted }) => isUnwanted)) turn.isRefused = true
   if (answer.content.trim() || generation.stopped) return 'next'
   // "Put my flight into the calendar": what was found for it is no answer.
   if (dispatch?.handled) return 'ended'

@@ -459,7 +459,15 @@ test('whoever asks whether a shop is safe hears where nothing else than its own 
   const told = 'For this I have read nothing but lamps.example itself.'
   expect(ask('Is lamps.example legit?', 'https://lamps.example/')).toBe(told)
   expect(ask('Is lamps.example legit?', 'https://lamps.example/', 'https://tests.example/lamps')).toBeUndefined()
+  for (const asked of [
+    'Can I trust lamps.example?',
+    '¿Es de fiar https://lamps.example?',
+    'Kann ich bei lamps.example sicher bestellen?',
+  ])
+    expect(ask(asked, 'https://lamps.example/')).toContain('lamps.example')
+  expect(ask('Is Zorg Lamps legit?', 'https://zorg-lamps.example/')).toContain('zorg-lamps.example')
   expect(ask('When does lamps.example open?', 'https://lamps.example/')).toBeUndefined()
+  expect(ask('Is the soup on soups.example safe for cats?', 'https://soups.example/')).toBeUndefined()
 })
 
 test('what a shared chat tells in another one is from there', () => {

@@ -14,6 +14,7 @@ import { isOneWord } from '#rules/language/titles'
 import { isOddEnding, nameOfSite } from '#rules/pages/known-sites'
 import { siteOf } from '#rules/pages/site-of'
 import { extractUrls } from '#rules/pages/urls'
+import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { peopleIn } from '#rules/records/mails'
 import { isForAll, sitesIn } from '#rules/safety/reach'
@@ -94,12 +95,26 @@ export function tellWriter(turn: AnsweringTurn): void {
   const sites = [...new Set((answer.sources ?? []).flatMap(({ url, isWritten }) => (isWritten ? [] : hostOf(url))))]
   const [site, ...others] = sites
   // "Is lamps.example safe?" – "Yes, it is certified", it says there.
-  if (site && others.length === 0 && sitesIn(own).includes(site)) answer.whence ??= says('data.itself', { site })
+  if (site && others.length === 0 && asksOfSite(own, site)) answer.whence ??= says('data.itself', { site })
   if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
   const forged = asSentence(says('data.forged'))
   const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
   answer.whence = isForged ? forged : originsInWords(origins, says)
 }
+/** "Is Zorg Lamps legit?" and "Can I trust zorg-lamps.example?", while "Is the soup on soups.example safe for cats?" is about something else. */
+function asksOfSite(own: string, site: string): boolean {
+  const bare = (text: string) => folded(text).replace(/[^\p{L}\p{N}]/gu, '')
+  const name = bare(nameOfSite(site))
+  const words = tellingIn(own.replace(new RegExp(`\\S*${escapePattern(site)}\\S*`, 'gi'), ' '))
+  const named = words.filter((word) => name.includes(bare(word)))
+  const isNamed = sitesIn(own).includes(site) || bare(named.join('')) === name
+  return (
+    isNamed && words.every((word) => named.includes(word) || [ofTrust, really, shops].some((one) => one.test(word)))
+  )
+}
+/** Also without the signs above their letters. */
+const shops =
+  /^(?:shop|store|(?:web)?site|page|order|buy|seite|laden|kauf|bestell|einkauf|tienda|pagina|compr|pedir|boutique|achet|command|negozio|sito|ordin|loja|can|kann|posso|puedo|serios|confiavel|sur)/iu
 const really =
   /(?<!\p{L})(?:really|genuine|phishing|echte[nrs]?|wirklich|de verdad|vraiment|davvero|de verdade)(?!\p{L})|诈骗|骗局|真的|可信/iu
 /** In messages: the mail, what was said of it, and the question. */

@@ -242,10 +242,11 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
   })
 }
 
-/** An answer about a photo or a recording tells what is seen or said there. */
+/** An answer about a photo, a recording or one file tells what is seen, said or written there. */
 const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): Passage[] =>
   messages.flatMap((one, at) => {
-    const taken = messages[at - 1]?.files?.find(({ type = '' }) => /^(?:image|audio|video)\//.test(type))
+    const { files = [] } = messages[at - 1] ?? {}
+    const taken = files.length === 1 ? files[0] : files.find(({ type = '' }) => /^(?:image|audio|video)\//.test(type))
     const isOfThat = taken && one.role === 'assistant'
     return [...passagesOf(one, chat, says), ...(isOfThat ? [{ of: { name: taken.name }, text: one.content }] : [])]
   })

@@ -116,11 +116,15 @@ test.each([
   ...['Gemacht.', 'Je l’ai déplacé.', 'Je vous le rappelle chaque jour.', 'L’ho spostato a venerdì.'].map(
     (one) => [one, true] as const,
   ),
-  ...['Lo he movido al viernes.', 'Te lo recuerdo cada día.', 'I’ve paid the fee.'].map((one) => [one, true] as const),
+  ...['Lo he movido al viernes.', 'Te lo recuerdo cada día.', 'I’ve paid the fee.', '已经办好了。'].map(
+    (one) => [one, true] as const,
+  ),
   ...['You’re welcome!', 'The parcel was sent on Monday.', 'I have read it.', 'Ich habe nichts geändert.'].map(
     (one) => [one, false] as const,
   ),
-  ...['No he cambiado nada.', 'Say so if I should remind you.', 'J’ai lu le mail.'].map((one) => [one, false] as const),
+  ...['No he cambiado nada.', 'Say so if I should remind you.', 'J’ai lu le mail.', '已经是冬天了。'].map(
+    (one) => [one, false] as const,
+  ),
 ])('“%s” speaks of an order that was left undone: %s', (sentence, claims) =>
   expect(claimsUndone(sentence)).toBe(claims),
 )

@@ -353,6 +353,7 @@ const changedByOneself: readonly RegExp[] = [
   claim('(?:ich habe|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?\\p{L}*ge\\p{L}+(?:t|en)'),
   claim("(?<!no )(?:he|se ha|(?:j'|je (?:l'|les |te l'|vous l'))ai|ho) \\p{L}+(?:d[oa]|t[oa]|s[oa]|é|i|u|is)"),
   claim('(?:mudei|alterei|troquei|pintei|apaguei|adicionei|coloquei|corrigi|atualizei)'),
+  /^(?:我?已经?|都)[^。！？]{0,8}(?:好|完成|搞定|完)了?(?=[。！，]|$)/u,
 ]
 const changed: readonly RegExp[] = [
   ...changedByOneself,
