@@ -24,7 +24,7 @@ test.each([
   ['Benenne diesen Chat in Urlaub am Meer um', 'Urlaub am Meer', false, 'Dieser Chat heißt jetzt „Urlaub am Meer“.'],
   ['Renomme cette discussion en Voyage à Lisbonne', 'Voyage à Lisbonne', false, 'Cette discussion s’appelle'],
   ['Épingle cette discussion', 'Old', true, 'Cette discussion est épinglée'],
-  ['Delete this chat', 'Old', false, 'Press the three dots'],
+  ['Delete this chat', 'Old', false, 'press “Delete”'],
   ['How do I archive this chat?', 'Old', false, 'Press the three dots'],
   ['How do I pin this chat?', 'Old', false, 'Press the three dots'],
 ])('after “%s” the chat is “%s”, and that can be taken back', async (text, title, pinned, told) => {

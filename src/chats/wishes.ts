@@ -174,14 +174,18 @@ export const wishes: Wish[] = [
       }
       const isShared = /share/i.test(found.way ?? '') || (found.way === undefined && says(asked, 'pass'))
       if (isShared && !changeIn(found)) return words('way.share', { place: sharePlace })
+      const isDeleted = isToldAsOrder(asked) && (found.way ? /delete/i.test(found.way) : says(asked, 'take'))
       if (found.way !== 'move' && isOfAll(`${found.which ?? ''} ${asked}`)) {
-        const isDeleted = /delete/i.test(found.way ?? '') || says(asked, 'take')
-        if (!isDeleted || !isToldAsOrder(asked)) return words('way.all')
+        if (!isDeleted) return words('way.all')
         // This chat goes with them, so nobody waits here for the answer to that question.
         void late.clearAllChats76?.()
-        return words('way.clear')
+        return words('way.clear', { isAll: true })
       }
       if (isOther(found, chat)) return words('way.one')
+      if (isDeleted) {
+        void import('#chats/delete-chat').then(({ deleteChat }) => deleteChat(chat.id))
+        return words('way.clear', { isAll: false })
+      }
       if (isCopy(found)) return copied(chat)
       const place = isOfAll(found.which ?? '') ? null : placeIn(found)
       if (place) return moveInto(chat, place)
