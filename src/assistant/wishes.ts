@@ -1,8 +1,9 @@
 import { chatModelLine } from '#assistant/chat-model'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
+import { assistantSays } from '#assistant/says'
 import type { Chat } from '#core/records'
 import { saysNo, saysYes } from '#wishes/answers'
-import { said } from '#wishes/said'
+import { said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
 function askedIn(chat?: Chat): Pending | null {
@@ -41,6 +42,20 @@ export const wishes: Wish[] = [
     isPossible: ({ name = '' }, message) => name !== '' && message.toLowerCase().includes(name.toLowerCase()),
     offer: 'Take that name',
     order: ({ name }) => ({ intent: 'rename_assistant', rename: { name } }),
+  },
+  {
+    name: 'agent',
+    told: { name: 'short name for a new agent of the user', what: 'what it is to help with, or how it is to answer' },
+    signs: ['make agent'],
+    makes: () => true,
+    isMeant: (_, message) => says(message, 'agent'),
+    offer: 'Make the agent',
+    isOwnAnswer: true,
+    async act({ name = '', what = '' }, chat) {
+      const { orderAgent } = await import('#agents/order-agent')
+      const made = what && orderAgent(chat, name, what)
+      return assistantSays(chat)(made ? 'agent.made' : 'agent.none', { name: made || '' })
+    },
   },
   {
     name: 'model',

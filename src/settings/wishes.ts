@@ -61,7 +61,7 @@ function resizeText(by: number, said: string): string {
   const line = says(by > 0 ? 'larger' : 'smaller')
   const before = state.textSize76
   applyTextSize76(Math.min(100, Math.max(0, before + by)))
-  offerUndo(line, () => applyTextSize76(before), { said })
+  offerUndo(line, () => applyTextSize76(before), { back: says(by > 0 ? 'smaller' : 'larger'), said })
   return `${line} ${says('where')}`
 }
 
@@ -135,7 +135,7 @@ export const wishes: Wish[] = [
       if (!theme) return words('which')
       applyTheme76(theme)
       const line = words('look', { name: themeNames[theme] })
-      offerUndo(line, () => applyTheme76(before), { said })
+      offerUndo(line, () => applyTheme76(before), { back: words('look', { name: themeNames[before] }), said })
       return `${line} ${words('where')}`
     },
   },

@@ -121,6 +121,7 @@ export const it = {
   look: `modalità scura, modalità chiara, modalità notte, tema scuro, tema chiaro, sfondo, schermo`,
   settings: `impostazioni, preferenze`,
   ownPlace: `segnalare un bug, segnalare un errore, segnalare un problema, versione più recente, versione più nuova, versione di te, versione di vexora, versione di questa app, schermata home, schermata principale, installarti, installare vexora, installare questa app, chiave api, api key, la mia approvazione, il mio permesso, il mio consenso, il mio ok, chat temporanea, chat privata, in incognito, chat archiviate, scorciatoie, scorciatoie da tastiera, dalla mia fotocamera`,
+  agent: `agente, agenti`,
   effort: `pensa di più, rifletti di più, pensaci meglio`,
   lasting: `d'ora in poi, da ora in poi, d'ora in avanti, da adesso in poi`,
   setup: `configurazione`,
