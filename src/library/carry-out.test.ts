@@ -175,6 +175,7 @@ test('of two apps with one name the user picks one, by a button or in words', as
   for (const [answer, path] of [
     ['the newest one', 'a.py'],
     ['the second', 'a.js'],
+    ['the older one', 'a.js'],
   ] as const) {
     const opened = tend('open', 'to-do list', '', chat)
     await vi.waitUntil(() => isAsking('c'))

@@ -379,6 +379,8 @@ test.each([
   ['ls -la', 'run ls -la', true],
   ['python3 -c "print(6 * 8)"', 'führ das mal aus: print(6 * 7)', false],
   ['rm -rf docs', 'tidy up my docs', false],
+  ['ls -la', "Don't run ls -la yet, just tell me what it does", false],
+  ['ls -la', 'Was macht ls -la? Nicht ausführen', false],
 ])('`%s` may run for “%s”: %s', (command, text, may) => {
   expect(wishes.find(({ name }) => name === 'command')!.isPossible!({ command }, text)).toBe(may)
 })

@@ -21,6 +21,7 @@ import { madeWishes } from '#tools/made-wishes'
 import { hasService } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
 import { isQuestion, saysThanks } from '#wishes/answers'
+import { refusesToRun } from '#wishes/clauses'
 import { isOfOwnWords } from '#wishes/own-words'
 import { beginsPlace } from '#wishes/places'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -484,9 +485,10 @@ export const wishes: Wish[] = [
     brief: '',
     told: { command: 'command that the user has typed, to run it' },
     isThere: () => !whyNoCommands(),
-    isNear: (_, message) => commandLike.test(message),
+    isNear: (_, message) => commandLike.test(message) && !refusesToRun(message),
     // A model makes up none. What was typed is shown before it runs.
-    isPossible: ({ command = '' }, message) => command !== '' && message.includes(codeIn(command) ?? command),
+    isPossible: ({ command = '' }, message) =>
+      command !== '' && message.includes(codeIn(command) ?? command) && !refusesToRun(message),
     reads,
     order: ({ command }) => ({ intent: 'terminal_command', terminal: { command, source: 'message' } }),
   },

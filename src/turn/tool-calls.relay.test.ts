@@ -175,7 +175,7 @@ test.each([
   [
     'a command that the user doesn’t want run',
     'What would `ls` do? Don’t run it',
-    { name: 'run', arguments: { command: 'ls' } },
+    { name: 'run_command', arguments: { command: 'ls' } },
   ],
 ])('a model that wants %s and then only greets has run nothing, and nobody says so', async (_, text, call) => {
   models.when(isAnswering, ({ question }) =>

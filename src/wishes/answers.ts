@@ -121,10 +121,14 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   if (only !== undefined) return others.length === 0 ? labels.indexOf(only) : null
   // "Not the first one" and "the first and the second" name no single one.
   const isPlain = words.length < 3 && !pieces.some((piece) => is(piece, 'not', 'and'))
-  const place = isPlain ? ordinalIn(text) : null
+  // What is newest stands on top.
+  const place = isPlain ? (older.test(text) ? -1 : ordinalIn(text)) : null
   const at = place && (place > 0 ? place - 1 : labels.length + place)
   return at !== null && labels[at] !== undefined ? at : null
 }
+
+const older =
+  /(?<!\p{L})(?:old(?:er|est)|earli(?:er|est)|älte(?:re?|ste)[nrs]?|más antigu[oa]|plus ancien(?:ne)?|più vecchi[oa]|mais antig[oa])(?!\p{L})|更?[旧早]的/iu
 
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')
