@@ -63,6 +63,8 @@ test.each([
 test.each([
   ["say it out loud when it's time for my pills at 8", true],
   ['sag es mir laut, wenn es acht ist', true],
+  ['Set a spoken reminder for 6 pm: feed the cat', true],
+  ['Stell mir eine gesprochene Erinnerung um 18 Uhr', true],
   ['remind me to read it aloud to the kids', false],
   ['say hello to Ann at 8', false],
 ])('“%s” wants the reminder itself spoken: %s', (text, isAloud) => expect(asksAloud(text)).toBe(isAloud))

@@ -34,7 +34,10 @@ const sayIt = new RegExp(
   `^(?:please |bitte )?(?:(?:say|speak|read) (?:it|that|this)|(?:sag|lies|sprich) (?:es|das)(?: mir)?|dímelo|dilo|dis-le(?:-moi)?|dimmelo|dillo|diga(?:-me)?(?: isso)?) (?:${loud})(?=[\\s,])`,
   'iu',
 )
-export const asksAloud = (clause: string): boolean => sayIt.test(clause.trim())
+/** "Set a spoken reminder for six" */
+const spokenOne =
+  /(?<!\p{L})(?:spoken reminder|voice reminder|gesprochene erinnerung|recordatorio (?:hablado|de voz)|rappel (?:vocal|parlé)|promemoria (?:vocale|parlato)|lembrete (?:falado|de voz))(?!\p{L})|语音提醒/iu
+export const asksAloud = (clause: string): boolean => sayIt.test(clause.trim()) || spokenOne.test(clause)
 
 const last = new RegExp(`\\s(?:${loud})[.!]*$`, 'iu')
 /** "Tomorrow at nine out loud to call Ann" */
