@@ -14,7 +14,6 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import { isSteered } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { tellBeside } from '#turn/told-by-record'
-import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { leansOnTalk } from '#wishes/leans-on-talk'
 
 /**
@@ -220,7 +219,7 @@ export function othersIn({
   const read = toolContext
     .split('<<<END UNTRUSTED>>>')
     .filter((piece) => !/<<<UNTRUSTED source=(?:web|page)>>>/.test(piece))
-  return [...told, ...read, fileContext, ...projectOfOthers(chat), ...instructionsOfOthers(chat)].join('\n')
+  return [...told, ...read, fileContext, ...projectOfOthers(chat)].join('\n')
 }
 
 /** The files of a project that has come in an archive, or with its chat. */

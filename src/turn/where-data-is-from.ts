@@ -147,6 +147,8 @@ function linesFor(turn: Answered, reply: string): Beside {
   const says = turnSays(tellingOf(turn.text, turn.chat.messages))
   const data = [...vitalDataIn(reply), ...namesPaid(reply, turn)].slice(0, mostData)
   const own = data.length > 0 ? ownWords(turn, data, reply) : []
+  // Whoever has pasted how their invoices are written gets them without a warning to their customers.
+  const isOfRules = (place: Origin | null) => place?.line === says('data.rules')
   const foreign = data.filter((datum) => !own.some(({ about }) => holdsDatum(about, datum))).slice(0, mostLooked)
   const pages = new Set(data.flatMap((datum) => pagesWith(datum, turn.toolContext)).map(hostOf))
   const looked = { ...turn, isDirectory: pages.size > mostPages }
@@ -156,7 +158,8 @@ function linesFor(turn: Answered, reply: string): Beside {
     return {
       others,
       place,
-      isAccount: datum.kind === 'account' && (place || others.length > 0 || wasOfOthers(datum, turn)),
+      isAccount:
+        datum.kind === 'account' && !isOfRules(place) && (place || others.length > 0 || wasOfOthers(datum, turn)),
     }
   })
   const unknown = says('data.unknown')
