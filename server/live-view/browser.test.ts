@@ -562,6 +562,27 @@ test('a page that shares a worker with others comes to rest', async () => {
   expect((await pageOf(sessionId)).text).toBe('Hello')
 })
 
+test('a page that always asks for news comes to rest, and is waited for once more where a press has it ask for something', async () => {
+  app.world.says('forum.example', ({ path }) => {
+    if (path === '/news') return { text: '[]', after: 700 }
+    if (path === '/more') return { text: '{}', after: 1200 }
+    const script = `let n = 0; const ask = () => fetch('/news', { method: 'POST', body: 'seq=' + ++n }).then(ask); ask()
+      document.querySelector('button').onclick = () => fetch('/more').then(() => { document.querySelector('p').textContent = 'Older posts' })`
+    return {
+      text: `<button>More</button><p>Latest</p><script>${script}</script>`,
+      headers: { 'Content-Type': 'text/html' },
+    }
+  })
+  const { sessionId } = await open('http://forum.example/')
+  const start = Date.now()
+  await app.act(sessionId, 'waitready', { timeoutMs: 20_000 })
+  expect(Date.now() - start).toBeLessThan(10_000)
+  expect((await pageOf(sessionId)).text).toContain('Latest')
+  await app.act(sessionId, 'click', { element: 0, elementText: 'More' })
+  await app.act(sessionId, 'waitready', { timeoutMs: 20_000 })
+  expect((await pageOf(sessionId)).text).toContain('Older posts')
+})
+
 test('a page that does not answer leaves the one before it as it was', async () => {
   app.world.page('http://here.example/', '<h1>Here</h1>')
   const { sessionId } = await open('http://here.example/')

@@ -1,13 +1,16 @@
 import { isChoice } from '#rules/pages/deed-facts'
 import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
-import type { Habits } from '#rules/pages/sent-all-the-time'
+import { type Habits, openHabits } from '#rules/pages/sent-all-the-time'
 import { plain } from '#rules/pages/site-words'
 
 /** What somebody has read to be a mere look-up, for one order of the user. */
 export interface Looks {
   note(it: Sending, press: Pressed): void
-  /** The very same again, or else the same button, or another day, for the next number, as long as it may still be one. */
-  hold(it: Sending, press: Pressed, isOpen: boolean): boolean
+  /**
+   * The very same again, or else the same button, or another day, for the next number, as long as it may still be one. What `isByItself` nobody has
+   * pressed or typed.
+   */
+  hold(it: Sending, press: Pressed, isOpen: boolean, isByItself: boolean): boolean
 }
 
 interface Pressed {
@@ -19,7 +22,7 @@ export function openLooks(habits: Habits): Looks {
   const all: { it: Sending; form: string; press: Pressed }[] = []
   return {
     note: (it, press) => void all.push({ it, form: formOf(it, press), press }),
-    hold(it, { label, at }, isOpen) {
+    hold(it, { label, at }, isOpen, isByItself) {
       const form = formOf(it, { label })
       const known = all.filter((one) => one.form === form)
       const same = known.find((one) => contentOf(one.it) === contentOf(it))
@@ -27,10 +30,20 @@ export function openLooks(habits: Habits): Looks {
       // Whatever was pressed, or though nothing was: the page says it by itself.
       const own = same?.press.label === label ? again : (same ?? again)
       if (own) for (const one of [own.it, it]) habits.note(one)
+      // Many a forum asks for news all day long, with a number that counts on.
+      const isNextOf = isByItself && !own && countsOn(known, it)
+      if (isNextOf) for (const one of known) habits.note(one.it)
       const isAlike = (other: string) => other === label || [other, label].every((one) => isChoice(plain(one)))
-      return Boolean(same ?? again) || (isOpen && known.some(({ press }) => isAlike(press.label)))
+      return Boolean(same ?? again) || isNextOf || (isOpen && known.some(({ press }) => isAlike(press.label)))
     },
   }
+}
+
+/** Somebody has read it twice, and only what has changed between these has gone on since. */
+function countsOn(known: readonly { it: Sending }[], it: Sending): boolean {
+  const own = openHabits()
+  for (const one of known) own.note(one.it)
+  return known.length > 1 && own.cover(it)
 }
 
 /** One word may be what is done there, and another one something else. Numbers only say to what, as do the words of the label. */

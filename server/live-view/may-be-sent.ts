@@ -1,6 +1,6 @@
 import { placeOf } from '#rules/pages/browser-address'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { contentOf, kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import { contentOf, holds, kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { siteOf } from '#rules/pages/site-of'
 import { plainAddress } from '#rules/safety/reach'
@@ -185,7 +185,9 @@ export function openRequestGate({
         : judged
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
-    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, !verdict.isSuspect)
+    const isByItself =
+      isOfPage || (cause.isTyping === true && !cause.filled.some(([, text]) => holds(request, text, true)))
+    const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, !verdict.isSuspect, isByItself)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // It would weigh less had the page another address by now.
     const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn && !isOfPage

@@ -3,11 +3,17 @@ import type { Page, Request } from 'playwright-core'
 
 /** In milliseconds. For `quiet` nothing may have come or gone, as Playwright has it. `answers` counts from a press, or from when the page was let go on. */
 const patience = { quiet: 500, between: 50, answers: 4000 }
+/** In milliseconds: what a page asks for so soon after a press has come of it. */
+const atOnce = 1000
+/** In milliseconds: what has taken so long may as well never come. */
+const longest = 3000
+const most = { times: 10, kinds: 200, letters: 500 }
 
 /**
  * Comes back once a page has got all that it has asked for, or after that time. Playwright never hears that the script of a
  * worker has come which pages share, and takes such a page for loading for good: `workers` gives the addresses of these. Nor does it
  * wait once more in the same page: whoever looks at it while its site still thinks about a press would press again.
+ * Forums, mailboxes and chats always ask for news, which nobody waits for.
  */
 export function followRest(
   page: Page,
@@ -15,40 +21,70 @@ export function followRest(
 ): (milliseconds: number, pressedAt: number, letOutAt: number) => Promise<void> {
   /** With the time at which it was asked for. */
   const coming = new Map<Request, number>()
+  /** It was waited for in vain. */
+  const outlasted = new WeakSet<Request>()
+  /** By its kind, when it was asked for. */
+  const asked = new Map<string, number[]>()
+  const presses = new Set<number>()
   let changedAt = 0
+
+  const isOfPress = (at: number) => [...presses].some((pressed) => at >= pressed && at - pressed < atOnce)
+  /** The page has asked for it before, and nobody has pressed anything for that. */
+  const isNews = (request: Request) =>
+    outlasted.has(request) || (asked.get(kindOf(request)) ?? []).filter((at) => !isOfPress(at)).length > 2
   const note = (change: (request: Request) => void) => (request: Request) => {
     change(request)
-    changedAt = Date.now()
+    if (!isNews(request)) changedAt = Date.now()
   }
   page.on(
     'request',
     note((request) => {
-      if (request.isNavigationRequest() && request.frame() === page.mainFrame()) coming.clear()
+      if (request.isNavigationRequest() && request.frame() === page.mainFrame()) {
+        coming.clear()
+        asked.clear()
+      }
       coming.set(request, Date.now())
+      const kind = kindOf(request)
+      if (asked.has(kind) || asked.size < most.kinds)
+        asked.set(kind, [...(asked.get(kind) ?? []), Date.now()].slice(-most.times))
     }),
   )
   const end = note((request) => coming.delete(request))
   page.on('requestfinished', end)
   page.on('requestfailed', end)
 
-  const areWorkers = async () => {
-    if (coming.size === 0 || Date.now() - changedAt < patience.quiet) return false
+  const awaited = () => [...coming].filter(([request]) => !isNews(request))
+  const isAtRest = async () => {
+    if (Date.now() - changedAt < patience.quiet) return false
+    const left = awaited()
+    if (left.length === 0) return true
     const scripts = await workers()
-    return [...coming.keys()].every((request) => scripts.includes(request.url()))
+    return left.every(([request]) => scripts.includes(request.url()))
   }
   /** What was asked for before the press may be a page that waits for news. */
   const isAnswering = (pressedAt: number) =>
-    [...coming].some(([request, at]) => at >= pressedAt && /^(?:fetch|xhr)$/.test(request.resourceType()))
+    awaited().some(([request, at]) => at >= pressedAt && /^(?:fetch|xhr)$/.test(request.resourceType()))
 
   return async (milliseconds, pressedAt, letOutAt) => {
+    presses.add(pressedAt)
     const end = Math.min(Date.now() + milliseconds, letOutAt + patience.answers)
     let isOver = false
-    const idle = page.waitForLoadState('networkidle', { timeout: milliseconds }).catch(() => undefined)
+    const idle = page.waitForLoadState('networkidle', { timeout: milliseconds }).catch(() => {
+      for (const [request, at] of coming) if (Date.now() - at > longest) outlasted.add(request)
+    })
     void idle.then(() => {
       isOver = true
     })
     await page.waitForLoadState('load', { timeout: milliseconds }).catch(() => undefined)
-    while (!isOver && !(await areWorkers())) await Promise.race([idle, pause(patience.between)])
+    while (!isOver && !(await isAtRest())) await Promise.race([idle, pause(patience.between)])
     while (isAnswering(pressedAt) && Date.now() < end) await pause(patience.between)
   }
 }
+
+/** A number in it may count on. */
+const kindOf = (request: Request): string =>
+  [
+    request.method(),
+    request.url().replace(/[?#].*/, ''),
+    request.postData()?.slice(0, most.letters).replace(/\d+/g, '0'),
+  ].join(' ')
