@@ -66,6 +66,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     }
     const consent = consentFor(page, wanted, task)
     if (consent && answers.no.has(consent.name)) {
+      if (consent.isTracking) job.wall = insistsOn(cookieWall(page))
       insist(job)
       return false
     }
@@ -125,7 +126,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         return parkBefore(job, page, 'sign-in')
       }
       const wall = whyOf(error) === coveredControl ? cookieWall(page) : null
-      if (wall) job.wall = `The site lets you on only with its cookies${wall.price ? `, or for ${wall.price}` : ''}.`
+      if (wall) job.wall = insistsOn(wall)
       tell(`Failed: ${describe(wanted, page)}: ${whyOf(error)} ${wall ? throughWall : ''}`.trim())
       lvLine5(message, `That didn't work: ${whyOf(error)}`)
       return false
@@ -136,6 +137,9 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
   tell('')
   return true
 }
+
+const insistsOn = (wall: ReturnType<typeof cookieWall>) =>
+  `The site lets you on only with its cookies${wall?.price ? `, or for ${wall.price}` : ''}.`
 
 /** The page as it is now, and the step as it has to be done there. Null when another page has come. */
 async function findAgain(

@@ -71,7 +71,11 @@ test.each([
     'Akzeptieren und weiter | Ablehnen und abonnieren',
     undefined,
   ],
-  ['Wir setzen Cookies ein. Details findest du im Datenschutz.', 'Verstanden', undefined],
+  ['Wir setzen Cookies ein, um unsere Werbung zu messen. Details findest du im Datenschutz.', 'Verstanden', undefined],
+  ['Diese Website verwendet Cookies.', 'Akzeptieren', undefined],
+  ['Diese Website verwendet Cookies.', 'OK | Einstellungen', undefined],
+  ['We use cookies to analyse our traffic.', 'Got it', undefined],
+  ['Ce site utilise des cookies. En continuant, vous acceptez ceux de nos partenaires.', 'OK', undefined],
   [
     'Avec votre accord, nos 312 partenaires et nous utilisons des traceurs pour des publicités personnalisées.',
     "Continuer sans accepter → | Paramétrer | J'accepte",
@@ -197,6 +201,23 @@ test.each([
 ])('what is no wall is not answered like one: %s', (text, labels, pressed) => {
   const page = pageWith(text, labels)
   expect(lvAutoGate5(page)?.label).toBe(pressed)
+})
+
+// Nobody is asked whether they agree to it.
+test.each([
+  ['Damit unsere Seite funktioniert, verwenden wir Cookies.', 'Verstanden'],
+  ['Wir setzen Cookies ein. Details findest du im Datenschutz.', 'Verstanden'],
+  ['This site uses cookies to keep you signed in.', 'Got it | Learn more'],
+  ['This website uses cookies.', 'OK | Cookie policy'],
+  ['Diese Seite verwendet Cookies. Mehr erfahren', 'OK'],
+  ['Ce site utilise des cookies pour garder votre panier.', 'OK | En savoir plus'],
+  ['Questo sito usa i cookie.', 'OK'],
+  ['Este sitio usa cookies para funcionar.', 'Entendido'],
+  ['Deze site gebruikt cookies om te werken.', 'Prima'],
+  ['Tämä sivu käyttää evästeitä toimiakseen.', 'Selvä'],
+])('a notice that leaves no choice is no wall: %s', (text, labels) => {
+  const page = pageWith(text, labels)
+  expect([consentsOn(page), cookieWall(page)]).toEqual([[], null])
 })
 
 test('a button of the page below a banner belongs to the page', () => {

@@ -20,7 +20,7 @@ const watching = new RegExp(
   'g',
 )
 /** Whom it is for, and what they want. */
-const others = new RegExp(
+const speaksOfOthers = new RegExp(
   joined(`partner|partena|parceir|socios|terze parti|terceros|third part|drittan|profil|perfil|anuncio|your (?:consent|permission|data)|einwilligung|zustimmung|(?:ihre|deine) daten
     |votre (?:consentement|accord)|vos donnees|consentimiento|tus datos|consenso|tuoi dati|合作伙伴`),
 )
@@ -42,12 +42,13 @@ function asksToWatch(form: string): boolean {
   // At its foot a page lists its cookies among other links.
   if (cookies.test(form)) return !food.test(form) && (/[.!?。？]/.test(form) || uses.test(form) || weSay.test(form))
   const signs = new Set(form.match(watching)).size
-  return signs > 1 || (signs > 0 && others.test(form) && uses.test(form) && weSay.test(form))
+  return signs > 1 || (signs > 0 && speaksOfOthers.test(form) && uses.test(form) && weSay.test(form))
 }
 
 /** Enough to press nothing that may agree to it. */
 const mayWatch = (form: string) =>
-  isSentence(form) && (cookies.test(form) || ((others.test(form) || form.search(watching) >= 0) && uses.test(form)))
+  isSentence(form) &&
+  (cookies.test(form) || ((speaksOfOthers.test(form) || form.search(watching) >= 0) && uses.test(form)))
 
 const accept =
   'accept|akzept|annehm|acept|accett|aceit|akcept|hyvaksy|godkann|godta|prijm|elfogad|kabul|принять|принима|прийня|αποδοχ|αποδεχ|同意|接受'
@@ -82,11 +83,19 @@ const refuses = new RegExp(
     '^(?:none|keine|aucun|ninguna|nessuno|geen|ist nicht ok|please not|bitte nicht|heute nicht|rather not|lieber nicht|liever niet|mejor no|prefiero que no|plutot pas|sans facon|meglio di no)$',
   ].join('|'),
 )
-/** It leads on to where that is told or chosen, or costs something: "Reject and subscribe". */
+/** It leads on to where that is chosen. */
+const toChoose =
+  joined(`manage|settings?|options?|preferenc|choices|customi[sz]e|purposes|vendors|einstell|anpass|verwalt|auswahl|ajust|configur
+    |gerer|parametr|personnal|gestisci|personalizza|opcoes|opzioni|opciones|instellingen|ustawien|更多|设置|管理|設定`)
+const choosesThere = new RegExp(toChoose)
+/** The same, or to where it is told, or it costs something: "Reject and subscribe". */
 const isElse = new RegExp(
-  joined(`manage|settings?|options?|preferenc|choices|customi[sz]e|purposes|learn|more|details|polic|vendors|view|einstell|mehr|anpass|verwalt|auswahl|ansehen|datenschutz|impressum|ajust|configur
-    |gerer|parametr|personnal|savoir|gestisci|personalizza|scopri|opcoes|opzioni|opciones|instellingen|ustawien|更多|设置|管理|設定|詳細|(?<![a-z])(?:abo|abbo|suscri|s'abonn|assin|subscri)`),
+  joined(`${toChoose}|learn|more|details|polic|view|mehr|ansehen|datenschutz|impressum|savoir|scopri|詳細
+    |(?<![a-z])(?:abo|abbo|suscri|s'abonn|assin|subscri)`),
 )
+/** What a site does only with whoever may be watched. */
+const measures =
+  /measur|(?<![a-z])messen|mesur|medi[mr]|misur|mede[mr]|anal[iy]|statisti|estadisti|auswert|audien|marketing|traffic|分析|測定|计/
 
 interface Button {
   text: string
@@ -120,6 +129,8 @@ interface Wall<Own extends Button> {
   price?: string
   /** It names cookies, and its answers stand right below. */
   isPlain?: boolean
+  /** "We use cookies so that this site works. Got it": it leaves no choice, and nobody agrees to be watched by that. */
+  isNotice?: boolean
 }
 
 const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(Boolean)
@@ -153,12 +164,18 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   const others = groups.flat().filter((control) => !answers.includes(control))
   // Further below, "Just me" beside "All of us" answers something else.
   const isRightBelow = answers.some(({ at }) => at >= end && at < end + 4)
-  const price = sumIn(form.slice(start, Math.max(end, answers.at(-1)?.at ?? 0)))
+  const told = form.slice(start, Math.max(end, answers.at(-1)?.at ?? 0))
+  const price = sumIn(told)
+  const isOpen = groups
+    .flat()
+    .some(({ label }) => choosesThere.test(label) || agrees.test(label) || refuses.test(label))
+  const isToWatch = told.search(watching) >= 0 || speaksOfOthers.test(told) || measures.test(told)
   return {
     answers: answers.map((one) => ({ ...one, isLeast: isRightBelow && isLeast(one, answers) })),
     others,
     price,
     isPlain: isRightBelow && cookies.test(sentence),
+    isNotice: !isOpen && !isToWatch && !price && answers.filter(({ label }) => !isElse.test(label)).length === 1,
   }
 }
 
@@ -215,6 +232,7 @@ export function cookieWall<Own extends Button>(
   const wall = wallOn(page)
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
   if (wall.price) return { price: wall.price }
+  if (wall.isNotice) return null
   // "Continue without accepting" often stands above it all.
   const answer = wall.answers.find(isRefusal)
   const found = answer ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
@@ -225,7 +243,8 @@ const fewButtons = 4
 
 /** Whoever presses one of these is watched from then on. */
 export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
-  const { answers = [] } = wallOn(page) ?? {}
+  const { answers = [], isNotice } = wallOn(page) ?? {}
+  if (isNotice) return []
   const agreesTo = (control: Control<Own>) =>
     !isRefusal(control) && !isElse.test(control.label) && (agrees.test(control.label) || answers.length <= fewButtons)
   return answers.filter(agreesTo).map(({ element }) => element)
