@@ -675,6 +675,25 @@ test('a form that an hour of a table has opened is asked about with the day that
   expect(gate.held()[0]!.asked!.lines).toEqual(['Pet: Thor', 'terça, 29/12', '15h'])
 })
 
+test.each([
+  ['Der Schwarm / Frank Schätzing', ['Der Schwarm / Frank Schätzing']],
+  ['Bitte füllen Sie alles aus.', []],
+  ['Karte', []],
+])('a form whose heading only repeats what has led there is asked about with the thing below: %s', (below, told) => {
+  begin('Vormerken', { filled: [], page: { ...page, text: 'Der Schwarm\nVormerken' } })
+  gate.arrive()
+  const text = `Vormerken\n${below}\nKarte\nAbschicken`
+  const form = {
+    url: 'https://a.example/form',
+    text,
+    headings: ['Vormerken'],
+    elements: [{ text: 'Karte', type: 'text' }],
+  }
+  begin('Abschicken', { filled: [['Karte', '3300417']], page: form })
+  send('/vormerken', 'karte=3300417')
+  expect(gate.held()[0]!.asked!.lines).toEqual(['Karte: 3300417', 'Vormerken', ...told])
+})
+
 test('a day that stands beside an hour is named once, however it is written', () => {
   const at = (path: string, text: string) => ({ filled: [], page: { url: `https://a.example${path}`, text } })
   begin('18 木', at('/#', '18 木'))
@@ -1170,6 +1189,25 @@ test('what a page sends after a while is read once for all that it says by then,
   text = 'Your card will be active in ten seconds, £45 a year.'
   expect(await lateOne('/d.png')).toContain(text)
   expect(out).toHaveLength(5)
+})
+
+test('a forum that always asks for news is read twice for that, and from then on only where it says anything else', async () => {
+  gate = openRequestGate({ addressNow: () => page.url, wordsNow: async () => 'Latest posts' })
+  gate.begin({ ...press(''), ...read, kind: 'open', page: { url: '', text: '' } })
+  gate.arrive()
+  const reads: number[] = []
+  const hear = async (body: string) => {
+    now += 2000
+    send('/message-bus/ab12/poll', body)
+    await gathered()
+    reads.push(gate.held().length)
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
+  }
+  for (const seq of [1, 2, 3, 4]) await hear(`topic=88&seq=${seq}`)
+  gate.begin({ ...press(''), ...read, isTyping: true, filled: [['Search', 'pumps']] })
+  for (const seq of [5, 6, 7]) await hear(`topic=88&seq=${seq}`)
+  await hear('topic=88&seq=8&vote=yes')
+  expect(reads).toEqual([1, 1, 0, 0, 0, 0, 0, 1])
 })
 
 test('a banner that turns is read once, and not each time that it comes back', async () => {

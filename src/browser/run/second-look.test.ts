@@ -96,11 +96,17 @@ test.each([
   ['C14', 'Apártame el asiento C 14 para el juego del sábado', false],
   ['11:30', 'Pídeme hora para cambio de aceite el martes 12 a las 11:30', false],
   ['19:30', 'BOOK COURT 3 AT 19:30', false],
+  ['14:00', 'Réserve le court le 05/01 à 14 h', false],
+  ['14:40', 'Réserve le court 3 le 05/01/2027 à 14:40', false],
+  ['18:00', 'Book a court for 05 01 2027 18:00', false],
   // And by these, they have only gone on.
   ['sam. 16 janvier, 20 h', 'Achète-moi un billet samedi 16 janvier, siège C7', true],
   ['piątek 15.01', 'Zapisz mój rower w piątek 15 stycznia, Hanna Wrona, 600 555 014', true],
   ['06:30', 'Cómprame un pasaje para el sábado 9 a las 06:30, a nombre de Lucía Quispe, DNI 40718236', true],
   ['14.20', 'Boka hjulskifte torsdag 14 januari kl 14.20. Personbil, MKT 48R, mobil 070-174 06 12', true],
+  ['14:40', 'Prends-moi le mardi 12 janvier à 14:40. Je suis Léa Morel, 06 12 34 56 78', true],
+  ['09:20', 'Termin am Montag um 9:20 für Jonas Weber, jonas@weber.example', true],
+  ['10:00', 'Prenota sabato alle 10, Luca Riva, +39 06 12 34 56 78', true],
 ])('of “%s” in the order “%s” a model is asked: %s', async (label, instruction, isAsked) => {
   const answers = ['No yes', 'No yes']
   offer({ askAfterTalk: async () => answers.shift() ?? '' })

@@ -8,6 +8,7 @@ import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { letters } from '#rules/pages/read-request'
 import { asTold, mostAtOnce, ofPage, onLooks, saysMoreOn, toldOn, unreadLine } from '#rules/pages/shown-to-reader'
 import { plain } from '#rules/pages/site-words'
 import { exactly, withLoneNumbers, withoutNotes } from '#rules/pages/what-changed'
@@ -211,17 +212,22 @@ function readByWords(job: Job, { label, clue = '', isToShow, isByPage, isSince, 
 }
 
 /**
- * A seat or a telephone number that the user has named and the page hasn't heard: without it an hour is hardly all of an order. Small
- * numbers may have been told in other words, as “7 pm” is by “19:00”.
+ * A seat, a telephone number or a mail address that the user has named and the page hasn't heard: without it an hour is hardly all of an order.
+ * Small numbers may have been told in other words, as “7 pm” is by “19:00”.
  */
 function leftToSay({ instruction = '', filled = [] }: BrowserTask, { label, clue, asked }: HeldSending): string {
-  const heard = numbersIn([label, clue, ...(asked?.lines ?? []), ...filled.flat()].join(' '))
+  const said = [label, clue, ...(asked?.lines ?? []), ...filled.flat()].join(' ')
+  const heard = numbersIn(said)
+  const [reach = ''] = instruction.match(toReach) ?? []
+  if (reach && !letters(said).includes(letters(reach))) return reach
   const named = instruction.replace(/\S+\.\p{L}{2}\S*/gu, '').match(ofOne) ?? []
   return named.find((one) => !numbersIn(one).some((number) => heard.includes(number))) ?? ''
 }
 const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
 /** “C7” and “070”, but no year. */
 const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
+/** “lea@morel.example”, and “06 12 34 56 78”, of which an hour may have the half. */
+const toReach = /[^\s@,;<>()]+@[^\s@,;<>()]+\.\p{L}{2,}|(?<![\d.:])(?:\+\d{1,3}|0)\d{0,3}(?:[ /-]\d{2,4}){3,}(?![\d:])/u
 
 /** Two questions in one have opposite answers: null for a model that always says yes, or nothing, and for one that always says no as well. */
 async function says(job: Job, questions: string, held: HeldSending): Promise<boolean | null>

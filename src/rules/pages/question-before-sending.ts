@@ -114,7 +114,7 @@ function rowsAbout(it: Sending, press: Press, { filled, inside, priced, around, 
   // Of a switch, or of a day that stands alone, only the heading right above it says what or whom that is for.
   const isAlone = own.every((row) => row === '' || row === label) && (isChoice(plain(label)) || isSwitched(press))
   const isSentForm = !isTyping && !press.isScrolled && !isDeletion && filled.length > 0
-  const told = [thing, dateUnder(thing, page), ...own, ...prices]
+  const told = [thing, dateUnder(thing, page), thingUnder(thing, press), ...own, ...prices]
   const onWay = [
     ...chosenOnWay(it, press, told),
     ...(isDeletion || isTyping || press.isScrolled ? [] : (press.setBefore ?? [])),
@@ -372,6 +372,16 @@ function dateUnder(heading: string, page: Press['page']): string {
   // What can still be pressed there isn't what was chosen. A mere "5" is a day of the calendar above.
   const holdsControl = page.elements?.some(({ text }) => /\D/.test(text) && isIn(line, text)) === true
   return isDate && line.length <= most.row && !holdsControl ? line : ''
+}
+
+/** "Reserve" above a form is only what has led there: the book stands right below that. */
+function thingUnder(heading: string, { after = '', page }: Press): string {
+  const lines = linesOf(page)
+  const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
+  const isOfWay = heading !== '' && plain(heading) === plain(after) && page.headings?.includes(heading) === true
+  const isName = line.length <= most.row && !/[.!?:。！？：]$/.test(line) && isWord.test(line)
+  const holdsControl = page.elements?.some(({ text }) => text && isIn(line, text)) === true
+  return isOfWay && lines.includes(heading) && isName && !holdsControl ? line : ''
 }
 
 /** What a form is about stands above it. */
