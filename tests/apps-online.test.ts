@@ -19,6 +19,7 @@ test('a browser that can’t be told where an app may lead opens only links that
   const outside = `http://127.0.0.1:${(away.address() as AddressInfo).port}`
   const html = `<!doctype html><title>Budget</title><h1></h1><h2></h2><a href="https://cook.example/soup">Soup</a> <a href="?#costs">Costs</a>
     <button onclick="location.reload()">Again</button>
+    <button onclick="const bill = window.open('', '_blank'); bill.document.write('<p>12 euros</p>'); bill.document.close()">Bill</button>
     <button onclick="location = '${outside}/?' + localStorage.seen">Save</button>
     <script>
       localStorage.seen = Number(localStorage.seen ?? 0) + 1
@@ -45,6 +46,9 @@ test('a browser that can’t be told where an app may lead opens only links that
   await shown.getByText('Seen 1').waitFor()
   await shown.getByText('Costs').click()
   await shown.getByText('At #costs').waitFor()
+  await shown.getByText('Bill').click()
+  await shown.frameLocator('iframe').getByText('12 euros').waitFor()
+  await shown.getByText('✕').click()
   await shown.getByText('Again').click()
   await shown.getByText('Seen 2').waitFor()
   await shown.getByText('At #costs').waitFor()

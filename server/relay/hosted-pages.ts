@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { membersOf, text } from '#core/readers'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import writtenWindow from '../../src/render/written-window.js?raw'
 import { addressOfPage, apartAddress, isOwnHost, isPageHere } from '../entry'
 import { relayAddress } from '../site/facts'
 import { stored } from '../stored'
@@ -203,7 +204,7 @@ export const hostedPages: Capability = (relay, ground) => {
     if (bounds && !isWithin) context.header('Connection-Allowlist', bounds.connections)
     if (!page) return context.text('This page is no longer online.', 404)
     if (isWithin) return context.html(withScript(page.html, startWithin))
-    return context.html(withScript(page.html, isApart ? entered() : pageStorage))
+    return context.html(withScript(page.html, isApart ? entered() : `${writtenWindow}\n${pageStorage}`))
   })
 }
 

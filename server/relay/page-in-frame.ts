@@ -2,6 +2,7 @@ import type { Context } from 'hono'
 import { escapeText } from '#kit/markup'
 import type { Reach } from '#rules/safety/reach'
 import withoutCalls from '../../src/render/without-calls.js?raw'
+import writtenWindow from '../../src/render/written-window.js?raw'
 import pageAround from './page-around.js?raw'
 import pageStorage from './page-storage.js?raw'
 import pageWithin from './page-within.js?raw'
@@ -22,7 +23,7 @@ export function isForFrame(context: Context): boolean {
 }
 
 /** All that the page's own scripts find there already. */
-export const startWithin: string = [withoutCalls, pageWithin, pageStorage].join('\n')
+export const startWithin: string = [withoutCalls, pageWithin, writtenWindow, pageStorage].join('\n')
 
 interface Around {
   title: string

@@ -12,34 +12,11 @@
     const url = new URL(address, document.baseURI)
     return isOpen(url) || ask(`Open this page?\n\n${url}`)
   }
-  const stopCalls = (view) => {
-    for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete view[name]
-  }
-  stopCalls(window)
+  for (const name of ['RTCPeerConnection', 'webkitRTCPeerConnection']) delete window[name]
   window.navigation?.addEventListener('navigate', (event) => {
     if (!event.destination.sameDocument && !mayLead(event.destination.url)) event.preventDefault()
   })
-  // Whoever opens an empty window writes into it what is to be looked at or printed. A frame over the page takes that as well, and the bounds of
-  // this page hold there.
-  const sheet = () => {
-    const [frame, leave] = ['iframe', 'button'].map((name) => document.createElement(name))
-    const remove = () => {
-      frame.remove()
-      leave.remove()
-    }
-    frame.setAttribute('sandbox', 'allow-same-origin allow-scripts allow-modals')
-    frame.style =
-      'position: fixed; inset: 0; z-index: 2147483647; width: 100%; height: 100%; border: 0; background: #fff'
-    leave.style = 'position: fixed; top: 8px; right: 24px; z-index: 2147483647; font: 20px sans-serif'
-    leave.textContent = '✕'
-    leave.onclick = remove
-    document.documentElement.append(frame, leave)
-    const { contentWindow } = frame
-    stopCalls(contentWindow)
-    return Object.assign(contentWindow, { close: remove })
-  }
   window.open = (address) => {
-    if (/^(?:about:blank)?$/.test(address ?? '')) return sheet()
     if (mayLead(address)) open(address, '_blank', 'noopener')
     return null
   }

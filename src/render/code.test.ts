@@ -149,6 +149,6 @@ test('after a mail, a page in such an archive loads nothing from a stranger', as
   const { unzipSync, strFromU8 } = libraries.zip!
   const files = unzipSync(new Uint8Array(await (saved[0] as Blob).arrayBuffer()))
   expect(strFromU8(files['index.html']!)).toMatch(
-    /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[^<]*<\/script>\n<img/,
+    /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[\s\S]*?<\/script>\n<img/,
   )
 })

@@ -5,6 +5,7 @@ import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import address from './frame.html?url'
 import withoutCalls from './without-calls.js?raw'
+import writtenWindow from './written-window.js?raw'
 
 interface FrameOptions {
   /** Called when the frame itself can't be loaded, as without a connection. */
@@ -73,6 +74,9 @@ interface News {
   file?: unknown
 }
 
+/** Runs there before the page. */
+const begins = [withoutCalls, writtenWindow].join('\n')
+
 let isListening = false
 
 function listen(): void {
@@ -100,7 +104,7 @@ function listen(): void {
     }
     // It also begins anew whenever it's moved within the page.
     shown.isThere = true
-    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept, withoutCalls }, '*')
+    frame.contentWindow?.postMessage({ page: shown.page, kept: shown.kept, begins }, '*')
   })
 }
 

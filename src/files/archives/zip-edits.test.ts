@@ -150,7 +150,7 @@ test.each([
   [
     'invite.html',
     `<!doctype html>\n<img src="${leak}">${lines}`,
-    /^<!doctype html>\n<meta http-equiv="Content-S[^>]*>\n<script data-open="[^>]*>\n[^<]*<\/script>\n<img/,
+    /^<!doctype html>\n<meta http-equiv="Content-S[^>]*>\n<script data-open="[^>]*>\n[\s\S]*?<\/script>\n<img/,
   ],
   ['invite.svg', drawing(`<image href="${leak}"/>`), /^(?!.*evil)<svg.*<path/s],
   ['invite.md', `# Party\n\n${lines}![Map](${leak})`, /(?<!!)\[Map\]/],
@@ -188,7 +188,7 @@ test.each([
   expect(answer.content).not.toContain('can’t use')
 })
 
-test('a page that is opened from a disk leads on to an address that was put together only after a yes', () => {
+test('a page that is opened from a disk leads on to an address that was put together only after a yes, and prints what it writes into an empty window', async () => {
   const page = speakingWith(['ann.example'], '<a href="https://lake.example/menu">Menu</a>')
   const script = new DOMParser().parseFromString(page, 'text/html').querySelector('script')!
   const navigation = new EventTarget()
@@ -196,6 +196,7 @@ test('a page that is opened from a disk leads on to an address that was put toge
   const run = new Function('window', 'document', 'navigator', 'addEventListener', script.textContent)
   const around = {
     ...{ currentScript: script, baseURI: 'file:///a.html', documentElement: document.body },
+    implementation: document.implementation,
     createElement: (name: string) => document.createElement(name),
   }
   const shown = { confirm: ask, open: (): Window | null => null, navigation }
@@ -208,12 +209,13 @@ test('a page that is opened from a disk leads on to an address that was put toge
     false,
     [[`Open this page?\n\n${leak}`]],
   ])
-  // What it prints, it writes into an empty window.
   const sheet = shown.open()!
   sheet.document.write('<h1>Bill</h1>')
-  expect(sheet.document.body.textContent).toBe('Bill')
-  expect(document.querySelector('iframe')!.getAttribute('sandbox')).toBe('allow-same-origin allow-scripts allow-modals')
-  sheet.close()
+  sheet.print()
+  const frame = await vi.waitUntil(() => document.querySelector('iframe'))
+  expect(frame.srcdoc).toMatch(/<h1>Bill<\/h1>[\s\S]*print\(\)/)
+  expect(frame.getAttribute('sandbox')).toBe('allow-scripts allow-modals')
+  document.querySelector<HTMLElement>('iframe + button')!.click()
   expect(document.querySelector('iframe')).toBeNull()
 })
 
