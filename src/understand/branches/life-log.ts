@@ -27,7 +27,7 @@ import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { listing, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
 import { folded } from '#wishes/said'
 
@@ -227,12 +227,11 @@ async function corrected(chat: Asked['chat'], entry: LifeEntry, given: Candidate
   return say(chat, says('log.changed', { what: lineOf(now, spoken) }))
 }
 
-async function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch> {
-  const says = memorySays(said)
-  const question = says('log.sure', { what: lineOf(entry, said) })
-  if (!(await isSure(chat, 'log-delete', question, says('log.yes'), says('log.no')))) return say(chat, says('log.kept'))
+/** Which one it was is told, and one tap brings it back. */
+function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const title = lineOf(entry, said)
   deleteLogged(entry.id, said)
-  return say(chat, says('log.deleted'))
+  return say(chat, memorySays(said)('deleted', { kind: 'entry', title }))
 }
 
 /** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */
