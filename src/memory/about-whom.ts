@@ -43,13 +43,18 @@ function isKinNamed(found: string): boolean {
 function isOfWriter(text: string): boolean {
   for (const [back, clause] of text.split(pauses).reverse().entries()) {
     // "Put oat milk on the list, gave up dairy": no list has given that up.
-    const [own, other] = [clause.search(firstPerson), clause.search(back === 0 ? otherSubject : somebodyElse)]
+    const others = back === 0 && !beginsWithVerb.test(clause) ? otherSubject : somebodyElse
+    const [own, other] = [clause.search(firstPerson), clause.search(others)]
     // "I have a friend who …", "Mein Freund, der …"
     if (/^\s*(?:der|die|das|wer)\s/i.test(clause) || /\s(?:who|whose|qui|che|quien|que)\s/i.test(clause)) return false
     if (own >= 0 || other >= 0) return other < 0 || (own >= 0 && own < other)
   }
   return true
 }
+
+/** "Got the vet at 5 tomorrow": the vet has nobody. */
+const beginsWithVerb =
+  /^\s*(?:(?:just|also|btw|and|still|und|noch)\s)?(?:got|have|having|need|seeing|meeting|hab|habe|muss|treffe?|krieg|kriege)\s/iu
 
 /** How models call the user, in the languages in which they write facts. */
 export const userFirst =

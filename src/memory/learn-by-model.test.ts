@@ -125,6 +125,23 @@ test.each([
   expect(state.facts).toEqual(left)
 })
 
+test.each([
+  ['they rang, its on the 8th now', 'The user has a blood test on 8 January 2027 at 8:20'],
+  ['they rang, the bus is on the 8th now', 'The user has a new car since 8 January 2027'],
+])('what is on another day now takes the place of what was known, and nothing else: “%s”', async (text, fact) => {
+  const known = 'The user has a blood test on 7 January 2027 at 8:20'
+  addFact(known)
+  answers(JSON.stringify([learnt(fact, text, 1)]))
+  await extract(text)
+  expect(state.facts).toEqual(fact.includes('blood') ? [fact] : [known, text])
+})
+
+test('“got the vet at 5 tomorrow” is kept with its day', async () => {
+  answers(JSON.stringify([learnt('The user sees the vet on 16 December 2026 at 17:00', 'got the vet at 5 tomorrow')]))
+  await extract('got the vet at 5 tomorrow')
+  expect(state.facts).toEqual(['The user sees the vet on 16 December 2026 at 17:00'])
+})
+
 test('what a model has taken away comes back with Undo', async () => {
   document.body.innerHTML = '<div id="toastWrap132"></div>'
   state.longTerm.identity = 'Name: Ann; Nurse'
@@ -179,6 +196,11 @@ test.each([
   ['up since 4 with the baby. nina is 7 weeks today', 1],
   ['The bus is 5 minutes late', 0],
   ['Leo wird 6', 1],
+  ['hab am 7. januar um 8:20 blutabnahme, nüchtern', 1],
+  ['dentist thursday 10.30, any tips', 1],
+  ['vuelo a lisboa el 20', 1],
+  ['weather friday in Graz', 0],
+  ['Remind me on Friday at 8 to bring the bins out', 0],
   ['being a self employed carpenter is 90% phone calls', 1],
   ['Got it, thanks for the help with this', 0],
   ['Thanks, good night', 0],

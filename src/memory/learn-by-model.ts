@@ -14,12 +14,15 @@ import { nameOf, saysName, withName } from '#memory/name-of-user'
 import { mayHoldOthers } from '#memory/of-others'
 import { offerBack } from '#memory/offer-undo'
 import { exampleFact, type Learnt, provenIn } from '#memory/proven-facts'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
-import { saysBye, saysYes } from '#wishes/answers'
+import type { SpokenTime } from '#rules/time/spoken-time'
+import { isQuestion, saysBye, saysYes, wantsWords } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
 import { folded, is, said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 const longestText = 2000
 const mostOwed = 10
@@ -223,7 +226,7 @@ function mayTell(message: string, before: string): boolean {
   if (isOfUser || isOfKnown || withoutI.test(text)) return true
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
   const told = text.replace(asked, '')
-  if ([lasting, ofLife, ofI].some((sign) => sign.test(told))) return true
+  if ([lasting, ofLife, ofI].some((sign) => sign.test(told)) || tellsAhead(told)) return true
   if (told !== text) return known <= 0.5 && told.length >= 12 && isForeign(text)
   // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
   return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.6 && text.length >= 12)
@@ -238,6 +241,15 @@ const lasting =
 /** How old somebody is, and what somebody does: "Nina is 7 weeks today", "Leo wird 6", "being a self-employed carpenter". */
 const ofLife =
   /(?<!\p{L})(?:(?:is|are|turns|turned|turning|wird|ist|sind|tiene|cumple|cumplió|ha|hanno|compie|a|tem|faz|fez)\s\d+\s(?:\p{L}+\s)?(?:days?|weeks?|months?|years?|tage|wochen|monate|jahre|días|semanas|meses|años|jours|semaines|mois|ans|giorni|settimane|mesi|anni|dias|anos)(?!\p{L})|(?:turns|turned|turning|wird|cumple|cumplió|compie)\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|(?:being|siendo|essendo|sendo)\s(?:an?|un[ao]?|uma?)\s\p{L}|en tant que\s\p{L})/iu
+
+/** "Hab am 7. Januar Blutabnahme", "dentist thursday 10.30": nobody says "I", and wants to be told of it that day. */
+function tellsAhead(text: string): boolean {
+  const isAhead = ({ said: { date, weekdays, plusDays = 0, every } }: SpokenTime) =>
+    Boolean(date || plusDays > 0 || (weekdays && !every))
+  const isOther = isQuestion(text) || wantsWords(text) || isToldAsOrder(text) || said(text).marks.has('sky')
+  return !isOther && (dayOfMonth.test(text) || timesIn(text).some(isAhead))
+}
+const dayOfMonth = /(?<!\p{L})(?:on the|am|el|le|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu
 
 /** Where the verb alone says "I": "da ieri mangio di nuovo il pesce" */
 const ofI =

@@ -49,7 +49,8 @@ export function provenIn(
         named.includes(place + 1) && isAboutUser(text) && (meet(text, own, usualVerbs) || isMended(text, found, own)),
     )
     if (livesIn.test(found) && !isCorrection && !ofHomes.test(own)) return []
-    const fact = found && asSaid(own, quote, found, isCorrection || isAnswer)
+    const isMoved = known.some(({ text }, place) => named.includes(place + 1) && isSameOtherwise(text, found, own))
+    const fact = found && asSaid(own, quote, found, isCorrection || isMoved || isAnswer)
     if (found && !fact) return []
     const numbers = fact === found ? named : []
     const isWish = fact === '' && forgets.test(own)
@@ -82,6 +83,16 @@ function isMended(old: string, fact: string, message: string): boolean {
     pieces.some((piece) => is(piece, 'mend', 'no')) &&
     pieces.every((piece) => isAside(piece) || words(piece.text).every((word) => now.includes(word)))
   )
+}
+
+/** "They rang, it's on the 8th now" names nothing, but only the figures of what was known are others, and those were said. */
+function isSameOtherwise(old: string, now: string, message: string): boolean {
+  const figures = (text: string): string[] => text.match(/\d+/g) ?? []
+  const others = figures(now).filter((figure, at) => figure !== figures(old)[at])
+  const [before, after] = [old, now].map((text) => new Set(words(text.replace(/\d+/g, ' '))))
+  const same = [...after!].filter((word) => before!.has(word)).length
+  const isSaid = others.every((figure) => figures(message).some((one) => Number(one) === Number(figure)))
+  return others.length > 0 && isSaid && same * 4 >= after!.size * 3
 }
 
 /** "Have you seen My Name Is Earl?" */
