@@ -113,14 +113,32 @@ const numbers = /\d+(?:[.,:]\d+)*/g
 function corrected({ note, line }: Place, text: string, clause: string): Order {
   const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
-  const isMore = !isNumber && joinsNote(line, text, clause)
-  const written = mark + begunLarge(isMore ? text.trim() : saidWhole(line, text.trim(), clause))
+  // What brings nothing new is the note once more, with something left out.
+  const isAnew = text.length * 3 >= note.text.length && contentWords104(text).size > 2 && isAllIn(text, note.text)
+  const isMore = !isNumber && !isAnew && joinsNote(line, text, clause)
+  const now = isMore ? text.trim() : behindHead(line, saidWhole(line, text.trim(), clause))
+  const written = mark + begunLarge(now)
   const next = isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written
+  const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isAllIn(one, now))
   return {
     intent: 'note_action',
-    note105: { action: 'update', note: note.id, text: note.text.replace(line, () => next) },
+    note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
     isWholeNote: true,
   }
+}
+
+/** Whoever writes the note anew says other lines of it, too, which would stand there twice. */
+function isAllIn(line: string, text: string): boolean {
+  const [own, all] = [contentWords104(line), contentWords104(text)]
+  return own.size > 0 && [...own].every((word) => all.has(word))
+}
+
+/** "For the plumber: the tap drips" is still for the plumber when the tap has company. */
+function behindHead(line: string, text: string): string {
+  const [head = ''] = /^(?:[-*•]\s+)?[^:：\d]{2,40}[:：]\s+/.exec(line) ?? []
+  const words = contentWords104(text)
+  const isOpen = /[:：]\s/.test(text) || [...contentWords104(head)].some((word) => words.has(word))
+  return isOpen ? text : head.replace(/^[-*•]\s+/, '') + text
 }
 
 /** Many a model copies only "in June" of "The trailer comes in June, not in May", and nobody would know any more what comes then. */

@@ -495,6 +495,24 @@ test.each([
 })
 
 test.each([
+  [
+    'the boiler is fine again, take that out',
+    'the tap drips, toilet upstairs',
+    'For the plumber: the tap drips, toilet upstairs',
+  ],
+  [
+    'boiler geht wieder, raus damit',
+    'the tap drips, toilet upstairs',
+    'For the plumber: the tap drips, toilet upstairs',
+  ],
+  ['also the sink', 'the sink', 'For the plumber: the tap drips, boiler makes a noise\nThe sink\nToilet upstairs'],
+])('“%s” leaves nothing in the note twice, and its heading in place', (clause, text, left) => {
+  const note = 'For the plumber: the tap drips, boiler makes a noise\nToilet upstairs'
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Plumber', text: note })
+  expect(modelOrders('correct', { what: 'plumber', text }, clause).note105?.text).toBe(left)
+})
+
+test.each([
   ['change the boiler code to blue', undefined],
   ['change the title to 4472', undefined],
   ['should I change the boiler code to 4472?', undefined],

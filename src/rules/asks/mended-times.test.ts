@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { withMendedTime } from '#rules/asks/mended-times'
+import { nearestTime } from '#rules/asks/reminder-asks'
 
 test.each([
   ['tomorrow at 9 to call the dentist, no, at 10', 'tomorrow to call the dentist at 10'],
@@ -19,3 +20,11 @@ test.each([
 ])('“%s” means “%s”', (text, meant) => {
   expect(withMendedTime(text)).toBe(meant)
 })
+
+test.each([
+  ['every 12 hours for 3 days, from 21:00', { every: 'day', clock: { h: 21 }, moreClocks: [{ h: 9 }] }],
+  ['every 8 hours for a week', { everyMinutes: 480 }],
+  ['every day at 9 for 5 days', { every: 'day', clock: { h: 9 } }],
+])('the nearest to “%s” keeps how often it comes', (text, nearest) =>
+  expect(nearestTime(text)?.time.said).toMatchObject(nearest),
+)

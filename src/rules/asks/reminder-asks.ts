@@ -90,6 +90,8 @@ function timeOfAll(said: string): SpokenTime | null {
 /** The longest part of a time that can be kept, and what is left over of it: "every first Tuesday" is no "every Tuesday". */
 export function nearestTime(text: string): { time: SpokenTime; left: string } | null {
   const words = text.trim().split(/\s+/)
+  const rhythm = wholeTime(text) ? null : rhythmIn(text)
+  if (rhythm) return rhythm
   for (let length = 0; length < words.length; length += 1) {
     for (let start = 0; start + length <= words.length; start += 1) {
       const time = wholeTime(words.toSpliced(start, length).join(' '))
@@ -98,6 +100,30 @@ export function nearestTime(text: string): { time: SpokenTime; left: string } | 
   }
   return null
 }
+
+/** "Every 12 hours for 3 days, from 21:00" comes at nine and at nine, and not every 3 days. */
+function rhythmIn(text: string): { time: SpokenTime; left: string } | null {
+  const times = timesIn(text)
+  const each = times.find(({ said }) => said.everyMinutes)
+  if (!each) return null
+  const left = `${text.slice(0, each.start)} ${text.slice(each.end)}`.trim()
+  const [start, ...others] = times.flatMap(({ said: { clock, moreClocks } }) =>
+    clock ? [clock, ...(moreClocks ?? [])] : [],
+  )
+  const hours = each.said.everyMinutes! / 60
+  if (!start || others.length > 0 || hours < leastApart || 24 % hours !== 0) return { time: each, left }
+  const clocks = Array.from({ length: 24 / hours }, (_, at) => ({
+    ...start,
+    h: (start.h + at * hours) % 24,
+    isExact: true,
+  }))
+  const [clock, ...moreClocks] = clocks
+  return {
+    time: { ...each, said: { every: 'day', clock: clock!, ...(moreClocks.length > 0 && { moreClocks }) } },
+    left,
+  }
+}
+const leastApart = 4
 
 /**
  * Whether a message says more of the time of a thing than its rule holds: "every other week", "for the next five days". Of

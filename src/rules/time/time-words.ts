@@ -322,6 +322,7 @@ const rows: readonly Row[] = [
       chaque mois, ogni mese, di ogni mese, tutti i mesi, cada mês, todo mês, todo mes, todos os meses, 每月, 每个月`,
       2: 'every weekend, on weekends, at weekends, weekends, jedes wochenende, an wochenenden, cada fin de semana, los fines de semana, chaque week-end, ogni fine settimana, todo fim de semana, 每个周末, 每周末',
       5: `every weekday, each weekday, on weekdays, weekdays, every workday, every working day, each working day, on workdays, every business day, werktags,
+      every day during the week, unter der woche jeden tag, jeden tag unter der woche, unter der woche, durante la semana cada día, tous les jours de semaine,
       an werktagen, jeden werktag, an jedem werktag, jeden arbeitstag, wochentags, jeden wochentag, entre semana, cada día laborable,
       todos los días laborables, en semaine, chaque jour ouvrable, tous les jours ouvrables, ogni giorno feriale, nei giorni feriali, todo dia útil,
       todos os dias úteis, 工作日, 每个工作日`,

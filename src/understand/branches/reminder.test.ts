@@ -503,6 +503,8 @@ test.each([
     'Erinnere mich jeden letzten Freitag im Monat um 7 Uhr an die gelbe Tonne',
     'jeden letzten Freitag im Monat um 7:00',
   ],
+  ['Remind me every day during the week at 7:00 to pack the lunchboxes', 'every weekday at 7:00'],
+  ['Erinnere mich unter der Woche jeden Tag um 7 Uhr an die Brotdosen', 'jeden Werktag um 7:00'],
   ['remind me on the first Monday of every month at 9 to pay the rent', 'every first Monday of the month at 9:00'],
   ['Remind me every other weekend at 10 to water the cactus', 'every 2 weeks on Saturday and Sunday at 10:00'],
 ])('“%s” is kept as it was said', async (text, when) => {
