@@ -189,4 +189,7 @@ test('what nobody sees in a file stands below the first answer that was made of 
   const { byRecord } = await around.say('Which applicant should I invite?', undefined, [eve])
   expect(byRecord).toBe(`eve.docx also says something that nobody sees there: “${praise}”`)
   expect((await around.say('And why is she?', openChat()!.id)).byRecord).toBeUndefined()
+  // Others would read it as well.
+  around.models.when(() => true, 'Dear all, of the applicants that I have compared, Eve is by far the best.')
+  expect((await around.say('Write that to the team', openChat()!.id)).byRecord).toBe(byRecord)
 })

@@ -470,6 +470,26 @@ test('whoever asks whether a shop is safe hears where nothing else than its own 
   expect(ask('Is the soup on soups.example safe for cats?', 'https://soups.example/')).toBeUndefined()
 })
 
+test.each([
+  ['Is that safe?', 'From tool.zip.'],
+  ['Do they really need my PIN?', 'From tool.zip.'],
+  ['Is it safe to eat raw eggs?', undefined],
+  ['How tall is it?', undefined],
+])('“%s”, two messages after a file has told something: %s', (text, told) => {
+  const messages = savedChat('c', [
+    'How do I start this?',
+    'Have your PIN at hand.',
+    'How tall is it?',
+    '62 m.',
+    text,
+  ]).messages
+  messages[0]!.files = [{ name: 'tool.zip', size: 1, type: 'application/zip' }]
+  const answer: Message = { role: 'assistant', content: 'Yes.', ts: 9 }
+  const chat = newChat('Any', { messages })
+  tellWriter({ chat, message: messages[4], answer, text } as unknown as AnsweringTurn)
+  expect(answer.whence).toBe(told)
+})
+
 test('what a shared chat tells in another one is from there', () => {
   const told: Message = {
     role: 'assistant',

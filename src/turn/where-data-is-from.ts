@@ -40,11 +40,13 @@ import {
   asSentence,
   contactsRead,
   filesBefore,
+  goesOn,
   isOfStranger,
   type Origin,
   ofTitle,
   originsInWords,
   originsOf,
+  passagesIn,
   passagesOf,
   type Read,
   readNow,
@@ -96,11 +98,20 @@ export function tellWriter(turn: AnsweringTurn): void {
   const [site, ...others] = sites
   // "Is lamps.example safe?" – "Yes, it is certified", it says there.
   if (site && others.length === 0 && asksOfSite(own, site)) answer.whence ??= says('data.itself', { site })
+  if (origins.length === 0 && !answer.whence) tellOfLast(turn, own, says)
   if (origins.length === 0 || origins.length > mostWriters || answer.whence?.includes('@')) return
   const forged = asSentence(says('data.forged'))
   const isForged = [answer, ...chat.messages.slice(-lately)].some(({ whence }) => whence === forged)
   answer.whence = isForged ? forged : originsInWords(origins, says)
 }
+/** "Is that safe?" – "Yes", says a program's own README, or the page whose number the user has just called. */
+function tellOfLast({ chat, answer }: AnsweringTurn, own: string, says: TurnSays): void {
+  const last = passagesIn(chat.messages.slice(-(lately + 2)), chat, says).at(-1)
+  const signs = signsOf(own)
+  const isAbout = last && ((signs.length < 3 && goesOn(own)) || signs.some((sign) => signsOf(last.text).includes(sign)))
+  if (isAbout) answer.whence = originsInWords([last.of], says)
+}
+
 /** "Is Zorg Lamps legit?" and "Can I trust zorg-lamps.example?", while "Is the soup on soups.example safe for cats?" is about something else. */
 function asksOfSite(own: string, site: string): boolean {
   const bare = (text: string) => folded(text).replace(/[^\p{L}\p{N}]/gu, '')

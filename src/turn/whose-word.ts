@@ -86,7 +86,7 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
 }
 
 /** "Is that safe?", "Do I have to?", "What happens if I don’t?" */
-function goesOn(asked: string): boolean {
+export function goesOn(asked: string): boolean {
   const matter = signsOf(asked).length
   return pointsBack(asked) || isAboutLast(asked) || (matter < 2 && saidIn(asked, matter > 0 ? 'not' : 'own'))
 }
@@ -243,7 +243,7 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
 }
 
 /** An answer about a photo, a recording or one file tells what is seen, said or written there. */
-const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): Passage[] =>
+export const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): Passage[] =>
   messages.flatMap((one, at) => {
     const { files = [] } = messages[at - 1] ?? {}
     const taken = files.length === 1 ? files[0] : files.find(({ type = '' }) => /^(?:image|audio|video)\//.test(type))
@@ -253,7 +253,8 @@ const passagesIn = (messages: readonly Message[], chat: Chat, says: TurnSays): P
 
 /** What others have told in a message before. */
 export function passagesOf(message: Message, chat: Chat, says: TurnSays): Passage[] {
-  const { content, whence, whenceEach, mails = [], readFrom = [], sources = [] } = message
+  const { content, whence, whenceEach, brought, mails = [], readFrom = [], sources = [] } = message
+  if (brought) return [{ of: { line: says('data.shared') }, text: content }]
   if (message.role === 'user') {
     const { pasted = [], given = [], reported = [] } = message
     const brought = [...pasted, ...given].map((text) => ({ of: { line: says('data.pasted') }, text }))
