@@ -28,9 +28,19 @@ export function eachTask(found: Found): readonly Found[] {
   const { name = '', task = '', list = task, way = '', what = '' } = found
   const given = name || list
   const things = partsOf(what)
-  const isEach = way !== 'rename' && says(given, 'task') && things.length > 1 && areAlike(things)
+  const isEach = way !== 'rename' && isOfTasks(given) && things.length > 1 && areAlike(things)
   return isEach && !noteNamed(given, way === 'remove') ? things.map((thing) => ({ ...found, what: thing })) : [found]
 }
+
+/** "My to-do list" and that for tomorrow, while "the to-do list for moving" is one of its own. */
+function isOfTasks(list: string): boolean {
+  const { pieces } = said(list)
+  const behind = pieces.slice(pieces.findIndex((piece) => is(piece, 'task')) + 1)
+  const isOwn =
+    leadsToAim.test(behind[0]?.text ?? '') && behind.some((piece) => !is(piece, 'little', 'own', 'when', 'time', 'end'))
+  return says(list, 'task') && !isOwn
+}
+const leadsToAim = /^(?:for|fürs?|para|pour|per)(?!\p{L})/iu
 
 const partsOf = (what: string) => what.split(/\s*[,;，；]\s*/).filter(Boolean)
 
@@ -94,11 +104,11 @@ export function listOrder(
   const what = thing && withoutToo(thing, clause)
   const isTaking = take !== undefined || way === 'remove' || way === 'rename'
   const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
-  const isThere = (isTaking || isReading) && !says(given, 'task')
+  const isThere = (isTaking || isReading) && !isOfTasks(given)
   const known = noteNamed(given, isThere)
   const spokenOf = known || isThere ? [] : listsSpokenOf(given, clause, chat)
   const note = known ?? (spokenOf.length === 1 ? spokenOf[0] : undefined)
-  if (!note && says(given, 'task')) {
+  if (!note && isOfTasks(given)) {
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     if (!isTaking) return { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
     return way === 'rename' ? null : taskCalled(what!)

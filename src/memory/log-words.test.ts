@@ -107,6 +107,15 @@ test.each([
   expect(found && [metric, value ?? amount, unit ?? currency].filter(Boolean).join(' ')).toBe(entry)
 })
 
+test('“82 kg” is a weight for who has told theirs, and “yesterday 83 kg” right after it', () => {
+  const entryOf = (written: string, message: string) =>
+    isSum(written, message) ? null : (logAsWritten(written, message) ?? logOrder(message))?.entries[0]
+  expect(entryOf('83 kg', 'gestern warns 83')).toBeNull()
+  expect(entryOf('82 kg', 'ich wiege heute 82 kilo')).toMatchObject({ metric: 'weight', value: 82 })
+  lifeLog98Add({ kind: 'health', metric: 'weight', value: 82, unit: 'kg', note: '', date: '2026-01-01' })
+  expect(entryOf('gestern 83 kg', 'gestern warns 83')).toMatchObject({ metric: 'weight', value: 83 })
+})
+
 test.each([
   ['café €418', 'cafe took 418 today!!', 'income'],
   ['cash €60', 'took 60 out of the machine', 'budget'],

@@ -172,7 +172,7 @@ function ratedIn(text: string): RegExpExecArray | null {
  * anything besides.
  */
 export function logAsWritten(written: string, message: string): LogOrder | null {
-  const order = logOrder(written.replace(sleptWell, 'sleep'), '', true)
+  const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep')), '', true)
   if (!order) return null
   const said = logOrder(goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
   const day = dayNamedIn(message, today())
@@ -186,12 +186,22 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   return { ...order, entries }
 }
 
-/** "And 4 on coffee", right after lunch was paid. "And 4 coffees" counts cups. */
-function goesOnFromMoney(message: string): boolean {
-  const latest = lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
-  const isRecent = latest !== null && Date.now() - latest.ts < 3_600_000
-  return isRecent && latest.kind === 'budget' && paidFor.test(message)
+/** "Yesterday 83 kg", right after today's weight: the number goes by the same name. */
+function withMeasure(written: string): string {
+  const latest = justLogged()
+  if (!latest || latest.kind === 'budget') return written
+  const [amount, ...others] = amountsIn(written)
+  const isSame = latest.unit !== '' && amount?.unit === latest.unit && others.length === 0
+  return isSame && logOrder(written, '', true) === null ? `${latest.metric} ${written}` : written
 }
+
+function justLogged(): LifeEntry | null {
+  const latest = lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
+  return latest && Date.now() - latest.ts < 3_600_000 ? latest : null
+}
+
+/** "And 4 on coffee", right after lunch was paid. "And 4 coffees" counts cups. */
+const goesOnFromMoney = (message: string): boolean => justLogged()?.kind === 'budget' && paidFor.test(message)
 const paidFor =
   /(?<![\d.,:])\d+(?:[.,]\d+)?\s(?:on|for|für|fürs|en|de|por|para|pour|per|di|em|no|na|aan|voor)\s(?:(?:the|an?|de[mnr]?|die|das|el|la|les?|los|las|il|i|o|a|een|het)\s)?\p{L}/iu
 
@@ -382,10 +392,12 @@ function purposeIn(text: string, about: string): string {
 const isFor =
   /(?<!\p{L})(?:on|for|für|fürs|en|por|para|pour|sur|per|com|em|in|mit|bei|at|chez)\s+(?:(?:the|my|de[mnr]|die|das|mein\p{L}*|el|la|le|les|los|las|il|i|gli|o|a|os|as|mis?|mes|mon|ma)\s+)?$/iu
 
-/** "Spending in the last 7 days" has nothing to write down. */
+/** "Spending in the last 7 days" has nothing to write down, and "82 kg" has it for who has said "I weigh 82 kg". */
 export const isSum = (written: string, message: string = ''): boolean =>
   logQuestion(written) !== null ||
-  (logOrder(written.replace(stretch, ' '), '', true) === null && doneOnce(written, message) === null)
+  (logOrder(withMeasure(written.replace(stretch, ' ')), '', true) === null &&
+    doneOnce(written, message) === null &&
+    !(amountsIn(written).length > 0 && message !== written && logOrder(message) !== null))
 const stretch =
   /\d+\s?(?:(?:days?|weeks?|months?|tagen?|wochen?|monaten?|días|semanas|meses|jours|semaines|mois|giorni|settimane|mesi|dias)(?!\p{L})|天|周|个月)/giu
 

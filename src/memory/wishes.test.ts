@@ -231,6 +231,16 @@ test('whoever has a note for what is to be done goes on with it', () => {
   expect(ordered('Show my to-do list')?.note105).toEqual({ action: 'read', note: 'n' })
 })
 
+test.each([
+  ['to do list for moving', 'note_action'],
+  ['To-do-Liste für den Umzug', 'note_action'],
+  ['to-do list for tomorrow', 'tracked_action'],
+  ['my to-do list', 'tracked_action'],
+])('a thing for the “%s” is a %s', (list, intent) => {
+  const { order } = wishes.find(({ name }) => name === 'list')!
+  expect(order!({ list, way: 'add', what: 'boxes' }, `Add boxes to the ${list}`).intent).toBe(intent)
+})
+
 test('what is kept is deleted without a model where one thing alone can be meant', () => {
   const idOf = { note: '1', item: state.tracked104.list[0]!.id, goal: state.goals104.list[0]!.id }
   state.notes74 = [
