@@ -31,7 +31,7 @@ const onPage = {
   'at.failed': 'send message again failed retry try not sent',
   'at.chats': 'other all list sidebar chats conversations',
   'at.canvas': 'edit code by hand myself editor canvas',
-  'at.model': 'model',
+  'at.model': 'model that answers now',
   'at.link': 'link address that opens start prompt question typed ready message',
   'at.language': 'language of the interface menus labels translated german spanish french italian portuguese chinese',
   'at.annotate': 'annotate draw write mark circle picture photo',
@@ -78,7 +78,8 @@ export function placesFor(sought: string): Places {
   if (called.length + spot.length > 0) return { ...none, rows: called, onPage: spot }
   const places = everyPlace(settings).map((place) => {
     const there = wordsIn(place.text)
-    return { ...place, has: words.filter((word) => there.some((one) => isSame(one, word))) }
+    const has = words.filter((word) => there.some((one) => isSame(one, word)))
+    return { ...place, has: place.controls && !isMostly(place.controls, has) ? [] : has }
   })
   // Of "suggested questions" nothing knows the questions, and the Feed isn't meant.
   const known = new Set(places.flatMap(({ has }) => has))
@@ -92,6 +93,12 @@ export function placesFor(sought: string): Places {
   const those = <Kind extends keyof Places>(kind: Kind) =>
     found.flatMap((place) => place[kind] ?? []).slice(0, most) as Places[Kind]
   return { rows: those('rows'), onPage: those('onPage'), controls: those('controls') }
+}
+
+/** "Which model answers?" has a word of "Regenerate with a different model", and means nothing of the kind. */
+const isMostly = (title: string, has: readonly string[]): boolean => {
+  const own = wordsIn(title)
+  return own.filter((one) => has.some((word) => isSame(one, word))).length * 2 >= own.length
 }
 
 const idle =

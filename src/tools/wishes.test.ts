@@ -148,6 +148,7 @@ test.each([
   ['Wetter in Halle an der Saale', 'weather: Halle an der Saale'],
   ['Tiempo en Palma de Mallorca', 'weather: Palma de Mallorca'],
   ['el tiempo en Sevilla este fin de semana', 'weather-forecast: Sevilla'],
+  ['Météo à Graz ce weekend', 'weather-forecast: Graz'],
   ['Wetter auf Mallorca', 'weather: Mallorca'],
   ['Wie ist das Wetter bei euch?', 'weather: '],
   ['Wie ist das Wetter in meiner Stadt?', 'weather: '],
