@@ -487,6 +487,7 @@ export const wishes: Wish[] = [
     // "Save that": what it says was told before.
     namesItself: keepsOnlyThis,
     offer: 'Save as a note',
+    isCalledBySubject: true,
     signs: ['keep', 'notes'],
     isPossible: (_, message) => mayNote(message),
     sure: ['keep what', 'put onto name : what'],

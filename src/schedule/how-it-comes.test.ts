@@ -46,6 +46,7 @@ test.each([
   ['to learn how Latin was spoken', 'to learn how Latin was spoken', ''],
   ['to open the garden chat room', 'to open the garden chat room', ''],
   ['to ask in the Garden chat about the keys', 'to ask in the Garden chat about the keys', ''],
+  ['to post in the Garden chat', 'to post in the Garden chat', ''],
   ['to read the story aloud', 'to read the story aloud', ''],
   ['to read it aloud to the kids', 'to read it aloud to the kids', ''],
   ['an das Gedicht laut üben', 'an das Gedicht laut üben', ''],

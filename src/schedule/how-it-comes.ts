@@ -63,7 +63,11 @@ const isBeside = ({ 0: { length }, 2: named, index }: RegExpExecArray, what: str
   !named ||
   index === 0 ||
   wholeTime(what.slice(0, index).trim()) !== null ||
-  !/[\p{L}\p{N}]/u.test(what.slice(index + length).replace(behind, ''))
+  (!isDoneThere.test(what.slice(0, index)) && !/[\p{L}\p{N}]/u.test(what.slice(index + length).replace(behind, '')))
+
+/** "To post in the Garden chat" */
+const isDoneThere =
+  /(?<!\p{L})(?:post|write|ask|answer|reply|talk|look|schreib\p{L}*|antwort\p{L}*|frag\p{L}*|schau\p{L}*|escrib\p{L}*|pregunt\p{L}*|écri\p{L}*|répond\p{L}*|demand\p{L}*|scriv\p{L}*|chied\p{L}*|escrev\p{L}*|pergunt\p{L}*)$/iu
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {

@@ -369,7 +369,9 @@ function withoutHow<Given extends Found>(found: Given): Given {
 function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
   // A model at home has no columns for these.
   const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
-  const { how } = howItComes(clause.slice(wish?.end ?? 0).trim())
+  const [before, behind] = [clause.slice(0, wish?.start ?? 0), clause.slice(wish?.end ?? 0)]
+  // "In the Garden chat, remind me tomorrow …"
+  const how = { ...howItComes(before.replace(/[,，\s]+$/, '')).how, ...howItComes(behind.trim()).how }
   const { time, chat: place = how.chat, quiet, aloud = how.aloud ?? asksAloud(clause) } = found
   const extra = {
     ...(place && { deliverChat: place }),

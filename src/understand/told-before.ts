@@ -177,7 +177,7 @@ function askedFor(messages: readonly Message[], at: number): string {
   const line = content.trim().split('\n')[0]!
   const { pieces } = said(line)
   const isIdle = (piece: Piece) =>
-    is(piece, 'words', 'tell', 'please', 'begs', 'could', 'article', 'some', 'end', 'compose')
+    is(piece, 'words', 'tell', 'please', 'begs', 'could', 'article', 'some', 'end', 'compose', 'toMe')
   const [first, last] = [pieces.find((piece) => !isIdle(piece)), pieces.findLast((piece) => !isIdle(piece))]
   return !first || says(line, 'it', 'goes') ? '' : begunLarge(cut(line.slice(first.start, last!.end), longestTitle))
 }

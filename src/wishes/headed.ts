@@ -1,11 +1,13 @@
 import type { Chat } from '#core/records'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { begunLarge } from '#rules/text'
 import { fits } from '#wishes/forms'
 import { isPrivate } from '#wishes/private'
 import type { Ordered } from '#wishes/read'
 import { said } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
+import type { Wish } from '#wishes/wish'
 
 /** The first colon that belongs to no hour or address. */
 const border = /^([^:：\n]{1,80}(?::\d[^:：\n]{0,60})?)[:：](?![/\d])\s*(\S[\s\S]*)$/u
@@ -13,19 +15,32 @@ const border = /^([^:：\n]{1,80}(?::\d[^:：\n]{0,60})?)[:：](?![/\d])\s*(\S[\
 const calling =
   /\s+(?:called|named|titled|namens|mit dem titel|llamada|titulada|appelée|intitulée|chiamata|intitolata|chamada)\s+["“„«]?([^"“”„«»]+?)["“”»]?\s*$/iu
 
+/** "Note about Tom: …", "Notiz zum Auto: …" */
+const speaking =
+  /\s+(?:about|regarding|über|zu[mr]?|sobre|sur|su)\s+(?:(?:the|my|den|die|das|der|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|o|a|meu|minha)\s+)?([^"“”„«»]+?)\s*$/iu
+
+function wishFor(head: string): Wish | undefined {
+  const { pieces, text } = said(head)
+  const isMeant = (form: string) => fits(form, pieces, text) !== null
+  return wishes.find(({ heads, isThere }) => heads?.some(isMeant) && (isThere?.() ?? true))
+}
+
 /**
  * "Save a note: …", "Remember this: …": what stands before the colon tells what is wanted. All behind it is what is to be kept, word for word,
  * whatever it speaks of.
  */
 export function headed(message: string, chat?: Chat): Ordered | null {
   const [, whole = '', what = ''] = border.exec(message.trim()) ?? []
-  const [, title] = calling.exec(whole) ?? []
-  const head = whole.replace(calling, '').trim()
+  const [, called] = calling.exec(whole) ?? []
+  const [, subject = ''] = (!called && speaking.exec(whole)) || []
+  const bare = whole.replace(calling, '').trim()
+  const ofSubject = subject && !timeIn(subject) ? wishFor(whole.replace(speaking, '').trim()) : undefined
+  const isOfSubject = ofSubject?.isCalledBySubject === true
+  const title = isOfSubject ? begunLarge(subject) : called
+  const head = isOfSubject ? whole.replace(speaking, '').trim() : bare
   if (!head || !isToldAsOrder(`${head}:`) || isPrivate(message)) return null
   const time = timeIn(head)
   const found = { head, what, ...(title && { title }), ...(time && { time: head.slice(time.start, time.end) }) }
-  const { pieces, text } = said(head)
-  const isMeant = (form: string) => fits(form, pieces, text) !== null
-  const wish = wishes.find(({ heads, isThere }) => heads?.some(isMeant) && (isThere?.() ?? true))
+  const wish = isOfSubject ? ofSubject : wishFor(head)
   return wish?.isSure?.(found, message.trim(), chat) ? { wish, found, clause: message.trim() } : null
 }

@@ -57,6 +57,8 @@ export interface Wish {
   sure?: readonly string[]
   /** What may stand before a colon: all behind it is then what is to be kept, as `what` beside that `head`. */
   heads?: readonly string[]
+  /** "Note about Tom: …" is called "Tom". */
+  isCalledBySubject?: true
   /** Without it, the app can always do this. */
   isThere?(): boolean
   /** What a model has to know besides, to order it with this message. */

@@ -68,7 +68,10 @@ function sameLetters(one: string, other: string): number {
 /** "Live" and "lives", "wohne" and "wohnt", but neither "Bern" and "Berlin" nor "wine" and "wind". */
 export function isInflected(one: string, other: string): boolean {
   const same = sameLetters(one, other)
-  return one === other || (same >= 3 && [one, other].every((word) => endings.test(word.slice(same))))
+  // "Run" and "running"
+  const isDoubled = (word: string) => /^(.)(?:ing|ed)$/.exec(word.slice(same))?.[1] === word[same - 1]
+  const isEnding = (word: string) => endings.test(word.slice(same)) || isDoubled(word)
+  return one === other || (same >= 3 && [one, other].every(isEnding))
 }
 
 /** Also "allergic" and "allergy". */
