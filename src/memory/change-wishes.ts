@@ -116,7 +116,9 @@ function corrected({ note, line }: Place, text: string, clause: string): Order {
   // What brings nothing new is the note once more, with something left out.
   const isAnew = text.length * 3 >= note.text.length && contentWords104(text).size > 2 && isAllIn(text, note.text)
   const isMore = !isNumber && !isAnew && joinsNote(line, text, clause)
-  const now = isMore ? text.trim() : behindHead(line, saidWhole(line, text.trim(), clause))
+  const whole = isMore ? text.trim() : saidWhole(line, text.trim(), clause)
+  const isLess = isAnew || says(clause, 'take', 'wipe')
+  const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
   const written = mark + begunLarge(now)
   const next = isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written
   const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isAllIn(one, now))
@@ -139,6 +141,24 @@ function behindHead(line: string, text: string): string {
   const words = contentWords104(text)
   const isOpen = /[:：]\s/.test(text) || [...contentWords104(head)].some((word) => words.has(word))
   return isOpen ? text : head.replace(/^[-*•]\s+/, '') + text
+}
+
+/**
+ * "We launch on the 22nd", for "We launch on the 20th, Priya does the slides": a model has written what was put right, and Priya does them all
+ * the same.
+ */
+function withTheRest(line: string, text: string): string {
+  const wordsOf = (part: string) => Array.from(part.matchAll(/[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu))
+  const [there, now] = [wordsOf(line), wordsOf(text)]
+  const mostNew = now.length < 5 ? 1 : 2
+  for (let at = 0; at + now.length < there.length; at += 1) {
+    const isNew = ([word]: RegExpExecArray, place: number) => word.toLowerCase() !== there[at + place]![0].toLowerCase()
+    const count = now.filter(isNew).length
+    if (count === 0 || count > mostNew || count * 2 > now.length) continue
+    const last = there[at + now.length - 1]!
+    return line.slice(0, there[at]!.index) + text.replace(/[\s.!]+$/, '') + line.slice(last.index + last[0].length)
+  }
+  return text
 }
 
 /** Many a model copies only "in June" of "The trailer comes in June, not in May", and nobody would know any more what comes then. */

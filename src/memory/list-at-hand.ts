@@ -1,9 +1,10 @@
+import { namesLast } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { isQuestion } from '#wishes/answers'
-import { is, type Piece, said } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import { thingsSaid } from '#wishes/things'
 import { isNegated } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -20,6 +21,12 @@ function listAtHand(chat?: Chat): Note | undefined {
   const [found, ...others] = findRecords(liveNotes(state.notes74).filter(isList), note)
   return found && others.length === 0 && (text === '' || isList({ text })) ? found : undefined
 }
+
+/** "Got it all", right after a list */
+export const tellsOfAll = (message: string, chat: Chat): boolean =>
+  says(message, 'all') &&
+  !isQuestion(message) &&
+  liveNotes(state.notes74).some((note) => note.text !== '' && isList(note) && namesLast(chat).includes(note.title))
 
 /** "No, take it off" begins anew, and "don't take it off" forbids it. */
 const isAround = (piece: Piece | undefined, next?: Piece) =>

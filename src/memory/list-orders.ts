@@ -402,13 +402,22 @@ const longestListName = 4
 
 /** "Shoping list" is no new one, and a household has one list for the shop, in whatever language and word. */
 function isSameList(one: string, other: string): boolean {
-  const slips = one.length < longName ? 1 : 2
+  const [there, named] = [one, other].map((name) => name.toLowerCase().split(/\s+/))
+  // "Gifts for Mum" are none for Tim: a short word has no slips.
+  const isMistyped = (word: string, at: number) => {
+    const slips = distance(word, there![at]!)
+    const isLong = word.length >= longName || areTurned(word, there![at]!)
+    return slips <= (word.length < shortName ? 0 : isLong ? 2 : 1)
+  }
   return (
     (says(other, 'shopping') && (says(one, 'shopping') || justList.test(one))) ||
-    (other.length > shortName && distance(one.toLowerCase(), other.toLowerCase()) <= slips)
+    (there!.length === named!.length && named!.every(isMistyped))
   )
 }
-const shortName = 7
+/** "Pakcing", and not "Christian" for "Christina" */
+const areTurned = (one: string, other: string) =>
+  one.at(-1) === other.at(-1) && [...one].sort().join('') === [...other].sort().join('')
+const shortName = 6
 const longName = 12
 
 /** The one that may be renamed or thrown away: "the shopping list" is not the packing list, though both are lists. */

@@ -112,10 +112,16 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   const [code, ...others] = text.match(/\S*\d\S*/g) ?? []
   // "It's 4417 actually"
   if (code && others.length === 0 && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
+  // "Door code 8834", of the "Door code"
+  const [next = '', ...more] = now.match(/\S*\d\S*/g)?.filter((word) => !title.includes(word)) ?? []
+  const known = shared(now.replace(next, ''), title)
+  const isOfCode = message.includes(next) && known > contentWords104(now.replace(next, '')).size - Math.min(2, known)
+  if (code && next && others.length + more.length === 0 && isOfCode)
+    return { title, text: text.replace(code, () => next) }
   const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
-  const known = [...parts, ...lines].filter((part) => !holdsSecret(part))
-  const most = Math.max(0, ...known.map((part) => shared(part, now)))
-  const old = known.find((part) => most > 0 && shared(part, now) === most)
+  const open = [...parts, ...lines].filter((part) => !holdsSecret(part))
+  const most = Math.max(0, ...open.map((part) => shared(part, now)))
+  const old = open.find((part) => most > 0 && shared(part, now) === most)
   if (!old) return { title, text: `${text}\n${now}` }
   if (!parts.includes(old)) return { title, text: lines.map((line) => (line === old ? now : line)).join('\n') }
   // "I took the towel, take that out"
@@ -123,10 +129,10 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   const left = parts.filter((part) => !isTakenOut(part))
   // The whole title may have been written anew.
   const isWhole = left.every((part) => shared(part, now) > 0)
-  const next = isWhole
+  const whole = isWhole
     ? now
     : left.map((part) => (part === old ? now + (/[,;]$/.exec(part)?.[0] ?? '') : part)).join(' ')
-  return { title: begunLarge(cut(next.replace(/[,;]$/, ''), longestTitle)), text }
+  return { title: begunLarge(cut(whole.replace(/[,;]$/, ''), longestTitle)), text }
 }
 
 const shared = (part: string, text: string): number => {

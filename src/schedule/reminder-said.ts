@@ -67,13 +67,16 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   // "I'm off to bed, wake me at seven"
   const isNamed =
     spoken.text &&
-    !saysOnly(spoken.text, 'and', 'little') &&
+    (!saysOnly(spoken.text, 'and', 'little') || isDeed.test(what)) &&
     !isAside(spoken.text, what) &&
     !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
 }
+
+/** "To get up" is something to do, though of little words alone. */
+const isDeed = /(?<!\p{L})to (?:get|be|go|have|do) \p{L}/iu
 
 /** "At 8 then, I'll text him from the bus" and "in 10 min, estoy viendo una serie" tell why, and not of what to remind. */
 function isAside(text: string, what: string): boolean {

@@ -5,6 +5,7 @@ import { holdsOthersWords, surelyOwn } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
 import { contentOf } from '#files/changes/whole-text'
 import { manuscriptIn } from '#rules/answers/manuscript'
+import { contentWords104 } from '#rules/language/titles'
 import { begunLarge, cut, oneLine } from '#rules/text'
 import { reminderNamed } from '#schedule/reminders-here'
 import type { Asked } from '#talk/given-to-branches'
@@ -105,6 +106,7 @@ const mostLookedAt = 8
 /** In characters. */
 const least = { told: 15, answer: 20 }
 const longestNod = 600
+const longestWish = 120
 
 /**
  * The latest answer, or what the user has told where the answer only nods at it: "I park on level three." "Noted!" With
@@ -117,6 +119,8 @@ export function placeOfTold(messages: readonly Message[], isOfUser = false): num
     const before = messages.slice(0, at).findLastIndex(({ role }) => role === 'user')
     const question = (messages[before]?.content ?? '').trim()
     const answer = message.content.trim()
+    // "Sounds good." "Enjoy it!"
+    if (saysOnly(question, 'praise', 'thanks', 'bye') && answer.length < longestWish && !answer.includes('\n')) continue
     const isTelling = tellsSomething(question)
     const isNod = answer.length < question.length || (answer.length < 120 && /[?？]$/.test(answer))
     const isComment = isOfUser && answer.length < longestNod && !/\n/.test(answer)
@@ -143,7 +147,17 @@ function told(messages: readonly Message[], at: number): Told {
   const message = messages[at]!
   if (message.role === 'user') return { text: message.content.trim(), title: '', isOfUser: true }
   const text = manuscriptIn(message.bareText ?? message.content)
-  return { text, title: headingOf(text), asked: askedFor(messages, at) }
+  return { text, title: headingOf(text), asked: askedFor(messages, firstOf(messages, at)) }
+}
+
+/** "A bit friendlier" asks for the same letter once more, which is called by what was asked for at first. */
+function firstOf(messages: readonly Message[], at: number): number {
+  const wordsOf = (place: number) => contentWords104(messages[place]!.content)
+  const before = messages.slice(0, at).findLastIndex(isAnswer)
+  if (before < 0) return at
+  const [old, now] = [wordsOf(before), wordsOf(at)]
+  const kept = [...now].filter((word) => old.has(word)).length
+  return kept > 2 && kept * 2 >= Math.min(old.size, now.size) ? firstOf(messages, before) : at
 }
 
 const longestTitle = 60

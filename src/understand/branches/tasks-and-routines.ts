@@ -335,7 +335,14 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
   return say(chat, line, { reminderId: copy.localId })
 }
 
-const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOffBy: shift = shiftOf(when) }) => {
+/** "At the weekend at nine", of what comes each day, is for all that come. */
+const weekendOf =
+  /(?<!\p{L})(?:(?:on|at) the weekend|am wochenende|(?:e[ln] )?(?:el )?fin de semana|le week-?end|(?:il|nel) (?:weekend|fine settimana)|(?:no|ao) fim de semana|in het weekend)(?!\p{L})/iu
+
+const change: Act = async (asked, task, wish) => {
+  const isSeries = Boolean(task.copy?.rule) && !isOnce(task.copy?.rule)
+  const when = isSeries ? (wish.when ?? '').replace(weekendOf, 'weekends') : (wish.when ?? '')
+  const { text = '', isOneTime, putOffBy: shift = shiftOf(when) } = wish
   const { chat, said } = asked
   const tell = scheduleSays(said)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))

@@ -92,7 +92,7 @@ export const it = {
   initial: `original, prima versione, versione originale, l'originale, all'originale, l'inizio, all'inizio`,
   bye: `arrivederci, ciao, buonanotte, buona notte, buonasera, buona sera, buongiorno, buon giorno, buona giornata, buona serata, a domani, a dopo, a presto, dormi bene`,
   yes: `sì, si, certo, va bene, procedi, fallo, inizia, iniziare, perfetto, ok, d'accordo, vai`,
-  praise: `va bene, perfetto, ok, d'accordo, bene, ottimo, buona idea, hm`,
+  praise: `suona bene, che bello, va bene, perfetto, ok, d'accordo, bene, ottimo, buona idea, hm`,
   no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla, non farlo, assolutamente no, no grazie, meglio no, non inviarlo, non cancellarlo, non eseguirlo, anzi no`,
   send: `invialo, inviala, invia, mandalo, mandala, manda, spedisci, inviare, mandare`,
   build: `costruisci, costruiscimi, programma, programmami, sviluppa, costruiscilo, programmare`,
