@@ -524,6 +524,15 @@ test('what comes every few days or weeks is told with the day on which it comes 
   ])
 })
 
+test('“only in the morning” leaves one of two times', async () => {
+  await say('Remind me every day at 8 and at 20 to take the pill')
+  const reminderOrder = { wants: 'change' as const, task: 'Take the pill', when: 'every day 8:00' }
+  expect(await say('The evening pill is off, only mornings now', { intent: 'schedule_action', reminderOrder })).toBe(
+    'Done — I will remind you every day at 8:00 instead: Take the pill.',
+  )
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['08:00'])
+})
+
 test('several times of one thing are one reminder to the user: set, listed, moved and dropped together', async () => {
   expect(await say('Remind me twice a day, at 8 and at 20, to take the antibiotic')).toBe(
     'Done — I will remind you every day at 8:00 and 20:00: Take the antibiotic.',

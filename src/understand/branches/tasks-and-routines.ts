@@ -19,7 +19,7 @@ import { literal } from '#rules/language/literal'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, clockText, dayOf, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
+import { addDays, clockText, dayOf, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
@@ -347,6 +347,8 @@ const change: Act = async (asked, task, wish) => {
   const tell = scheduleSays(said)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
+  const only = isOneTime ? undefined : onlyOneLeft(task, when, asked.text)
+  if (only) return keepOnly(asked, task, only)
   const there = hourElsewhere(when) ? await (await import('#tools/live/clock-there')).clockThere(when) : null
   if (there && !there.zone) return say(chat, tell('elsewhere', { place: there.place }))
   const plain = there ? withoutPlace(when, there) : when
@@ -402,6 +404,27 @@ const change: Act = async (asked, task, wish) => {
       : tell('moved', { when: newTime, text: ended(called) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
+}
+
+/** "The doctor has dropped the evening pill, only mornings now", of what comes at 8 and 20: to be moved to 8, it comes then already. */
+function onlyOneLeft(task: Task, when: string, text: string): Task | undefined {
+  const { clock, every } = wholeTime(when)?.said ?? {}
+  if (!clock || wholeOf(task).length === 1 || !(every || onlyThen.test(text))) return undefined
+  return wholeOf(task).find(({ copy }) => copy?.rule?.time === `${twoDigits(clock.h)}:${twoDigits(clock.mi)}`)
+}
+
+async function keepOnly({ chat, said }: Asked, task: Task, only: Task): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const { title } = task
+  const others = wholeOf(task).flatMap((one) => (one === only ? [] : { ...one, others: [] }))
+  const goBack = wayBack(others)
+  if ((await Promise.all(others.map(dropTask))).includes(false)) {
+    await goBack?.()
+    return say(chat, tell('away', { now: 'time', title }))
+  }
+  if (goBack) offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
+  const { localId } = only.copy!
+  return say(chat, movedTo(taskOfCopy(localId)!, said), { reminderId: localId })
 }
 
 /** "At the weekend not before ten": the days that keep their hour. "Only at the weekend, at ten" leaves none. */
