@@ -176,6 +176,20 @@ test('a short answer is read with what was asked before it', async () => {
 })
 
 test.each([
+  [
+    'The user has an appointment with Mrs Roux on 14 January 2027',
+    'The user has an appointment with Mrs Roux on 14 January 2027',
+  ],
+  ['The user loves orchids', 'she wants to come again on 14 january'],
+])('whoever “she” is was said before: “%s”', async (fact, kept) => {
+  const text = 'she wants to come again on 14 january'
+  state.chats.c = savedChat('c', ['mrs roux paid 38 in cash', 'Noted.', text])
+  answers(JSON.stringify([learnt(fact, text)]))
+  await extract(text)
+  expect(state.facts).toEqual([kept])
+})
+
+test.each([
   ['Eve Zorg is still your landlady, right?', 'Yes, I think', false],
   ['When is your birthday?', "It's on 3 May", true],
 ])('after a mail, “%s” – “%s” tells of the user what they have said themselves', async (asked, reply, isTold) => {

@@ -101,7 +101,8 @@ async function askAndKeep(text: string, chatId: string | null): Promise<Outcome>
   // A fact that was kept of a mail may want further ones learnt.
   const mayBeTold = (text: string) => !holdsSecret(text) && !mayHoldOthers(text)
   const known = allKnown().filter(({ text }) => mayBeTold(text) && !drafts.some((draft) => text.endsWith(draft)))
-  const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known, isAnswer(text, chatId))
+  const answer = await ask(question(text, chatId, known), chatId)
+  const learnt = provenIn(answer, text, known, isAnswer(text, chatId), saidBefore(text, chatId))
   // The user wants it forgotten, or has cleared the memory meanwhile.
   if (!isOwed(text)) return 'passed over'
   if (!learnt) return 'unanswered'

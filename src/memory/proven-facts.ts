@@ -31,6 +31,7 @@ export function provenIn(
   message: string,
   known: readonly Known[],
   isAnswer: boolean = false,
+  before: string = '',
 ): Learnt[] | null {
   const found = parseModelJson(answer)
   const list = isRecord(found) ? (Object.values(found).find(Array.isArray) ?? (found.fact ? [found] : null)) : found
@@ -50,7 +51,7 @@ export function provenIn(
     )
     if (livesIn.test(found) && !isCorrection && !ofHomes.test(own)) return []
     const isMoved = known.some(({ text }, place) => named.includes(place + 1) && isSameOtherwise(text, found, own))
-    const fact = found && asSaid(own, quote, found, isCorrection || isMoved || isAnswer)
+    const fact = found && asSaid(own, quote, found, isCorrection || isMoved || isAnswer || saysWho(found, own, before))
     if (found && !fact) return []
     const numbers = fact === found ? named : []
     const isWish = fact === '' && forgets.test(own)
@@ -84,6 +85,13 @@ function isMended(old: string, fact: string, message: string): boolean {
     pieces.every((piece) => isAside(piece) || words(piece.text).every((word) => now.includes(word)))
   )
 }
+
+/** "She wants to come again on 14 January": of the user that is kept with her name, which was said before. */
+function saysWho(fact: string, message: string, before: string): boolean {
+  const name = withWhom.exec(fact)?.[1]?.toLowerCase()
+  return name !== undefined && before.toLowerCase().includes(name) && !message.toLowerCase().includes(name)
+}
+const withWhom = /(?<!\p{L})(?:with|mit|bei|con|avec|chez|com)\s(?:\p{Lu}[\p{L}.]*\s)?(\p{Lu}[\p{L}'-]+)/u
 
 /** "They rang, it's on the 8th now" names nothing, but only the figures of what was known are others, and those were said. */
 function isSameOtherwise(old: string, now: string, message: string): boolean {
