@@ -136,6 +136,10 @@ export function tellingWords(question: string): string[] {
 const secretNote =
   'A note that may answer this holds a password, so you are not told it. Say that it stands in Settings under Memory, in the notes.'
 
+/** "Mrs Okafor, 14 Elm Close, gate code": all that was said beside a code is its title. */
+const besideSecret = ({ title }: Kept) =>
+  `Note "${title}" (without its code or password, which you are not told. Asked for that, say that it stands in Settings under Memory, in the notes)`
+
 const agenda = new RegExp(
   `${
     anyOf(
@@ -239,7 +243,13 @@ function recordsFor(question: string): string[] {
     return { record, found: [...found, ...short.filter((word) => title.includes(word))] }
   }).filter(({ found }) => found.length > 0)
   const mayBeTold = hits.filter(({ record }) => !isSecretNote(record))
-  if (mayBeTold.length === 0 && hits.length > 0) return [secretNote]
+  if (mayBeTold.length === 0 && hits.length > 0) {
+    const titled = hits.filter(({ record, found }) => {
+      const title = searchForm(record.title)
+      return record.isSecret && !holdsSecret(record.title) && found.some((word) => holdsWords(title, searchWords(word)))
+    })
+    return titled.length > 0 ? titled.slice(0, most).map(({ record }) => besideSecret(record)) : [secretNote]
+  }
   return mayBeTold
     .sort((one, other) => other.found.length - one.found.length)
     .slice(0, most)

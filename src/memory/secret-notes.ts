@@ -89,7 +89,12 @@ export function titleOfSecret(told: string): string {
     is(pieces[at], 'know', 'keep', 'store', 'please', 'end', 'little', 'it') || pieces[at]?.text.includes(struck)
   let [first, last] = [0, pieces.length - 1]
   while (first < last && isAround(first)) first += 1
-  while (last > first && isAround(last)) last -= 1
+  // "…, leave it there if she's out" ends with its own words.
+  const isPolite = (at: number) => is(pieces[at], 'know', 'keep', 'store', 'please', 'end')
+  let end = last
+  while (end > first && isAround(end)) end -= 1
+  while (last > first && isPolite(last)) last -= 1
+  if (pieces.slice(end + 1).some((piece) => piece.text.includes(struck))) last = end
   let name = ''
   let from = pieces[first]?.start
   // "The wifi password is ••••••, the network is called Larch" names it on both sides.
@@ -170,7 +175,10 @@ function notesMeant(text: string): Note[] {
   const needed = isUnspaced ? asked.length / 2 : asked.length
   const found = liveNotes(state.notes74).filter((note) => {
     const form = searchForm(`${note.title}\n${note.text}`)
-    const there = asked.filter((word) => holdsWords(form, searchWords(word)))
+    // "Whats mrs okafors gate code"
+    const there = asked.filter((word) =>
+      [word, word.replace(/s$/, '')].some((one) => holdsWords(form, searchWords(one))),
+    )
     return there.length > 0 && there.length >= needed && isSecretNote(note)
   })
   // "The door code" is that of the door, though there is one for the garage door too.

@@ -305,3 +305,13 @@ test.each([
   await around.say(text, openChat()!.id)
   expect(state.notes74.map(({ title, text }) => [title, text])).toEqual([note])
 })
+
+test('what was said beside a code is answered from its note, and the code by whoever has it', async () => {
+  await around.say('note: Mrs Okafor, gate code 7731, allergic to nuts, leave it with the neighbour if shes out')
+  const title = 'Mrs Okafor, gate code, allergic to nuts, leave it with the neighbour if shes out'
+  expect(state.notes74).toMatchObject([{ title, text: '7731' }])
+  await around.say('where do I leave the parcel of mrs okafor?')
+  expect(JSON.stringify(askedToAnswer().at(-1)!.messages)).toContain(title)
+  expect((await around.say('whats mrs okafors gate code')).shownNote).toBe(state.notes74[0]!.id)
+  expect(isAnywhere('7731')).toBe(false)
+})
