@@ -85,6 +85,15 @@ test.each([
   expect(learnt(message, fact, quote)?.flat()).not.toContain(fact)
 })
 
+test.each([
+  ["L'utilisateur habite à Paris", "L'utilisateur habite à Lyon", "j'habite à Lyon maintenant"],
+  ["L'utente abita a Roma", "L'utente abita a Milano", 'adesso abito a Milano'],
+  ['O usuário mora em Lisboa', 'O usuário mora no Porto', 'agora moro no Porto'],
+  ["L'utilisateur a 30 ans", "L'utilisateur a 31 ans", "j'ai 31 ans depuis hier"],
+])('“%s” ends with “%s”, also where a model forgets to say so', (known, fact, message) => {
+  expect(learnt(message, fact, message, [known])).toEqual([[fact, [known]]])
+})
+
 test('a plain correction replaces what was known', () => {
   const home = ['The user lives in Leeds']
   expect(learnt('sorry not Leeds, Bradford', 'The user lives in Bradford', 'Bradford', home, [1])).toEqual([

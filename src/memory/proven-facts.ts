@@ -132,16 +132,20 @@ function mayFollow(message: string, fact: string): boolean {
 
 const ofUser = (verbs: string) => new RegExp(`${userFirst}\\s*(?:${verbs})`, 'iu')
 
-const livesIn = ofUser('(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |住在')
+const livesIn = ofUser(
+  '(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |(?:habite|vit) (?:maintenant )?(?:à|en|au) |(?:abita|vive) (?:ora |adesso )?(?:a|in) |(?:mora|vive) (?:agora )?(?:em|no|na) |住在',
+)
 /** Small models take each town that is named for the user's home: "Book a train to Vigo". */
 const ofHomes =
-  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|\baus\b|\bviv|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
+  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|\baus\b|\bviv|\bhabit|\babit|\bmor[aoe]|emménag|déménag|trasfer|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
 
 /** What everybody has one of. */
 const single = [
   livesIn,
-  ofUser("'s birthday is |(?:hat|ist) am .{3,20} (?:Geburtstag|geboren)|cumple años el "),
-  ofUser('is \\d+ years old|ist \\d+(?: Jahre alt)?$|tiene \\d+ años|\\d+岁'),
+  ofUser(
+    "'s birthday is |(?:hat|ist) am .{3,20} (?:Geburtstag|geboren)|cumple años el |est née? le |compie gli anni il |faz aniversário ",
+  ),
+  ofUser('is \\d+ years old|ist \\d+(?: Jahre alt)?$|tiene \\d+ años|a \\d+ ans|ha \\d+ anni|tem \\d+ anos|\\d+岁'),
   ofUser('is (?:married|single|divorced|engaged|widowed)|ist (?:verheiratet|ledig|geschieden|verlobt|verwitwet)'),
   ofUser(
     `(?:now )?(?:likes|loves|enjoys|hates|dislikes|does not like|doesn't like) (.+)|(?:mag|liebt|hasst) (?:jetzt |keine?n? )?(.+)|(?:no )?le gustan? (.+)|(?:不)?喜欢(.+)`,
