@@ -1,3 +1,4 @@
+import { switchChat } from '#chats/chat'
 import { messageKey } from '#chats/message'
 import { otherNamed } from '#chats/other-chat-named'
 import { cameFromOthers, holdsOthersWords, withoutPasted } from '#chats/others-words'
@@ -152,6 +153,14 @@ async function sendTo(id: string, text: string, from: Chat | undefined): Promise
 export async function tellChat(reference: string, text: string, from: Chat): Promise<{ isSent: boolean } | null> {
   const found = resolveChat103(chatsFor(from.id), reference)
   return found.error || found.id === from.id ? null : { isSent: await sendTo(found.id, text, from) }
+}
+
+/** "Open the chat about Lisbon": its title, and null where no other chat, or several, are called like that. */
+export function openOther(reference: string, from: Chat): string | null {
+  const found = resolveChat103(chatsFor(from.id), reference)
+  if (found.error || found.id === from.id) return null
+  switchChat(found.id)
+  return state.chats[found.id]!.title
 }
 
 /** Whether the user has written all of these words in the message that is answered. */

@@ -82,6 +82,20 @@ test.each([
   expect(Boolean(chat.archived)).toBe(isThis)
 })
 
+test.each([
+  ['Trip', 'trip', 'Trip'],
+  ['Garden', 'a', 'There is no other chat'],
+])('“open it”, which a model knows to be %s, opens %s', async (which, id, told) => {
+  freshState()
+  openPage()
+  const chat = savedChat('a', ['open it'])
+  Object.assign(state.chats, { a: chat, trip: savedChat('trip', ['Hi'], { title: 'Trip' }) })
+  state.currentChatId = 'a'
+  const { act } = wishes.find(({ name }) => name === 'chat')!
+  expect(await act!({ way: 'open', which }, chat)).toContain(told)
+  expect(state.currentChatId).toBe(id)
+})
+
 test('“Delete all my chats” asks in a window of its own, since this one goes with them', () => {
   late.clearAllChats76 = vi.fn()
   const told = (text: string, way: string) =>

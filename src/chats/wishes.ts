@@ -90,6 +90,11 @@ async function copied(chat: Chat): Promise<string> {
   return line
 }
 
+async function opened(name: string, chat: Chat): Promise<string> {
+  const title = (await import('#chats/chat-tools')).openOther(name, chat)
+  return chatsSays(chat)(title === null ? 'noChat' : 'way.open', { name: title ?? name })
+}
+
 /** "Archive the chat Holiday" is none of this one, while a model may call this one "current". */
 const isOther = ({ which = '' }: Found, { title }: Chat) =>
   which !== '' &&
@@ -140,7 +145,7 @@ export const wishes: Wish[] = [
     settles,
     isNear: (_, message) => ofThisTalk.test(message),
     told: {
-      way: 'new, rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
+      way: 'new, open, rename, pin, unpin, move, archive, delete, copy: to go on in another way there, or share: a link to it',
       which: 'this chat, all chats, or the name of another',
       name: 'its new name, or the project that it is to go to',
     },
@@ -168,6 +173,7 @@ export const wishes: Wish[] = [
     act(found, chat) {
       const words = chatsSays(chat)
       const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+      if (/^open/i.test(found.way ?? '') && isOther(found, chat)) return opened(found.which!, chat)
       if (isNew(found)) {
         createBeside()
         return words('way.new')
