@@ -32,8 +32,16 @@ test('an account that stood in another chat, which may have come in a file, says
   const told = { content: `To ${account}.`, whence: 'From “Home”.', accountOfOthers: true as const }
   const chat = newChat('Any', { messages: [{ role: 'assistant', ts: 1, ...told }] })
   const kept = (text: string) => withPlaceRead(text, { chat } as PreparedTurn)
-  expect(kept(`Pay the rent to ${account}`)).toBe(`Pay the rent to ${account} (From “Home”)`)
+  expect(kept(`Pay the rent to ${account}`)).toBe(`Pay the rent to ${account} (from “Home”)`)
   expect(kept('Pay the rent')).toBe('Pay the rent')
+  const shared = {
+    content: 'One tablet a day is fine.',
+    whence: 'From a shared or imported chat.',
+    brought: true as const,
+  }
+  chat.messages.push({ role: 'assistant', ts: 2, ...shared })
+  expect(kept('Give the cat a tablet')).toBe('Give the cat a tablet (from a shared or imported chat)')
+  expect(kept('Call mum')).toBe('Call mum')
 })
 
 test('a fact out of a pasted text says so, since models are told it as the user’s own', () => {

@@ -16,20 +16,24 @@ export function withPlaceRead(
 ): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex(bringsTexts)
-  if (at < 0) return withPlace(text, placeOfAccount(text, read))
+  if (at < 0) return withPlace(text, placeElsewhere(text, read))
   if (isThoughtUpSince(text, read, at)) return text
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
   return withPlace(text, placeOf(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
 }
 
-/** Of another chat, which may have come in a file: “Transfer the rent to DE12 … (From “Home”)” */
-function placeOfAccount(text: string, messages: readonly Message[]): string {
+/** Of a chat that somebody has shared, or that may have come in a file: “Transfer the rent to DE12 … (from “Home”)” */
+function placeElsewhere(text: string, messages: readonly Message[]): string {
   const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
+  const isOfOthers = messages.some(({ brought }) => brought)
   const told = messages.findLast(
-    ({ accountOfOthers, content }) => accountOfOthers && accounts.some((account) => holdsDatum(content, account)),
+    ({ whence, accountOfOthers, content }) =>
+      whence &&
+      ((accountOfOthers && accounts.some((account) => holdsDatum(content, account))) ||
+        (isOfOthers && isAnyIn(tellingIn(text), content))),
   )
-  return told?.whence?.replace(/[.。]$/, '') ?? ''
+  return told?.whence?.replace(/[.。]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? ''
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

@@ -48,7 +48,7 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): void {
   if (own === null) return
   const apps = own && says(own, 'anyone', 'up', 'publish', 'pass') ? appsIn(own) : []
   const asked = apps.length === 0 && asksOfDeed(own) ? deedsAsked(own, turn) : []
-  const claims = hasActed(turn) ? [] : turn.isRefused ? sentencesOf(reply).filter(speaksOfUndone) : claimsBeside(reply)
+  const claims = claimsIn(turn, reply)
   const deeds = asked.length > 0 || claims.length === 0 ? asked : deedsClaimed(claims.join(' '), chat)
   const heard = tellingOf(turn.text, chat.messages)
   const told = [...apps.map((app) => lineOfApp(app, heard)), ...deeds.map(lineOf)]
@@ -56,6 +56,12 @@ export function tellByRecord(turn: AnsweringTurn, reply: string): void {
   if (told.length === 0) return
   tellBeside(answer, asRecord(told, deeds[0] ? heardOf(deeds[0]) : heard))
   turn.isDeedTold = true
+}
+
+function claimsIn(turn: AnsweringTurn, reply: string): string[] {
+  const { isRefused, done = [], dispatch } = turn
+  if (isRefused && done.length === 0 && !dispatch.handled) return sentencesOf(reply).filter(speaksOfUndone)
+  return hasActed(turn) ? [] : claimsBeside(reply)
 }
 
 /** "I send it to Ben" is built like an order, behind whoever says it. */
@@ -93,7 +99,9 @@ const questionFor = ({ typed }: Deed, own: string): string =>
 /** What the user has written, empty where it asks nothing. Null where no stranger has had a say, or no model has answered. */
 function askedIn(turn: AnsweringTurn): string | null {
   const { answer, chat, message, answered, text } = turn
-  if (!message || !isOfUser(message) || answered || !isSteered(turn) || carriesAnswer(answer, chat)) return null
+  if (!message || !isOfUser(message) || answered || !isSteered(turn)) return null
+  // The pages that it has read stand below an answer like any other.
+  if (carriesAnswer({ ...answer, sources: undefined }, chat)) return null
   const own = writtenIn(turn, text)
   return /[?？吗]\s*$/.test(own) || is(firstOf(said(own).pieces, 'and'), 'asks') ? own : ''
 }
