@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
+import { whyNoCommands } from '#tools/commands/place'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, type Reply, type ScriptedModels } from '../../tests/support/model-server'
 import type { OutsideWorld } from '../../tests/support/outside-world'
@@ -182,6 +183,12 @@ test.each([
     question.includes('TOOL OUTPUT') ? 'Hello! How can I help you today?' : { calls: [call] },
   )
   expect(await ask(text)).toMatchObject({ failure: { kind: 'interrupted' } })
+})
+
+test('a model that orders a command once more, instead of telling its output, leaves that', async (context) => {
+  if (whyNoCommands()) context.skip('This machine has no sandbox.')
+  models.when(isAnswering, '```command\necho ice\n```')
+  expect((await ask('run: echo ice')).content).toMatch(/^Ran `echo ice` \(exit 0\):\n```\nice\n/)
 })
 
 test('Stop ends the tools too', async () => {

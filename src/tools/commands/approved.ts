@@ -13,6 +13,7 @@ import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
+import { untilCall } from '#rules/answers/written-calls'
 import { judgeRunResult } from '#rules/run-verdict'
 import { followShell, leaveShell, noteRead, noteShell } from '#tools/commands/follow'
 import { bothEnds, settledLines } from '#tools/commands/output-and-limits'
@@ -29,6 +30,7 @@ import {
 import { refusedIn } from '#tools/commands/what-never-runs'
 import { guardResult } from '#tools/guard/calls'
 import { toolsSays } from '#tools/says'
+import { untilOrder } from '#wishes/blocks'
 
 /** What the user has said yes to. */
 export interface ApprovedCommand {
@@ -191,7 +193,9 @@ async function modelAnswer(
     toolCtx,
     generation,
   })
-  if (text.trim() && !failure) {
+  // Small models order it once more instead.
+  const isAnswer = untilCall(text).trim() !== '' && untilOrder(text).trim() !== ''
+  if (isAnswer && !failure) {
     message.knownLinks = knownLinksIn(text, chat, () => knownAddresses(chat.messages, [shown]))
     return text
   }
