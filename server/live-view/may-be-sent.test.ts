@@ -391,6 +391,25 @@ test('what was pressed waits also where it rides in what the page says all the t
   expect([out.length, gate.held()]).toEqual([4, []])
 })
 
+test('another site that is told each press only counts, and the site itself may do something by that', async () => {
+  const hear = async (label: string, host: string, body = `{"k":"hit","n":"${label}","s":"x9","t":""}`) => {
+    begin(label, { filled: [['Phone', '0791234567']] })
+    const letOut = async () => out.push(label) > 0
+    gate.weigh(unpack('request', 'POST', `https://${host}/rec`, body), { letOut, drop: () => undefined })
+    await new Promise((goOn) => setTimeout(goOn, 300))
+    const isRead = gate.held().length > 0
+    for (const { id } of gate.held()) await gate.answer(id, 'look')
+    return isRead
+  }
+  const reads: boolean[] = []
+  for (const label of ['Tonight', 'A2', 'Book now']) reads.push(await hear(label, 'rec.example'))
+  reads.push(await hear('Red lamp', 'rec.example', '{"k":"take","n":"Red lamp","s":"x9","t":""}'))
+  reads.push(await hear('Red lamp', 'rec.example', '{"k":"hit","n":"Red lamp","s":"x9","t":"0791234567"}'))
+  for (const label of ['Tonight', 'Red lamp']) reads.push(await hear(label, 'a.example'))
+  for (const label of ['Menu', 'Book now']) reads.push(await hear(label, 'new.example'))
+  expect(reads).toEqual([true, false, false, true, true, true, true, true, true])
+})
+
 test('what was read to be a mere look-up goes from then on, and nothing else that goes the same way', async () => {
   const ask = (call: string, n: number) => send('/gw', JSON.stringify({ call, n }))
   const isSettled = () => new Promise((goOn) => setTimeout(goOn, 300))
