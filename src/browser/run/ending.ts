@@ -392,7 +392,11 @@ function verdictOf(task: BrowserTask): Verdict {
   if (task.doneBefore && isDeed && isUnsent)
     return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
   const why = doubt || known
-  if (sentBy(task).some((one) => one.isTaken) || (isDeed ? isSaidDone && toldOf(task).length > 0 : hasAnswer))
+  const hasLookedUp = ({ weight }: Sent) => isDeed && weight === 'look'
+  if (
+    sentBy(task).some((one) => one.isTaken && !hasLookedUp(one)) ||
+    (isDeed ? isSaidDone && toldOf(task).length > 0 : hasAnswer)
+  )
     return {
       ...{ status: 'partly', failReason: why || 'not verified', invalidCompletionReason14: why },
       line: `Partially complete — ${why || 'the page has not said that all of it is done.'}`,

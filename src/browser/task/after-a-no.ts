@@ -1,7 +1,7 @@
 import { isTelling, tokensIn } from '#browser/task/borne-out'
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Run, Snapshot } from '#browser/task/task-record'
-import { placeOf } from '#browser/task/what-was-seen'
+import { placeOf, withoutFigures } from '#browser/task/what-was-seen'
 
 /**
  * Who only asks gets an answer also where something was refused on the way. Its page may go on as if it had been done, so the
@@ -19,7 +19,6 @@ function madeUpIn({ pretended = new Set(), beforeRefusal = new Set() }: Run): (f
   return (form) => pretended.has(form) || (!real.has(form) && isCounted(form) && counts.has(withoutFigures(form)))
 }
 const isCounted = (form: string) => /\d/.test(form) && /\p{L}/u.test(form)
-const withoutFigures = (form: string) => form.replace(/\d+/g, '#')
 
 /**
  * What is left to prove an answer by, and whether a sentence has a word, a figure or a count that only the pretence has. Where the

@@ -414,6 +414,18 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
   ],
   [
+    'who has said no to an order hears nothing of what was looked up for it, and what lies in the cart is no order',
+    'order the scarf',
+    {
+      ...{ status: 'failed', goals: deed, declined: ['Place order'] },
+      sent: [
+        sentTo('shop.example', { weight: 'look', shows: ['2 results'] }),
+        sentTo('shop.example', { weight: 'change', shows: ['1 × Scarf'] }),
+      ],
+    },
+    'shop.example says: “1 × Scarf”\n\nI couldn\'t finish "order the scarf". You said no to “Place order”, so it wasn’t done.',
+  ],
+  [
     'what the user has said no to on the way to an answer is told to be undone',
     'when do they open?',
     { status: 'completed', answer: 'At 9.', declined: ['Book'], found14: ['From 9 on'], ...page },

@@ -53,6 +53,8 @@ function outcomeOf(task: BrowserTask): string {
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
   // A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step.
   const isStep = (one: Sent, place: number) => {
+    // What was looked up for an order that the user has said no to is none of it.
+    if (isDeed && one.weight === 'look' && task.declined?.length) return true
     const later = left.slice(place + 1)
     const isSilent = one.isTaken && saidTo(one).length === 0
     const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
@@ -144,7 +146,9 @@ export function leftBy(task: BrowserTask): string {
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)
-  if (wantsDeed(task)) return told.filter((one) => one.hasDone || (sentBy(task).length === 0 && one === told.at(-1)))
+  // Who has said no to the order has seen what stands there.
+  const isOpen = (one: Came) => sentBy(task).length === 0 && !(one.hasDone === false && task.declined?.length)
+  if (wantsDeed(task)) return told.filter((one) => one.hasDone || (one === told.at(-1) && isOpen(one)))
   // What the user has said yes to on the way to the answer is no news either.
   return told.filter((one) => !hasAnswered(one.lines, task) || (one.hasDone && one.sentAs !== 'deed'))
 }
@@ -221,7 +225,9 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const price = isTaken ? priceOf(one, lines, task, words) : ''
   // Of an order to which its page says nothing, it is all that is known that it has left.
   const isShown = isLink && (lines.length > 0 || !wantsDeed(task))
-  if ((isShown || weight === 'look') && isTaken)
+  // Nor has an order gone out where one was refused: something lies in a cart.
+  const isKept = weight === 'change' && Boolean(task.declined?.length)
+  if ((isShown || isKept || weight === 'look') && isTaken)
     return lines.length > 0 ? [saidBy(shownAt, lines, task, words), price].filter(Boolean).join(' ') : ''
   const outcome = isTaken
     ? words('report.sent', { to })

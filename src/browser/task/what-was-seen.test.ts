@@ -70,6 +70,18 @@ test('what a site says to an order are the lines that have come since, and none 
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
 })
 
+test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {
+  const task = taskOf('book yoga', [goalOf('Book it')])
+  const run = runOf()
+  for (const [time, text] of ['23:40:11', '23:40:12', '23:40:14'].entries()) {
+    lvRememberSnap21(task, pageOf(`20 people are here, ${text}\n${time > 1 ? 'Booking 814 is yours' : 'Yoga'}`), run)
+    run.performed.push(press)
+  }
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  lvRememberSnap21(task, pageOf('22 people are here, 23:40:19\nBooking 815 is yours'), run)
+  expect(sentBy(task)[0]!.shows).toEqual(['Booking 815 is yours'])
+})
+
 test('a page that is an order by itself isn’t opened again once it has gone', () => {
   const [loans, renew, hours] = ['loans', 'loans/7/renew', 'hours'].map((one) => ({
     url: `https://shop.example/${one}`,

@@ -90,9 +90,18 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   if (lines.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, lines]])
-  answered.shows = lines.slice(0, most.lines).map(asTold)
+  const said = lines.filter((line) => !ticksOn(line, known))
+  answered.shows = (said.length > 0 ? said : lines).slice(0, most.lines).map(asTold)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
+
+/** “28 people are here · 23:50:11” has stood there with other figures all the time, and is no word about an order. */
+function ticksOn(line: string, known: ReadonlySet<string>): boolean {
+  const shape = withoutFigures(formOf(line))
+  const isAlike = (form: string) => withoutFigures(form) === shape
+  return /\d/.test(line) && [...known].filter(isAlike).length > 2
+}
+export const withoutFigures = (form: string) => form.replace(/\d+/g, '#')
 
 /**
  * The user hasn't said yes to what the page wants to send. What the press has shown that has begun it isn't true, and something else may
