@@ -48,7 +48,7 @@ test('a password that stands among the user’s words is not handed on to the ta
 test('a task speaks the language of its chat, where the few words of its order tell none', async () => {
   const ts = 1
   chat.messages.unshift({ role: 'user', content: 'Quels films passent ce soir au cinéma ?', ts })
-  const order = 'Prends deux billets'
+  const order = 'Billets'
   chat.messages.push({ role: 'user', content: order, ts })
   await lvStartTask5('https://kino.example/', message, order, { chat })
   expect([tongueFor(order), tongueFor(message.lvTask)]).toEqual(['en', 'fr'])
