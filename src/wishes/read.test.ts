@@ -101,6 +101,7 @@ test.each([
   ['welche seite hatte ich vorhin offen?', 'history'],
   ["d'ora in poi rispondi più corto", 'mail, remember'],
   ['Denk ab jetzt gründlicher nach', 'effort'],
+  ['how do i talk to you instead of typing', 'setting'],
   ['mach mir einen agenten der mir beim kochen hilft', 'agent'],
 ])('a model is reminded with “%s” of: %s', (text, names) => {
   expect(

@@ -120,7 +120,7 @@ export const pt = {
   agenda: `o que tenho, o que eu tenho, tenho algo, tenho alguma coisa`,
   look: `modo escuro, modo claro, modo noturno, tema escuro, tema claro, fundo, tela, ecrã`,
   settings: `configurações, definições, preferências, ajustes`,
-  ownPlace: `relatar um erro, relatar um problema, reportar um erro, reportar um problema, reportar um bug, relatar um bug, versão mais nova, versão mais recente, versão do vexora, versão deste app, tela inicial, ecrã inicial, ecrã principal, te instalar, instalar-te, instalar o vexora, instalar este app, chave api, chave de api, api key, minha aprovação, minha permissão, minha autorização, conversa temporária, chat privado, conversa privada, modo anônimo, conversas arquivadas, atalhos, atalhos de teclado, pela minha câmera`,
+  ownPlace: `relatar um erro, relatar um problema, reportar um erro, reportar um problema, reportar um bug, relatar um bug, versão mais nova, versão mais recente, versão do vexora, versão deste app, tela inicial, ecrã inicial, ecrã principal, te instalar, instalar-te, instalar o vexora, instalar este app, chave api, chave de api, api key, minha aprovação, minha permissão, minha autorização, conversa temporária, chat privado, conversa privada, modo anônimo, conversas arquivadas, atalhos, atalhos de teclado, pela minha câmera, falar com você, falar contigo, em vez de digitar, em vez de escrever, mãos livres`,
   agent: `agente, agentes`,
   effort: `pensa mais, pense mais, pensa melhor, pense melhor`,
   lasting: `de agora em diante, a partir de agora, daqui em diante, daqui pra frente`,
