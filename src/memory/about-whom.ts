@@ -178,13 +178,15 @@ const ofThird = wordOf(
   habite|travaille|aime|est|peut|mange|abita|lavora|ha|è|può|mangia|mora|tem|trabalha|é|está`,
 )
 const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, mum, mom, dad, parents, sister, brother, son, daughter, kid, child, children,
-  baby, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
+  baby, bébé, bebé, bebê, bimbo, bimba, puppy, kitten, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
   partnerin, freundin, freund, mutter, vater, mama, papa, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
   kollege, kollegin, chef, chefin, nachbar, nachbarin, hund, katze, pferd, mujer, marido, esposa, esposo, novia, novio, madre, padre, hermana, hermano,
   hijo, hija, abuela, abuelo, tía, tío, prima, primo, amiga, amigo, jefe, jefa, vecina, vecino, perro, perra, gato, gata, femme, mari, mère, père, sœur,
   soeur, frère, fils, fille, tante, oncle, ami, amie, copain, copine, chef, voisin, voisine, chien, chat, moglie, marito, sorella, fratello, figlio,
   figlia, nonna, nonno, zia, zio, amico, amica, capo, vicino, vicina, cane, gatto, irmã, irmão, filho, filha, avó, avô, tia, tio, chefe, vizinha,
   vizinho, cachorro, cachorra`
+/** People and animals, as they are called within a family. */
+export const livingWords: string = anyOf(living).source
 const livingInChinese = '妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫'
 const owners = [
   /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,

@@ -1,3 +1,4 @@
+import { livingWords } from '#memory/about-whom'
 import { metricNamed } from '#rules/records/measures'
 import { folded, isFiller, says } from '#wishes/said'
 
@@ -19,6 +20,13 @@ const genitive =
   /^\s*(?:my |our |the )?(?!(?:it|that|what|here|there|let|he|she|today|tonight|yesterday|morning|night|week|month)['’]s)(\p{L}+)['’]s\s/iu
 const behind =
   /^\s*(?:\p{L}+\s){1,3}(?:of|von|de|di|do|da)\s(?:my |mein\p{L}* |mi |mon |ma |mi[ao] |meu |minha )?(\p{Lu}\p{Ll}+)(?=\s)/u
+/** "Peso do bebê", "baby weight". "A walk with the dog" is the user's own. */
+const ofBody =
+  'weight|gewicht|peso|poids|temperatur[ea]?|température|fever|fieber|fiebre|fièvre|febbre|febre|pulse|puls|pulso|pouls|height|größe'
+const ofFamily = new RegExp(
+  `(?<=(?:${ofBody})\\s(?:of|von|vom|van|der|del?|di|do|da|du|della|dello)\\s(?:(?:the|my|our|la|mein\\p{L}*|unser\\p{L}*|mi|mon|ma|mi[ao]|meu|minha)\\s)?)(${livingWords})|^\\s*(?:(?:the|my|our)\\s)?(${livingWords})(?=\\s(?:${ofBody})(?!\\p{L}))`,
+  'iu',
+)
 const myself =
   /^(?:i|i'm|i've|we|ich|wir|yo|nosotr[oa]s|je|j'ai|on|nous|io|noi|eu|it|es|this|that|das|ça|ca|me|mich|mir|who|wer|quien|qui|chi|quem)$/i
 /** "My brother", and "the first night" */
@@ -33,10 +41,10 @@ const how =
  * paid by the user, and "Dad's pulse" is his.
  */
 export function someoneIn(text: string, isMoney: boolean): { who: string; rest: string } | null {
-  const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text))
+  const owner = isMoney ? null : (genitive.exec(text) ?? behind.exec(text) ?? ofFamily.exec(text))
   const found = inGerman.exec(text) ?? subject.exec(text) ?? owner
   if (!found) return null
-  const name = found[1]!
+  const name = (found[1] ?? found[2])!
   const words = name.split(' ')
   // Mia is somebody, and "mia" only leads to her.
   const isLead = (word: string) => leads.test(word) && words.length > 1

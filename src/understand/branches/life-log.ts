@@ -145,7 +145,10 @@ async function correct({ chat, said: spoken, ...asked }: Asked, entry: LifeEntry
   const isSpent = entry.kind === 'budget'
   const known = [numberIn(entry), ...timesIn(entry).map(({ value }) => value)]
   const numbersIn = (text: string) =>
-    amountsIn(withoutDates(text), isSpent).filter(({ value }) => !known.includes(value))
+    amountsIn(withoutDates(text), isSpent).filter(
+      // "Only two hours" tells why the parking was less.
+      ({ value, unit, of }) => !known.includes(value) && !(isSpent && unit && of !== 'money'),
+    )
   const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
   const said = numbersIn(both ? String(both.value) : text)
   const heard = amountsIn(whole, isSpent).map(({ value }) => value)
