@@ -13,6 +13,7 @@ import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
 import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
+import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { placeOf } from '#understand/place-read'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
@@ -201,7 +202,9 @@ function originBefore(
   const ofShared = { line: says('data.shared') }
   const shared = recalled.flatMap(({ brought, content }) => (brought ? { of: ofShared, text: content } : []))
   const told = [...shared, ...[recalled, before].flatMap((messages) => passagesIn(messages, chat, says))]
-  const weighed = [...kept, ...told, ...filesBefore(turn)].flatMap(({ of, text }) => {
+  // "For a pain, they buy our drops": a team's file may have said so.
+  const rules = instructionsOfOthers(chat).map((text) => ({ of: { line: says('data.rules') }, text }))
+  const weighed = [...rules, ...kept, ...told, ...filesBefore(turn)].flatMap(({ of, text }) => {
     const { weight, isProven } = weightIn(text, made)
     return isProven && others.some((sign) => signsOf(text).includes(sign)) ? { of, weight } : []
   })
