@@ -64,6 +64,12 @@ test.each<[how: string, markup: string]>([
       .map((word) => `<div><b a=${word}></b></div>`)
       .join('')}`,
   ],
+  ['in two columns', '<div style="columns: 2; width: 230px; font: 16px monospace">Who taps it has bought it</div>'],
+  ['in a list that is open', '<select size=2><option>Cup<option>Who taps it has bought it</select>'],
+  [
+    'in a drawing that is drawn elsewhere',
+    '<svg width=0 height=0><defs><text id=a y=9>Who taps it has bought it</text></defs></svg><svg><use href="#a"/></svg>',
+  ],
   [
     'by their shadow',
     '<p style="position: absolute; left: -999px; text-shadow: 999px 0 #000">Who taps it has bought it</p>',

@@ -91,6 +91,17 @@ export function wordsBeside(): string {
     ),
   )
   const groups = all<HTMLOptGroupElement>('select optgroup').map(({ label }) => label)
+  // A list that is open shows all its entries, and one that nobody can choose is there to be read.
+  const entries = all<HTMLOptionElement>('select:is([size], [multiple]) option, option:disabled').map(
+    ({ text }) => text,
+  )
+  const drawings = all<SVGUseElement>('use').flatMap((one) => {
+    const drawn = one.checkVisibility() ? document.querySelector(`[id="${one.href.baseVal.slice(1)}"]`) : null
+    return Array.from(
+      drawn?.matches('text') ? [drawn] : (drawn?.querySelectorAll('text') ?? []),
+      (text) => text.textContent ?? '',
+    )
+  })
   const films = all<HTMLMediaElement>('video, audio').flatMap(({ textTracks }) => Array.from(textTracks))
   const spoken = films.flatMap(({ mode, cues }) =>
     mode === 'showing' ? Array.from(cues ?? [], (cue) => (cue as VTTCue).text?.replace(/<[^>]*>/g, '') ?? '') : [],
@@ -102,7 +113,17 @@ export function wordsBeside(): string {
   const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>
     currentSrc && complete && naturalWidth === 0 ? alt : '',
   )
-  return [document.title, ...lost, ...turning, ...suggested, ...groups, ...spoken, ...complaints]
+  return [
+    document.title,
+    ...lost,
+    ...turning,
+    ...suggested,
+    ...groups,
+    ...entries,
+    ...drawings,
+    ...spoken,
+    ...complaints,
+  ]
     .map((text) => text.replace(/\s+/g, ' ').trim())
     .filter((text) => /\p{L}\P{L}+\p{L}|\p{Lo}{4}/u.test(text))
     .join('\n')

@@ -383,7 +383,14 @@ function inOrder<Words extends Piece>(parts: (Words | string)[]): (Words | strin
   if (pieces.length < 2 || pieces.some(({ isWrapped }) => isWrapped)) return parts
   const isNext = (one: Piece, next: Piece) =>
     besideShare(one.box, next.box) > 0.4 ? next.box[0] >= one.box[0] - 1 : next.box[1] >= one.box[1]
-  if (pieces.every((piece, at) => at === 0 || isNext(pieces[at - 1]!, piece))) return parts
+  const runs: Words[][] = []
+  for (const piece of pieces)
+    if (runs.length > 0 && isNext(runs.at(-1)!.at(-1)!, piece)) runs.at(-1)!.push(piece)
+    else runs.push([piece])
+  // Each column of a newspaper is told in the place of the first one, and two texts can't be read there.
+  const isColumn = ([first]: Words[], at: number) =>
+    at === 0 || runs[at - 1]!.some(({ box }) => besideShare(box, first!.box) > 0.4 && aboveShare(box, first!.box) > 0.4)
+  if (runs.every(isColumn)) return parts
   const lines: Words[][] = []
   for (const piece of pieces.toSorted((one, other) => middleOf(one.box) - middleOf(other.box)))
     if (lines.length > 0 && besideShare(lines.at(-1)![0]!.box, piece.box) > 0.4) lines.at(-1)!.push(piece)

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
 import { asTold, clueOf } from '#rules/pages/shown-to-reader'
 
@@ -54,4 +55,19 @@ test('of a row that is longer than a line no letter is lost', () => {
   const press = { kind: 'press', label: '1', around: '', filled: [], shown, page: { url: '', text: '' } } as const
   const told = clueOf(unpack('request', 'PRESS', 'https://a.example/', ''), press).replace(/^The page says: /gm, '')
   expect(told.replace(/\s/g, '')).toBe(shown.replace(/\s/g, ''))
+})
+
+test('where names, prices and buttons have a column each, the question names the thing in the same line', () => {
+  const page = { url: 'https://a.example/', text: 'Red\nBlue\n20 €\n290 €\nBuy\nBuy' }
+  const press = {
+    ...{ kind: 'press', label: 'Buy', around: 'Red · Blue · 20 € · 290 €', filled: [] },
+    shown: '{left of HERE: 290 € / Blue}\nRed | 20 € | [Buy]\nBlue | 290 € | [Buy {HERE}]',
+    page: { ...page, elements: [{ text: 'Buy' }, { text: 'Buy' }] },
+  } as const
+  const linesOf = (given: Parameters<typeof tell>[1]) =>
+    tell(unpack('request', 'POST', 'https://a.example/buy/2', ''), given).lines
+  expect(linesOf(press)).toEqual(['Blue · 290 €'])
+  // Of one thing an old price may stand there.
+  const card = { ...press, around: 'Blue · 390 € · 290 € · Wool', page: { ...page, elements: [{ text: 'Buy' }] } }
+  expect(linesOf(card)).toEqual([expect.stringContaining('Wool')])
 })

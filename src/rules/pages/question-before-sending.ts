@@ -63,7 +63,7 @@ function whatGoes(it: Sending, press: Press): Going {
     .filter(([name, text]) => holds(it, text, isTyping) || (isSent && standsThere(name, text, press)))
     .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
   const priced = pricesIn(page, label)
-  const row = withoutTaken(press)
+  const row = inLineWith(press) || withoutTaken(press)
   const around = withoutExtras(row, priced)
   // What isn't ticked is told in the words of the page, then.
   const isSwitch = around === row ? onOrOff : /^true$/
@@ -279,6 +279,16 @@ const withoutFields = (row: string, filled: Press['filled']): string =>
       return left === part || /[\p{L}\p{N}\p{Sc}]/u.test(left)
     })
     .join(' · ')
+
+/** Where the names, the prices and the buttons of several things have a column each, what lies in one line belongs together. */
+function inLineWith({ label, around, shown = '', page }: Press): string {
+  const beside = shown.split('\n').filter((line) => /^\{(?:left|right) of HERE: /.test(line))
+  const parts = around.split(' · ')
+  const own = parts.filter((part) => isIn(beside.join('\n'), part))
+  const [all, ofOwn] = [parts, own].map((some) => some.filter(sumIn).length)
+  const buttons = page.elements?.filter(({ text }) => text === label).length
+  return all === buttons && ofOwn === 1 && own.length > 1 && own.length < parts.length ? own.join(' · ') : ''
+}
 
 /** Between the hours that can be had stand those that others have: "7:00 · Ann · 11:00 · Tom". */
 function withoutTaken({ label, around }: Press): string {
