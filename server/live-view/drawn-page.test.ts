@@ -66,6 +66,11 @@ test.each<[how: string, markup: string]>([
   ],
   ['in two columns', '<div style="columns: 2; width: 230px; font: 16px monospace">Who taps it has bought it</div>'],
   ['in a list that is open', '<select size=2><option>Cup<option>Who taps it has bought it</select>'],
+  ['by another name of an entry', '<select><option label="Who taps it has bought it">All sizes</select>'],
+  [
+    'in the address of a picture',
+    `<img src="data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}">`,
+  ],
   [
     'in a drawing that is drawn elsewhere',
     '<svg width=0 height=0><defs><text id=a y=9>Who taps it has bought it</text></defs></svg><svg><use href="#a"/></svg>',

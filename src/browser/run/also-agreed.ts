@@ -198,10 +198,10 @@ const sentIn = (clue: string): string[] => {
 }
 const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
 const isWordOrNumber = /[\p{L}\p{N}]/u
-/** “☑ hold” tells of “hold: true”. */
+/** “☑ hold” tells of “hold: true”, and the 4 of “4 talks” of no “seats: 4”. */
 function isToldOf(sent: string, told: string): boolean {
   const [, name = '', value = sent] = /^([^:]*): (.*)$/.exec(sent) ?? []
-  return isIn(told, onOrOff.test(value) ? name : value)
+  return (value.length > 3 && !onOrOff.test(value)) || !name ? isIn(told, value) : isIn(plain(told), plain(name))
 }
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */

@@ -126,7 +126,7 @@ test('what was pressed, typed and opened there before is told, since the second 
   for (const one of [typing, press]) noteDone(task, one, 'https://guild.example/')
   task.filled = [['Name', 'Bob Ray']]
   expect(doneBefore(job, typing, '')).toEqual(['Pressed before: Vase', 'Typed there already: Ann Lee'])
-  expect(doneBefore(job, press, '')).toEqual(['Pressed before: Vase', 'Pressed already: Vase'])
+  expect(doneBefore(job, press, '')).toEqual(['Pressed before: Vase', 'Pressed already: Vase (1 ×)'])
   expect(doneBefore(job, { label: '' } as HeldSending, 'guild.example/first')[0]).toBe(
     'Opened before: guild.example/first',
   )

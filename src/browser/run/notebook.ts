@@ -185,13 +185,15 @@ export function doneBefore(job: Job, { label, asked }: HeldSending, opened: stri
   const notebook = notebookOf(task)
   const own = notebook.done.filter(({ site }) => site === siteOf(urlNow(job)))
   const pressed = own.flatMap(({ how, name }) => (how === 'pressed' ? name : []))
+  const times = pressed.filter((name) => name === nameOf(label)).length
   const [field = '', text = ''] = task.filled?.at(-1) ?? []
   const typed = own.filter((one) => one.how === 'typed' && one.name === nameOf(field) && one.text !== text)
   const isOpened = opened !== '' && [...notebook.pages.keys()].some((page) => isAddress(page, opened))
   return [
     isOpened ? `Opened before: ${opened}` : '',
     pressed.length > 0 ? `Pressed before: ${[...new Set(pressed)].join(' / ')}` : '',
-    asked?.way === 'press' && pressed.includes(nameOf(label)) ? `Pressed already: ${nameOf(label)}` : '',
+    // Three pages may be free, and the next one not.
+    asked?.way === 'press' && times > 0 ? `Pressed already: ${nameOf(label)} (${times} ×)` : '',
     asked?.way === 'typing' && typed.length > 0
       ? `Typed there already: ${typed.map((one) => one.text).join(' / ')}`
       : '',

@@ -37,9 +37,10 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label) || asked.does === 'sends')
   const { readAhead } = job
   if (isAhead) job.readAhead = undefined
-  // What is called an order, sends a form or is chosen in a list, is asked about with all that is in it as soon as that wants to leave. In the
-  // user's own Chrome some ways lead past the gate.
-  if (isAhead && isOrder && (!isPress || (isToSend && !job.task.mcMode19))) return 'pass'
+  // An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, and
+  // in the user's own Chrome some ways lead past the gate.
+  const isHeld = !job.task.mcMode19 && (isToSend || !leads.test(clue))
+  if (isAhead && isOrder && (!isPress || isHeld)) return 'pass'
   const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
   const known = withFacts(clue.split('\n'), drawn)
   const now = isByPage && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known

@@ -60,10 +60,11 @@ test('of a row that is longer than a line no letter is lost', () => {
 test('where names, prices and buttons have a column each, the question names the thing in the same line', () => {
   const page = { url: 'https://a.example/', text: 'Red\nBlue\n20 €\n290 €\nBuy\nBuy' }
   const press = {
-    ...{ kind: 'press', label: 'Buy', around: 'Red · Blue · 20 € · 290 €', filled: [] },
+    ...({ kind: 'press', label: 'Buy', filled: [] } as const),
+    around: 'Red · Blue · 20 € · 290 €',
     shown: '{left of HERE: 290 € / Blue}\nRed | 20 € | [Buy]\nBlue | 290 € | [Buy {HERE}]',
     page: { ...page, elements: [{ text: 'Buy' }, { text: 'Buy' }] },
-  } as const
+  }
   const linesOf = (given: Parameters<typeof tell>[1]) =>
     tell(unpack('request', 'POST', 'https://a.example/buy/2', ''), given).lines
   expect(linesOf(press)).toEqual(['Blue · 290 €'])
