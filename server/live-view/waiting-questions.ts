@@ -6,7 +6,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, notIn, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { sentUnsaid } from '#rules/pages/sent-unsaid'
+import { saysMore, sentUnsaid } from '#rules/pages/sent-unsaid'
 import { maySayMore } from '#rules/pages/set-choices'
 import { clueOf } from '#rules/pages/shown-to-reader'
 import { siteOf } from '#rules/pages/site-of'
@@ -150,18 +150,20 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     habits.kinds().includes(kindOf(it)) &&
     ![label, ...filled.map(([, text]) => text)].some((text) => holds(it, text))
 
-  /** The latest yes holds for this too, once for each way that it goes. */
-  function isAgreed({ request, content, told, asked, headings, isCount }: Wish): boolean {
+  /** The latest yes holds for this too, once for each way that it goes. “more”: somebody has to read what goes along. */
+  function agreedIn({ request, content, told, asked, headings, isCount }: Wish): 'all' | 'more' | null {
     const way = wayOf(content)
-    if (isCount && latestYes?.pressedAt === told.pressedAt) return true
-    if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
+    if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
+    if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return null
     // Many a site counts the click before it books.
     const isWithIt = latestYes.isShown || latestYes.others.includes(request)
     const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
     const isPaid = completes(latestYes.asked, asked) || (hands.wasAt(asked.to) && bringsBack(latestYes.asked, asked))
-    if (!isSame && !isPaid && !emptiesDraft(latestYes.asked, asked, request)) return false
+    const isRest = isPaid || emptiesDraft(latestYes.asked, asked, request)
+    if (!isSame && !isRest) return null
     latestYes.ways.push(way)
-    return true
+    const isRead = isRest || request.method === 'GET' || isPress(request) || latestYes.others.includes(request)
+    return isRead || !saysMore(request, latestYes.question) ? 'all' : 'more'
   }
 
   /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
@@ -205,13 +207,19 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   async function letOut(one: Question): Promise<boolean> {
     const { told, question, asked, content, others } = one
     const { pressedAt, isShown } = told
-    latestYes = { pressedAt, question, asked, others, ways: [wayOf(content)], ...(isShown && { isShown }) }
+    if (!one.isMore)
+      latestYes = { pressedAt, question, asked, others, ways: [wayOf(content)], ...(isShown && { isShown }) }
     const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
     return isOut
   }
 
   async function letOutAlike(): Promise<void> {
-    const alike = questions.filter(isAgreed)
+    const alike: Question[] = []
+    for (const one of questions.filter(({ isMore }) => !isMore)) {
+      const agreed = agreedIn(one)
+      if (agreed === 'all') alike.push(one)
+      else if (agreed) one.isMore = true
+    }
     questions = questions.filter((other) => !alike.includes(other))
     await Promise.all(alike.map(letOutOne))
   }
@@ -275,8 +283,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const { headings = [] } = pressed.page
       const isCount = (one: Sending) => onlyCounts(one, pressed)
       const wish = { request, content, told, asked, headings, ...(isCount(request) && { isCount: true as const }) }
-      if (isAgreed(wish) || yes !== undefined)
-        return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
+      const agreed = yes === undefined ? agreedIn(wish) : 'all'
+      if (agreed === 'all') return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
       // What was just being read when something was pressed, nobody has said no to.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
       const isOpen = verdict.isOpen === true && !isRefused
@@ -285,6 +293,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...{ request, told, id: told.id, label, question, asked, headings, content, refused },
         ...{ others, waiting: [waiting] },
         ...(either && { either }),
+        ...(agreed && { isMore: true as const }),
         clue: [
           clueOf(request, isSince ? withoutWords(pressed) : pressed, others, words),
           // Whoever reads what has come since has to know what that was for.

@@ -1,5 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
-import { alsoAgreedTo, cartOn, otherKindIn } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn, isOnlyPart, otherKindIn } from '#browser/run/also-agreed'
 import { begunBy, boundBy } from '#browser/run/bound-by-signing-in'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
@@ -42,6 +42,13 @@ test('what goes along and stands nowhere is read as well, and nothing that is a 
   expect(await alsoAgreedTo(jobAt('Photo 1'), asked, clue)).toEqual(['to: the whole club'])
   expect(heard[0]).toMatch(/: to: the whole club\n(?:.*\n)?\d: page: 3\n/)
   expect(heard[0]).not.toMatch(/: photo: |: key: /)
+})
+
+test('what a page adds after a yes needs no second one, unless a model finds that it is more', async () => {
+  const heard = listen()
+  const adds = (line: string) => isOnlyPart(jobAt(''), asked, `Sent: PATCH a.example/likes/7\n${line}`)
+  expect([await adds('photo: Photo 1'), heard.length]).toEqual([true, 0])
+  expect([await adds('state: done'), await adds('joins: sailing club')]).toEqual([true, false])
 })
 
 test('of many ticked names a model reads those that the question leaves out', async () => {

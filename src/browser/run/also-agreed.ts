@@ -66,6 +66,19 @@ Answer with their numbers alone, such as “3, 17”, or with “none”.`
   return (await bindingAmong(job, unread, question, (line) => prices.includes(line))).lines
 }
 
+/** After a yes to a press its page may say more to its site than they were told. Whether that is nothing but a part of it. */
+export async function isOnlyPart(job: Job, { label, lines }: Asked, clue = ''): Promise<boolean> {
+  const told = [label, ...lines].join('\n')
+  const sent = sentIn(clue).filter((line) => !isToldOf(line, told))
+  const question = (numbered: string) => `A user has said yes to “${label}” in a web page, and was shown this:
+${untrusted(lines.join('\n'), 'page')}
+Along with that its site is told this:
+${untrusted(numbered, 'page')}
+Which of these lines say that they order, book, join, pay or repeat something beside what they were shown, or that somebody else hears of them?
+Answer with their numbers alone, such as “3, 17”, or with “none”.`
+  return (await bindingAmong(job, sent, question)).lines.length === 0
+}
+
 /** “☑ 214: Emma Novak, Joe Miller…” */
 const isCounted = /^☑ \d+: /
 
@@ -198,10 +211,15 @@ const sentIn = (clue: string): string[] => {
 }
 const isNoValue = /^(?:Sent|Agreed to before): |^[^:]*: …$|^…$/
 const isWordOrNumber = /[\p{L}\p{N}]/u
-/** “☑ hold” tells of “hold: true”, and the 4 of “4 talks” of no “seats: 4”. */
+/**
+ * “☑ hold” tells of “hold: true”, and “Message: I am late” of “text: I am late”. But neither “4 talks” nor “Public gardens” tells how many seats are taken,
+ * or who is to see a picture.
+ */
 function isToldOf(sent: string, told: string): boolean {
   const [, name = '', value = sent] = /^([^:]*): (.*)$/.exec(sent) ?? []
-  return (value.length > 3 && !onOrOff.test(value)) || !name ? isIn(told, value) : isIn(plain(told), plain(name))
+  if (onOrOff.test(value)) return isIn(told, name)
+  const parts = told.split(/\n| · /).flatMap((part) => [part, part.replace(/^[^:]*: /, '')])
+  return parts.some((part) => plain(part) === plain(value)) || (isIn(plain(told), plain(name)) && isIn(told, value))
 }
 
 /** Each line of a page by itself, also those that are only drawn, or have gone by now. */

@@ -1,6 +1,6 @@
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
-import { alsoAgreedTo, cartOn, otherKindIn } from '#browser/run/also-agreed'
+import { alsoAgreedTo, cartOn, isOnlyPart, otherKindIn } from '#browser/run/also-agreed'
 import { deedQuestion, mayDo } from '#browser/run/ask-for-leave'
 import { type Conditions, conditionsBeside, isPriceless } from '#browser/run/conditions'
 import { inTheirLanguage } from '#browser/run/in-their-language'
@@ -157,7 +157,8 @@ async function askAbout(
     insist(job)
     return 'no'
   }
-  const reading = await readHeld(job, held)
+  if (held.isMore && asked && (await isOnlyPart(job, asked, held.clue))) return 'yes'
+  const reading = held.isMore ? 'deed' : await readHeld(job, held)
   if (reading === 'look' || reading === 'seen' || reading === 'pass') return reading
   // What a page does by itself nobody waits for.
   if (reading === 'unknown' && held.isByPage && held.isShown) return 'unread'

@@ -37,10 +37,11 @@ export async function readHeld(job: Job, held: HeldSending): Promise<Reading> {
   const isToSend = isPress && (promiseOf({ label }) === 'deed' || onlyGoesOn(label) || asked.does === 'sends')
   const { readAhead } = job
   if (isAhead) job.readAhead = undefined
-  // An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, and
-  // in the user's own Chrome some ways lead past the gate.
-  const isHeld = !job.task.mcMode19 && (isToSend || !leads.test(clue))
-  if (isAhead && isOrder && (!isPress || isHeld)) return 'pass'
+  // An order is asked about with all that is in it as soon as that wants to leave: an hour may take ten weeks along. But a link may only leave a mark, a
+  // switch says best by itself how it stands then, and in the user's own Chrome some ways lead past the gate.
+  const isSwitch = () => asked?.lines.some((line) => /^[☐☑] /.test(line) && line.slice(2) === label)
+  const isHeld = () => !job.task.mcMode19 && (isToSend || !(leads.test(clue) || isSwitch()))
+  if (isAhead && isOrder && (!isPress || isHeld())) return 'pass'
   const drawn = isPictured ? (await wordsInPicture(job, clue)).map((line) => `${ofPage.painted}${line}`) : []
   const known = withFacts(clue.split('\n'), drawn)
   const now = isByPage && !isSince ? [...known, ...(await linesNow(job, saidIn(known)))] : known

@@ -1,8 +1,8 @@
 import { sumIn } from '#rules/money'
 import { saysDate } from '#rules/pages/calendar-days'
-import { isIn } from '#rules/pages/question-before-sending'
-import type { Sending } from '#rules/pages/read-request'
-import { plain } from '#rules/pages/site-words'
+import { isIn, onOrOff } from '#rules/pages/question-before-sending'
+import { isMadeUp, type Sending } from '#rules/pages/read-request'
+import { isToken, isWord, plain } from '#rules/pages/site-words'
 
 /** How many, how often, in which currency and for which day: a page may send that and show something else, or nothing of it. */
 const facts: readonly { name: RegExp; value: RegExp; isSaid(value: string, lines: readonly string[]): boolean }[] = [
@@ -58,6 +58,13 @@ export const sentUnsaid = (
     .slice(0, most)
     .map((pair) => pair.join(': '))
 const most = 4
+
+/** Words go along that nobody was told: “repeats: weekly”. Keys and numbers of things aren't for people to read. */
+export const saysMore = ({ values }: Sending, told: string): boolean =>
+  values.some(
+    ([name, value]) =>
+      isWord.test(value) && !onOrOff.test(value) && !isToken(value) && !isMadeUp(name, value) && !isIn(told, value),
+  )
 
 /** "12 tins": how many, and of what, by its first letters. */
 const countsIn = (line: string): { count: number; of: string }[] =>

@@ -324,6 +324,8 @@ export interface HeldSending {
   isByPage?: true
   /** The same, after the user has said yes to the press: what the page has said since then may be something else. */
   isSince?: true
+  /** The user has said yes to the press, and only what goes along says more than they were told. */
+  isMore?: true
   /** Nothing is to be sent, but this site learns who the user is. After a no they are nobody there. */
   entry?: string
   /** What has become of the very same before: the user has said no to it, or it was let out. */
