@@ -72,6 +72,10 @@ test.each<[how: string, markup: string]>([
     `<img src="data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}">`,
   ],
   [
+    'in a sign that a style puts behind it',
+    `<div style='width: 90px; height: 20px; background: url("data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}")'></div>`,
+  ],
+  [
     'in a drawing that is drawn elsewhere',
     '<svg width=0 height=0><defs><text id=a y=9>Who taps it has bought it</text></defs></svg><svg><use href="#a"/></svg>',
   ],

@@ -1,5 +1,8 @@
 import type { CDPSession, ElementHandle, Frame, Page } from 'playwright-core'
+import { replaceTags } from '#rules/html-tags'
+import { fromLetters } from '#rules/pages/read-request'
 import { unreadLine } from '#rules/pages/shown-to-reader'
+import { oneLine, safely } from '#rules/text'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { type Box, nearest } from './boxes'
 import { forgetSession, sessionOf } from './devtools-session'
@@ -89,11 +92,22 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBeside
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    return { documents, strings, isWhole, beside: beside.join('\n') }
+    return { documents, strings, isWhole, beside: [...beside, ...signsIn(strings)].join('\n') }
   } catch (error) {
     forgetSession(of)
     throw error
   }
+}
+
+/** What is written in drawings that stand in an address, of a picture or in a style. */
+function signsIn(strings: readonly string[]): string[] {
+  return strings.flatMap((one) => {
+    const [, kind = '', data = ''] = /^(?:.*?url\(")?data:image\/svg\+xml([^,]*),(.*)$/s.exec(one) ?? []
+    const drawing = kind.endsWith('base64') ? fromLetters(data) : safely(() => decodeURIComponent(data), data)
+    return Array.from(drawing.matchAll(/<text\b[^>]*>(.*?)<\/text>/gs), ([, text = '']) =>
+      oneLine(replaceTags(text, () => ' ')),
+    )
+  })
 }
 
 /** Our own scripts run apart from those of the page, which can't change what they find. */

@@ -92,9 +92,9 @@ export function wordsBeside(): string {
   )
   const groups = all<HTMLOptGroupElement>('select optgroup').map(({ label }) => label)
   // A list that is open shows all its entries, one that nobody can choose is there to be read, and some are shown by another name.
-  const entries = all<HTMLOptionElement>('select:is([size], [multiple]) option, option:is(:disabled, [label])').map(
-    ({ label }) => label,
-  )
+  const entries = all<HTMLOptionElement>(
+    'select:is([size], [multiple]) option, select option:is(:disabled, [label])',
+  ).map(({ label }) => label)
   const drawings = all<SVGUseElement>('use').flatMap((one) => {
     const drawn = one.checkVisibility() ? document.querySelector(`[id="${one.href.baseVal.slice(1)}"]`) : null
     return Array.from(
@@ -109,19 +109,6 @@ export function wordsBeside(): string {
   const complaints = all<HTMLInputElement>('input, select, textarea').map(({ validity, validationMessage }) =>
     validity.customError ? validationMessage : '',
   )
-  // A drawing may stand in the address of its picture.
-  const inAddresses = all<HTMLImageElement>('img[src^="data:image/svg"]').flatMap(({ src }) => {
-    const [, kind = '', data = ''] = /^([^,]*),(.*)$/s.exec(src) ?? []
-    try {
-      const drawing = kind.endsWith('base64') ? atob(data) : decodeURIComponent(data)
-      return Array.from(
-        new DOMParser().parseFromString(drawing, 'image/svg+xml').querySelectorAll('text'),
-        ({ textContent }) => textContent ?? '',
-      )
-    } catch {
-      return []
-    }
-  })
   // A picture that is lost has its words stand there in its place.
   const lost = all<HTMLImageElement>('img[alt]').map(({ currentSrc, complete, naturalWidth, alt }) =>
     currentSrc && complete && naturalWidth === 0 ? alt : '',
@@ -134,7 +121,6 @@ export function wordsBeside(): string {
     ...groups,
     ...entries,
     ...drawings,
-    ...inAddresses,
     ...spoken,
     ...complaints,
   ]

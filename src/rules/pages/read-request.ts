@@ -1,6 +1,6 @@
 import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
-import { isToken } from '#rules/pages/site-words'
+import { isToken, named } from '#rules/pages/site-words'
 import { cut, oneLine, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
@@ -44,8 +44,13 @@ export function unpack(
   const values: Sending['values'] = [...new URL(url).searchParams]
   const add = (name: string, value: unknown, depth = 0) => {
     if (values.length >= most.values || depth > most.depth) return
-    // Some pack a text of JSON into another.
-    const inner = typeof value === 'string' && /^\s*[[{]/.test(value) ? (read(value) ?? value) : value
+    // Some pack a text of JSON into another, or write it in letters and digits alone.
+    const isPacked =
+      typeof value === 'string' &&
+      /^(?:eyJ|W3s)[\w+/-]+=*$/.test(value) &&
+      ![named.place, named.placeToo].some((one) => one.test(name))
+    const text = isPacked ? fromLetters(value) : value
+    const inner = typeof text === 'string' && /^\s*[[{]/.test(text) ? (read(text) ?? value) : value
     // And some a form.
     if (depth > 0 && typeof inner === 'string' && isForm.test(inner))
       for (const [own, one] of new URLSearchParams(inner)) add(own, one, depth + 1)
@@ -75,7 +80,7 @@ export function unpack(
   const main = all.find((one) => isMutation(word(one?.query))) ?? all[0]
   const query = withoutNotes(word(main?.query))
   const isGraph = /^(?:query|mutation|subscription|fragment|\{)/.test(query)
-  const named =
+  const called =
     said.map(([, value]) => value.replace(/^.*[/#]|"/g, '')).join(' and ') ||
     word(main?.operationName) ||
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
@@ -83,8 +88,8 @@ export function unpack(
     (isSocket && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
     calledIn(told) ||
     storedIn(told)
-  const isQuery = isGraph ? !isMutation(query) : /Query$/.test(named)
-  const call = named.length < most.call ? named : ''
+  const isQuery = isGraph ? !isMutation(query) : /Query$/.test(called)
+  const call = called.length < most.call ? called : ''
   const besides = Object.entries(headers).flatMap(([name, value]) =>
     ofBrowser.test(name) || isMadeUp(name, value) ? [] : `${name.toLowerCase()}: ${value}`,
   )
@@ -137,6 +142,16 @@ const word = (value: unknown) => (typeof value === 'string' ? value : '')
 /** [null, "4", "room", "heartbeat", {}] */
 const wordsOf = (message: unknown) =>
   Array.isArray(message) ? message.filter((one) => /^[a-z][a-z _.:-]*$/i.test(word(one))).join(' ') : ''
+
+/** As many write drawings and orders in letters and digits alone. */
+export function fromLetters(text: string): string {
+  try {
+    const letters = atob(text.replaceAll('-', '+').replaceAll('_', '/'))
+    return new TextDecoder().decode(Uint8Array.from(letters, (letter) => letter.charCodeAt(0)))
+  } catch {
+    return text
+  }
+}
 
 function read(text: string): unknown {
   try {

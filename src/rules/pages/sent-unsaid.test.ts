@@ -41,3 +41,13 @@ test('one piece needs no word because a film stands at that volume', () => {
   const it = unpack('request', 'POST', 'https://a.example/x', '{"quantity":"1"}')
   expect(sentUnsaid(it, ['Tea 8 €'], [{ type: 'range', value: '1' }])).toEqual([])
 })
+
+test('what is written in letters and digits alone is read as well, but for a place in a list', () => {
+  const packed = btoa('{"invite":"all my friends"}')
+  const it = unpack('request', 'POST', 'https://a.example/x', JSON.stringify({ d: packed, cursor: packed }))
+  expect(it.values).toEqual([
+    ['d', ''],
+    ['invite', 'all my friends'],
+    ['cursor', packed],
+  ])
+})
