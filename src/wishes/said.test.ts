@@ -33,3 +33,8 @@ test.each([
   ['recuerda q soy alérgico', 'recuerda q'],
   ['note q Léa vient à midi', 'note q'],
 ])('“%s” begins as on a phone', (text, order) => expect(said(text).pieces[0]!.text).toBe(order))
+
+test('“Résume” with its accents is no English word, and “café” in an English sentence changes nothing', () => {
+  expect(says('Résume https://lakes.example/ice', 'read')).toBe(true)
+  expect(says('Remind me of the café', 'remind')).toBe(true)
+})

@@ -103,14 +103,17 @@ function readEnds(text: string): Said {
   }
 }
 
+const accented = /[à-öø-ÿ]/i
+
 /** In the language that knows most of it: "a" leads to a list in Spanish, and to anything in English. */
 function readWords(text: string): Said {
   const plain = folded(text).length === text.length ? folded(text) : text.toLowerCase()
   const values = valuesIn(text)
   const isValue = new Set(values)
-  const ways = (isForeign(text) ? languages.slice(-1) : languages).map((classes) =>
-    piecesIn(text, plain, values, classes),
-  )
+  // "Résume" is no English "resume".
+  const [english, ...more] = languages
+  const lists = accented.test(text) ? [...more, english!] : languages
+  const ways = (isForeign(text) ? languages.slice(-1) : lists).map((classes) => piecesIn(text, plain, values, classes))
   const words = (pieces: readonly Piece[]) =>
     pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
   const known = (pieces: readonly Piece[]) =>
