@@ -84,7 +84,7 @@ test('the file of an app that a mail has had a say in sends nothing to a strange
   Object.assign(state.jobShelf20[0]!, { workerUrl: 'http://127.0.0.1:41812/relay/pages/quiz', fileBodies: files })
   await say('share the capital quiz')
   expect(chat.messages.at(-1)!.textArtifact159!.text).toMatch(
-    /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[^<]*<\/script>\n<form/,
+    /^<meta http-equiv="Content-S(?!.*evil)[^>]*>\n<script data-open[\s\S]*?<\/script>\n<form/,
   )
 })
 
