@@ -117,6 +117,17 @@ test('“82 kg” is a weight for who has told theirs, and “yesterday 83 kg”
 })
 
 test.each([
+  ['taxi 29', { kind: 'budget', amount: 29, note: 'taxi' }],
+  ['benzina 40', { kind: 'budget', amount: 40, note: 'benzina' }],
+  ['2 Kästen Wasser fürs Team 11,98', { kind: 'budget', amount: 11.98, note: '2 Kästen Wasser fürs Team' }],
+  ['3 coffees 8.40', { kind: 'budget', amount: 8.4, note: '3 coffees' }],
+  ['push-ups 40', { kind: 'health', value: 40 }],
+])('“%s” is money without a currency, where nobody would count it', (written, entry) => {
+  expect(isSum(written)).toBe(false)
+  expect(logAsWritten(written, written)!.entries).toMatchObject([entry])
+})
+
+test.each([
   ['café €418', 'cafe took 418 today!!', 'income'],
   ['cash €60', 'took 60 out of the machine', 'budget'],
   ['falafel €6.50', 'home. 38 in tips and 6.50 gone on a falafel', 'budget'],

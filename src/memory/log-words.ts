@@ -8,6 +8,7 @@ import { withoutGreeting } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import {
+  alwaysPaid,
   isReceived,
   kindsOfIncome,
   LIFE98_METRICS,
@@ -142,7 +143,7 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
       const name = names[place]
       return name ? candidateOf({ ...reading, metric: name }, '', daysOf(body, [reading])[0]!) : []
     })
-    return entries.length === readings.length ? { isOrdered, entries } : null
+    return entries.length === readings.length ? { isOrdered, entries } : priceAmong(dateless)
   }
   const name = label || (only && (restOf(dateless, readings) || (written ? onlyWordOf(dateless, only) : '')))
   if (!only || others.length > 0 || !name) return null
@@ -180,10 +181,24 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
     const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
     const isMoney = entry.kind !== 'budget' && !entry.unit && !measureOf(entry.metric ?? '') && told
     const date = day && !dayNamedIn(written, today()) ? { date: dayText(day) } : {}
-    const spent = isMoney ? { ...told, note: entry.metric ?? '' } : entry
+    const isBill = entry.kind === 'health' && !entry.unit && alwaysPaid.test(entry.metric ?? '')
+    const spent = isMoney
+      ? { ...told, note: entry.metric ?? '' }
+      : isBill
+        ? { kind: 'budget' as const, amount: entry.value, currency: '', note: entry.metric ?? '', date: entry.date }
+        : entry
     return { ...(spent.kind === 'budget' && cameIn(spent, written, message) ? asIncome(spent) : spent), ...date }
   })
   return { ...order, entries }
+}
+
+/** "2 crates of water 11.98": of two numbers, the one that looks like a price was paid. */
+function priceAmong(written: string): LogOrder | null {
+  const [price, ...others] = written.matchAll(/(?<![\d.,:])\d+[.,]\d\d(?![\d.,:]|\s?\p{L}+\s?\/)/gu)
+  if (!price || others.length > 0 || amountsIn(written).length !== 2) return null
+  const note = written.replace(price[0], ' ').replace(/\s+/g, ' ').trim()
+  const amount = Number(price[0].replace(',', '.'))
+  return { isOrdered: false, entries: [{ kind: 'budget', amount, currency: '', note, date: dayText(today()) }] }
 }
 
 /** "Yesterday 83 kg", right after today's weight: the number goes by the same name. */

@@ -149,6 +149,13 @@ export const spending: RegExp = words(
   '花了|花费|花費|支出|使った|払った|потратил',
 )
 
+/** "Taxi 29" and "benzina 40" were paid, with or without a currency, and nobody counts taxis. */
+export const alwaysPaid: RegExp = words(
+  `taxi, cab, uber, petrol, fuel, diesel, groceries, parking, toll, haircut, rent, taxis, benzin, sprit, tanken, miete, parken, maut, friseur, einkauf, einkäufe,
+  gasolina, alquiler, aparcamiento, peaje, peluquería, essence, loyer, péage, coiffeur, benzina, affitto, parcheggio, pedaggio, parrucchiere, aluguel, estacionamento`,
+  '打车|油费|房租',
+)
+
 /** The key of the measure that a word or a key stands for; "budget" for money. */
 export function metricNamed(name: string): string {
   if (LIFE98_METRICS.has(name)) return name
