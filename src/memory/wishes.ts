@@ -774,6 +774,7 @@ export const wishes: Wish[] = [
     settles: ({ way = '', ...found }) => ({ ...found, way: wayOfRecords(way) }),
     reads: ({ way }) => way !== 'delete',
     ends: ({ way }) => (way === 'delete' ? { by: ['take', 'drop', 'stop'], of: 'what' } : undefined),
+    asksThen: ({ way }) => way === 'delete',
     offer: ({ way }) => (way === 'delete' ? 'Delete it' : 'Show them'),
     signs: [
       ...['goal own', 'task own', 'idea own', 'notes own', 'meeting'],

@@ -163,6 +163,7 @@ export const isYesTo = (chat: Chat, { wish, found }: Written): Promise<boolean> 
 const valuesIn = (found: Found): string => Object.values(found).filter(Boolean).join(', ')
 
 async function isYes(chat: Chat, { wish, found }: Written, thing: string): Promise<boolean> {
+  if (wish.asksThen?.(found)) return true
   const words = turnSays(chat)
   const offer = typeof wish.offer === 'function' ? wish.offer(found) : wish.offer
   const label = words.retell('offer', offer ?? wish.name)

@@ -114,6 +114,8 @@ export interface Wish {
   makes?(found: Found): boolean
   /** It shows the user what it is going to do, and waits for a yes. */
   asks?: true
+  /** So does the branch that carries this order out: nobody is asked twice. */
+  asksThen?(found: Found): boolean
   /**
    * It is done where the user has said, by the user's own words: nothing of a page or a mail gets into it. Whoever does it asks
    * before anything leaves.

@@ -106,7 +106,10 @@ const clocksSaid = (text: string) =>
  */
 function trueTo({ chat, text }: Asked, proposed: string, read: string = ''): string {
   const heard = [text, read, ...chat.messages.slice(-8).map(({ content }) => content ?? '')]
-  const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text), ...clocksSaid(text)])
+  // "Jot that down with the time"
+  const { h, mi } = partsIn(Date.now(), userZone())
+  const now = [h, h % 12, mi].flatMap((number) => [`${number}`, twoDigits(number)])
+  const said = new Set([...heard.flatMap(numbersIn), ...numbersSaid(text), ...clocksSaid(text), ...now])
   const isSaid = numbersIn(sameDay(text, proposed) ? withoutDates(proposed) : proposed).every((one) => said.has(one))
   return isSaid ? proposed : text.trim().replace(/ — I mean ".*"$/, '')
 }
