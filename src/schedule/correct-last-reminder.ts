@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
-import { tellsMove, timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isRelative, tellsMove, timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, reminderTold, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { folded, is, type Mark, said } from '#wishes/said'
@@ -52,7 +52,14 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   }
   const inAll = when && minutesAsBefore(when, chat)
   if (inAll) return { wants: 'change', task: last.localId, when: `in ${inAll} minutes` }
-  return when && wholeTime(when) ? { wants: 'change', task: last.localId, when } : null
+  // "The meeting is at 3, remind me 10 minutes before" – "no, at 4": whoever has understood the one knows when to remind now.
+  return when && wholeTime(when) && !isRelative(askedFor(chat)) ? { wants: 'change', task: last.localId, when } : null
+}
+
+/** What the user had said before the last line. */
+function askedFor(chat?: Chat): string {
+  const { messages = [] } = chat ?? {}
+  return messages.slice(0, messages.indexOf(lastSaid(chat)!)).findLast(({ role }) => role === 'user')?.content ?? ''
 }
 
 /** "No, 30", and "again 12", after "in 20 minutes": no hour is meant. */
@@ -63,9 +70,7 @@ export function minutesAsBefore(said: string, chat?: Chat): number | null {
 
 /** In how many minutes the user wanted it, if they have put it so. */
 function spanBefore(chat?: Chat): number | undefined {
-  const { messages = [] } = chat ?? {}
-  const asked = messages.slice(0, messages.indexOf(lastSaid(chat)!)).findLast(({ role }) => role === 'user')
-  return timeIn(asked?.content ?? '')?.said.fromNow
+  return timeIn(askedFor(chat))?.said.fromNow
 }
 
 const slips: readonly Mark[] = ['no', 'mend']

@@ -22,7 +22,15 @@ import { cut, textOf } from '#rules/text'
 import { addDays, clockText, dayOf, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { comingIn } from '#rules/time/periods'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
-import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
+import {
+  isOnce,
+  nextFire,
+  ruleFromArgs,
+  rulesFromArgs,
+  type ScheduleRule,
+  type StoredRule,
+  slowed,
+} from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, dayOfList, spanOfList } from '#schedule/day-asked-for'
@@ -378,8 +386,10 @@ const change: Act = async (asked, task, wish) => {
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   // What had come already is set anew.
   const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
+  // "From Monday at eight": until then it comes as before.
+  const until = moved.includes(false) ? [] : await keepUntil(meant[0]!, rules[0] as StoredRule, moved[0] || '')
   const goBack = async () => {
-    await Promise.all(added.map(dropTask))
+    await Promise.all([...added, ...until].map(dropTask))
     await giveTimes(former)
     if (isReworded) await giveWords(moved, title)
   }
@@ -392,7 +402,7 @@ const change: Act = async (asked, task, wish) => {
   if (former.length + added.length > 0) {
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
   }
-  const others = wholeOf(task).flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
+  const others = [...wholeOf(task), ...until].flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
   const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
   const isWork = task.kind === 'task' || task.kind === 'watch'
   const [about] = moved
@@ -405,6 +415,31 @@ const change: Act = async (asked, task, wish) => {
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
 }
+
+/** The times at which a series still comes before the day from which it has another hour. */
+async function keepUntil({ copy }: Task, { step }: StoredRule, id: string): Promise<Task[]> {
+  const start = step?.count === 1 ? dayOf(step.from) : null
+  if (!copy?.rule || !start || isOnce(copy.rule)) return []
+  const [zone, end] = [userZone(), instantIn({ ...start, h: 0, mi: 0 }, userZone())]
+  const at: string[] = []
+  for (let next = nextFire(copy.rule, Date.now(), zone); next && next < end; next = nextFire(copy.rule, next, zone))
+    if (at.push(clockText(next, zone)) === mostUntil) break
+  if (at.length === 0) return []
+  const { text = '', kind = 'reminder', chatId = null, extra, serverKind } = copy
+  const set = extra?.set || newId('set-')
+  const both = { ...extra, set }
+  const rulesThen = rulesFromArgs({ at })
+  const saved = await keepReminders(
+    rulesThen.map((rule) => ({ rule, text, kind, chatId, extra: both })),
+    serverKind,
+  )
+  schedulerMirrorUpdate20(id, { extra: both })
+  return saved.flatMap(({ localId }) => {
+    const one = taskOfCopy(localId)
+    return one ? { ...one, others: [] } : []
+  })
+}
+const mostUntil = 30
 
 /** "The doctor has dropped the evening pill, only mornings now", of what comes at 8 and 20: to be moved to 8, it comes then already. */
 function onlyOneLeft(task: Task, when: string, text: string): Task | undefined {
