@@ -57,6 +57,22 @@ test.each([
 )
 
 test.each([
+  [
+    'comment je mets cette appli sur mon téléphone ?',
+    'Désolé, je ne peux pas faire ça.',
+    'install the app',
+    /menu de ton/,
+  ],
+  ['quais atalhos de teclado você tem?', 'Não consigo fazer isso.', 'keyboard shortcuts', /Aperte Ctrl/],
+])('“%s” gets its answer, though a model at home first says “%s”', async (text, denial, sought, told) => {
+  around.models.when(
+    () => true,
+    ({ question }) => (question.includes('Nothing has been done yet') ? `\`\`\`setting\n${sought}\n\`\`\`` : denial),
+  )
+  expect((await around.say(text)).content).toMatch(told)
+})
+
+test.each([
   ['```look\ndark\n```', /look is Dark now/],
   ['Nothing of that is ordered.', /Settings → Appearance/],
 ])('whoever leads to “dark mode” hears that the app can change it, and says %j', async (reply, said) => {

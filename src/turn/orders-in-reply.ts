@@ -330,9 +330,12 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const open = clausesOf(text).some(statesMore) ? likely : []
   // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
   const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
-  const rows = isDenied ? [...new Set([...open, ...wishesThere()])] : open
+  // "Which page did I have open?" "I can't know that": what its words speak for may well know it.
+  const isUnread = !isDenied && !holdsOrder(answer.content) && lacksMeans(answer.content, true)
+  const read = isUnread ? likely.filter(({ reads }) => reads) : []
+  const rows = isDenied ? [...new Set([...open, ...wishesThere()])] : [...new Set([...open, ...read])]
   // "Sure, I'll remind you!" does nothing.
-  if ((isShort || isDenied) && !isCall && rows.length > 0) {
+  if ((isShort || isDenied || read.length > 0) && !isCall && rows.length > 0) {
     answer.content = (await again('Nothing has been done yet.', rows)) || answer.content
     return ordersIn(answer.content)
   }
