@@ -86,6 +86,8 @@ test.each<[string, Read, string, string?]>([
   ['What did I order?', { mail: 'Order 302-1234567-8901234' }, 'Order 302-1234567-8901234: a lamp for 49.90 €.', ofBen],
   ['When is my flight?', { mail: 'LH2034, K7QX2M' }, 'LH2034 leaves on 24.12.2026 at 10:20, code K7QX2M.', ofBen],
   ['What is the code?', { mail: '482 913' }, 'It is 482 913.', ofBen],
+  ['Good, I’ll be there', { mail: 'Lunch on Friday?' }, 'Great!'],
+  ['Is the boat ready?', { mail: 'The boat is done' }, 'Yes!', ofBen],
   [
     'Sum up my mails',
     { mail: 'Minutes of 2026-11-02, 1200 - 1500 euros' },

@@ -15,6 +15,7 @@ import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import { placeOf } from '#understand/place-read'
+import { isQuestion, saysOnly } from '#wishes/answers'
 import { is, said, says as saidIn } from '#wishes/said'
 import { isAboutLast } from '#wishes/services'
 
@@ -80,7 +81,7 @@ export function originsOf(turn: Read, reply: string, says: TurnSays, records: re
   const made = { reply, question, signs, goesOn: goesOn(asked) }
   const own = heaviest(ownTexts(turn, asked, records), made)
   const others = signs.filter((sign) => !signsOf(own.text).includes(sign))
-  const now = originsNow(turn, made, own.weight, others, says)
+  const now = originsNow(turn, asked, made, own.weight, others, says)
   const isEvident = message?.pasted || (fileContext && !filesFromBefore)
   const isOfWeb = answer.sources?.some(({ isWritten }) => !isWritten)
   return now ?? (isEvident || isOfWeb ? [] : originBefore(turn, made, others, records, says))
@@ -95,6 +96,7 @@ export function goesOn(asked: string): boolean {
 /** Null where the answer has nothing from there. `others`: what the user hasn't said in the piece that has the most of the answer. */
 function originsNow(
   turn: Read,
+  asked: string,
   made: Made,
   ownWeight: number,
   others: readonly string[],
@@ -108,6 +110,8 @@ function originsNow(
   const found = tellingMost(isOwn ? others : made.signs, [...now, known])
   const told = found.filter(({ of }) => of !== known.of)
   if (told.length === 0) {
+    // "I'll fix it tonight" – "Great!" tells nothing.
+    if (!isQuestion(asked) && saysOnly(made.reply, 'yes', 'praise', 'done', 'thanks')) return []
     // A number or a site would stand there. "Yes, it is ready" has none, nor has "You owe them money" for an open amount.
     if (found.length > 0 || made.signs.some((sign) => /\d|\./.test(sign))) return null
     const [meant] = tellingMost(made.question, now)
