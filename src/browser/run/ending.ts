@@ -200,7 +200,9 @@ async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep, quotes: r
  */
 export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<string> {
   const { task, run } = job
-  const shows = wantsDeed(task) && isTaken(task) ? sentBy(task).flatMap((one) => one.shows ?? []) : []
+  // What has only led to an order that was refused says nothing of it.
+  const own = sentBy(task).filter(({ weight }) => weight === 'deed' || !task.declined?.length)
+  const shows = wantsDeed(task) && isTaken(task) ? own.flatMap((one) => one.shows ?? []) : []
   if (shows.length > 0 && (await isAsWanted(job, shows))) {
     Object.assign(task, { isSaidDone: true, isConfirmed: true })
     return ''
@@ -392,9 +394,10 @@ function verdictOf(task: BrowserTask): Verdict {
   if (task.doneBefore && isDeed && isUnsent)
     return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
   const why = doubt || known
-  const hasLookedUp = ({ weight }: Sent) => isDeed && weight === 'look'
+  const isOnWay = ({ weight }: Sent) =>
+    isDeed && (weight === 'look' || (weight === 'step' && Boolean(task.declined?.length)))
   if (
-    sentBy(task).some((one) => one.isTaken && !hasLookedUp(one)) ||
+    sentBy(task).some((one) => one.isTaken && !isOnWay(one)) ||
     (isDeed ? isSaidDone && toldOf(task).length > 0 : hasAnswer)
   )
     return {

@@ -53,8 +53,8 @@ function outcomeOf(task: BrowserTask): string {
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
   // A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step.
   const isStep = (one: Sent, place: number) => {
-    // What was looked up for an order that the user has said no to is none of it.
-    if (isDeed && one.weight === 'look' && task.declined?.length) return true
+    // What has only led to an order that the user has said no to is none of it.
+    if (isDeed && /^(?:look|step)$/.test(one.weight) && task.declined?.length) return true
     const later = left.slice(place + 1)
     const isSilent = one.isTaken && saidTo(one).length === 0
     const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)

@@ -32,9 +32,8 @@ test('a page tells its site which of its pages is shown, and nothing else by tha
   for (const page of ['service', '/']) habits.note(said(`{"page":"${page}"}`))
   expect(habits.cover(said('{"page":"times"}'))).toBe(false)
   address = 'https://a.example/times/?d=5'
-  expect(['{"page":"times"}', '{"page":"booked"}', '{"book":"times"}'].map((body) => habits.cover(said(body)))).toEqual(
-    [true, false, false],
-  )
+  const bodies = ['{"page":"times"}', `{"page":"${address}"}`, '{"page":"booked"}', '{"book":"times"}']
+  expect(bodies.map((body) => habits.cover(said(body)))).toEqual([true, true, false, false])
   address = 'https://a.example/#/seats'
   expect(['#/seats', '/seats', '#/booked'].map((place) => habits.cover(said(`{"page":"${place}"}`)))).toEqual([
     true,

@@ -96,7 +96,7 @@ export function openHabits(addressNow = () => ''): Habits {
       const address = addressNow()
       const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
       // “#yes” may say what was pressed, and “#/seats” is a place.
-      const places = [endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
+      const places = [address, endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
       const news = it.values.filter((pair) => !places.includes(pair[1]) && isNew(pair, said))
       // Of what was said only once, nobody knows yet which number counts on.
       return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
