@@ -355,6 +355,7 @@ test('what leaves after a yes is told, also where the page only fetches it, or s
 
 test.each([
   ['the same once more, seconds later', '/brew', 'cups=1', 'POST'],
+  ['another thing, of which nobody tells what it is', '/brew', 'cups=1&with=C9', 'POST'],
   ['what is added in words that nobody was told', '/brew/latest', 'repeats=weekly', 'PATCH'],
   ['another order, which is only fetched', '/club/subscribe?plan=gold&price=49', '', 'GET'],
 ])('a yes to one thing is none to %s', async (_, path, body, method) => {

@@ -182,8 +182,14 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   /** What has become of the very same before, or of what the user has refused before and this would send. */
-  function historyOf({ content, refusal }: Weighed, question: string): Pick<HeldSending, 'before' | 'declined'> {
-    const gone = departures.before(content) ?? departures.ofPress(agreedPresses.get(question) ?? 0)
+  function historyOf(
+    { content, refusal }: Weighed,
+    { question, pressedAt }: Told,
+  ): Pick<HeldSending, 'before' | 'declined'> {
+    // The same press may want to buy a second thing, and tell nobody which.
+    const isSecond = latestYes?.pressedAt === pressedAt && latestYes.question === question
+    const gone =
+      departures.before(content) ?? departures.ofPress(isSecond ? pressedAt : (agreedPresses.get(question) ?? 0))
     const before = gone && { before: fateOf(gone) }
     if (refusal?.order === undefined) return { ...before }
     return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
@@ -309,7 +315,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...(verdict.isDoubtful && !isNamesake(label)
           ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
           : { kind: kindOf(request) }),
-        ...historyOf(weighed, question),
+        ...(!agreed && historyOf(weighed, told)),
       })
       refusals.add(refused)
       onNews()
