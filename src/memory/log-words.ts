@@ -4,6 +4,7 @@ import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { sharedWords, speaksOf } from '#memory/life-sums'
 import { someoneIn } from '#memory/whose-number'
+import { timesIn } from '#rules/asks/reminder-asks'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
@@ -176,12 +177,23 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep')), '', true)
   if (!order) return null
   const said = logOrder(goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
-  const day = dayNamedIn(message, today())
+  // "64 together, pick-up on Sunday at 10" was paid today.
+  const isEvent = (part: string) =>
+    !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
+    timesIn(part).some(({ said: { clock } }) => clock)
+  const day = dayNamedIn(
+    message
+      .split(/[,;]\s/)
+      .filter((part, at) => at === 0 || !isEvent(part))
+      .join(', '),
+    today(),
+  )
   const entries = order.entries.map((entry) => {
     const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
     const isMoney = entry.kind !== 'budget' && !entry.unit && !measureOf(entry.metric ?? '') && told
     const date = day && !dayNamedIn(written, today()) ? { date: dayText(day) } : {}
-    const isBill = entry.kind === 'health' && !entry.unit && alwaysPaid.test(entry.metric ?? '')
+    const isBill =
+      entry.kind === 'health' && !entry.unit && (alwaysPaid.test(entry.metric ?? '') || costs.test(message))
     const spent = isMoney
       ? { ...told, note: entry.metric ?? '' }
       : isBill
@@ -191,6 +203,10 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   })
   return { ...order, entries }
 }
+
+/** "Ordered, they cost 64" */
+const costs =
+  /(?<!\p{L})(?:costs?|kostet?n?|gekostet|kosten|cuestan?|cost[oó]|costado|coûtent?|coûté|costan?o?|costat[oaie]|custa|custou)(?!\p{L})/iu
 
 /** "2 crates of water 11.98": of two numbers, the one that looks like a price was paid. */
 function priceAmong(written: string): LogOrder | null {

@@ -144,7 +144,7 @@ export function measureOf(metric: string): Measure | undefined {
 }
 
 export const spending: RegExp = words(
-  `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, gasté, gastado, gasto, gastos, pagué,
+  `spent, spend, spending, spendings, expense, expenses, paid, ausgabe, ausgegeben, ausgaben, bezahlt, gezahlt, ausgelegt, gasté, gastado, gasto, gastos, pagué, pagado,
   dépensé, dépenses, payé, speso, spese, pagato, gastei, paguei`,
   '花了|花费|花費|支出|使った|払った|потратил',
 )
