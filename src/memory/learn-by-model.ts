@@ -244,7 +244,7 @@ const ofLife =
   /(?<!\p{L})(?:(?:is|are|turns|turned|turning|wird|ist|sind|tiene|cumple|cumplió|ha|hanno|compie|a|tem|faz|fez)\s\d+\s(?:\p{L}+\s)?(?:days?|weeks?|months?|years?|tage|wochen|monate|jahre|días|semanas|meses|años|jours|semaines|mois|ans|giorni|settimane|mesi|anni|dias|anos)(?!\p{L})|(?:turns|turned|turning|wird|cumple|cumplió|compie)\s\d+(?![\p{L}\d:.,]|\s?(?:uhr|[ap]m|°))|(?:being|siendo|essendo|sendo)\s(?:an?|un[ao]?|uma?)\s\p{L}|en tant que\s\p{L})/iu
 
 /** "Hab am 7. Januar Blutabnahme", "dentist thursday 10.30": nobody says "I", and wants to be told of it that day. */
-function tellsAhead(text: string): boolean {
+export function tellsAhead(text: string): boolean {
   const isAhead = ({ said: { date, weekdays, plusDays = 0, every } }: SpokenTime) =>
     Boolean(date || plusDays > 0 || (weekdays && !every))
   const isOther = isQuestion(text) || wantsWords(text) || isToldAsOrder(text) || said(text).marks.has('sky')

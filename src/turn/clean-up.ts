@@ -9,6 +9,7 @@ import { save, stored } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { sessionState20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
+import { contentWords104 } from '#rules/language/titles'
 import { shorten } from '#rules/text'
 import { timingEnabled } from '#rules/wire/version-gate'
 import { holdFlush } from '#talk/flush-lock'
@@ -84,7 +85,18 @@ async function tellsBeside(text: string, done: readonly string[]): Promise<boole
     marks.has('every') &&
     done.some((one) => one.startsWith('```planned')) &&
     pieces.some((piece) => piece.marks.size === 0 && piece.text.length > 3 && known.includes(folded(piece.text)))
-  return isNew || isOther || toldBeside(text, done) !== ''
+  return isNew || isOther || toldBeside(text, done) !== '' || (await tellsDayBeside(text, done))
+}
+
+/** "Ordered, 64 together, pick-up on Sunday at 10": no order has taken the pick-up. */
+async function tellsDayBeside(text: string, done: readonly string[]): Promise<boolean> {
+  const { tellsAhead } = await import('#memory/learn-by-model')
+  const taken = contentWords104(done.join(' '))
+  const isLeft = (part: string) => {
+    const words = [...contentWords104(part)].filter((word) => !/\d/.test(word))
+    return words.length > 0 && !words.some((word) => taken.has(word))
+  }
+  return text.split(/[,;\n]|(?<=\p{L})[.!]\s/u).some((part) => isLeft(part) && tellsAhead(part))
 }
 
 /** An order that is done once more says so in the place of what it has said before, and not below it. */

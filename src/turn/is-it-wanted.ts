@@ -97,8 +97,11 @@ async function judgeAnew(
   const mayOrder = isOfUser(message ?? {}) && !saysOnly(text, 'please') && !generation.stopped
   const anew = mayOrder ? await writtenAnew(turn, given, text) : []
   const isAmong = (orders: readonly Written[], { wish }: Written) => orders.some((one) => one.wish === wish)
+  const others = written.filter((one) => !given.includes(one)).map(told)
   for (const order of anew ?? []) {
     const { wish, found } = order
+    // Of "not 2 chickens, one" only the one was in doubt: the two go just once.
+    if (others.includes(told(order))) continue
     const isNew = !isAmong(given, order)
     // What only looks something up, or is judged by itself, isn't done twice.
     if (wish.reads?.(found) ? isNew || results : isNew && isAmong(written, order)) continue
