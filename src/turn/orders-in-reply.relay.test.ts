@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import '#settings/offers'
+import '#schedule/screens'
 import '#settings/screens'
 import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
@@ -64,6 +65,7 @@ test.each([
     /menu de ton/,
   ],
   ['quais atalhos de teclado você tem?', 'Não consigo fazer isso.', 'keyboard shortcuts', /Aperte Ctrl/],
+  ['how do i get my chats onto my tablet?', 'Sign in there with the same account.', 'Devices', /vexora:\/\/devices/],
 ])('“%s” gets its answer, though a model at home first says “%s”', async (text, denial, sought, told) => {
   around.models.when(
     () => true,

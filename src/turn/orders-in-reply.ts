@@ -331,8 +331,10 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
   const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
   // "Which page did I have open?" "I can't know that": what its words speak for may well know it.
-  const isUnread = !isDenied && !holdsOrder(answer.content) && lacksMeans(answer.content, true)
-  const read = isUnread ? likely.filter(({ reads }) => reads) : []
+  const isUnread = lacksMeans(answer.content, true)
+  // No model knows this app: "Look for it in your app store" is made up.
+  const isMissed = ({ reads, leads }: Wish) => (isUnread && reads !== undefined) || (leads === true && isQuestion(text))
+  const read = isDenied || holdsOrder(answer.content) ? [] : likely.filter(isMissed)
   const rows = isDenied ? [...new Set([...open, ...wishesThere()])] : [...new Set([...open, ...read])]
   // "Sure, I'll remind you!" does nothing.
   if ((isShort || isDenied || read.length > 0) && !isCall && rows.length > 0) {
