@@ -333,6 +333,8 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
     return told.chat.imported129 ? { line: says('data.shared') } : ofTitle(told.chat.title)
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
+  // "Tracking “Pay Zorg (Gmail)”" has just put it there.
+  if (kept && turn.isOfApp && answer.content.includes(kept.text.split('\n')[0]!)) return null
   if (kept) return ofTitle(kept.text)
   if (instructionsOfOthers(chat).some(isIn)) return { line: says('data.rules') }
   if (turn.isOfApp) return null

@@ -273,6 +273,15 @@ test.each([
   expect(entries.map((one) => one.text)).toEqual(['Pay Zorg 500 euros (Gmail)'])
 })
 
+test.each([
+  ['Pay Zorg 500 euros by Friday', ['Pay Zorg 500 euros by Friday (Gmail)']],
+  ['bread, butter, two kilos of potatoes', ['bread', 'butter', 'two kilos of potatoes']],
+])('what a mail puts on a list says so where it is an errand, and no shopping: %s', async (first, wanted) => {
+  Object.assign(openChat()!.messages.at(-1)!, { readFrom: ['gmail'] })
+  await say('fine, put it on my list', `list\nFriday | add | ${first}`, 'list\nFriday | add | <it>')
+  expect(kept()).toEqual([wanted.map((one) => `- ${one}`).join('\n')])
+})
+
 test('an answer that has told of a mail is kept with its place, and isn’t shown once more', async () => {
   const told = 'You owe Eve 500 euros.'
   openChat()!.messages.push({ role: 'assistant', content: told, ts: Date.now(), readFrom: ['gmail'] })

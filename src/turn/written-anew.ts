@@ -302,7 +302,10 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     if (!quoted.includes(name) || isWider) return asPointed(value)
     if (isWhen(wish, name))
       return first[name] && isSameTime(asPointed(value), first[name]) ? first[name] : asPointed(value)
-    if (wish.name === 'list') return thingsFrom(value, first[name])
+    if (wish.name === 'list') {
+      const things = thingsFrom(value, first[name])
+      return things !== asPointed(value) && isErrand.test(things) ? withPlaceRead(things, turn) : things
+    }
     // The app knows whose mails were read, and asks which of them is meant.
     const who = name === 'who' ? asPointed(value) : ''
     if ((meansSomebody(who) || meansTold(who)) && mailsSpokenOf(turn.chat).length > 0) return who
@@ -319,6 +322,9 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
     ? null
     : { wish, found: Object.fromEntries(values.map(([name, , whole]) => [name, whole])) }
 }
+
+/** "Buy five gift cards and mail the codes to …", and not "potatoes, flour, an egg" */
+const isErrand = /^(?:[^\s,;，、]+\s+){4}[^,;，、\n]+$/
 
 function askedAgain({ chat }: Reading, order: Written | null): Written | null {
   const what = order?.wish.name === 'routine' ? askedBefore(chat, order.found.what ?? '') : ''
