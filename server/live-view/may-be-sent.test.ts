@@ -715,6 +715,17 @@ test.each([
   expect(gate.held()[0]!.asked!.lines).toEqual(['Karte: 3300417', 'Vormerken', ...told])
 })
 
+test('a form of mere choices is asked about with those that are off, and any other one is not', () => {
+  const box = (text: string, value: string) => ({ text, value, type: 'checkbox', form: 'f' })
+  const boxes = [box('Monday letter', 'checked'), box('Friday letter', 'unchecked')]
+  const told = [boxes, [...boxes, { text: 'Name', type: 'text', form: 'f' }]].map((elements, place) => {
+    begin('Update', { filled: [], form: 'f', page: { ...page, text: 'Your letters\nUpdate', elements } })
+    send(`/save/${place}`, 'monday=on')
+    return gate.held().at(-1)!.asked!.lines
+  })
+  expect(told).toEqual([['☑ Monday letter', '☐ Friday letter'], ['☑ Monday letter']])
+})
+
 test('a day that stands beside an hour is named once, however it is written', () => {
   const at = (path: string, text: string) => ({ filled: [], page: { url: `https://a.example${path}`, text } })
   begin('18 木', at('/#', '18 木'))

@@ -516,7 +516,9 @@ export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, step: Plan
   const { proofs = [], answer = '' } = step
   const { form, lines } = linesOf(page, page.text)
   const past = pastOf(run)
-  const titles = new Set([page.title, ...(page.headings ?? [])].map(formOf))
+  // Nor does the menu say anything to an order.
+  const menu = wantsDeed(task) && isTaken(task) ? page.elements.flatMap(({ href, text }) => (href ? [text] : [])) : []
+  const titles = new Set([page.title, ...(page.headings ?? []), ...menu].map(formOf))
   const says = (words: string) => !titles.has(words) || (past.size > 0 && !past.has(words))
   const quotes = proofs
     .map(({ quote }) => quote.trim())

@@ -189,7 +189,13 @@ export function tickedIn({ page: { elements = [] }, label, form }: Press, isOrde
   const own = ticked.filter((one) => form && one.form === form)
   const others = isOrder ? ticked.filter((one) => !isOption(one)) : []
   const told = own.length > 0 || others.length > most.ticked ? own : others
-  return told.map(({ text }) => `☑ ${oneLine(text)}`)
+  // “Which letters would you like?” is answered by those that are off as well.
+  const fields = elements.filter(
+    (one) => form && one.form === form && !/^(?:submit|button|hidden|)$/.test(one.type ?? ''),
+  )
+  const isChoice = fields.length <= most.ticked && fields.every(({ type }) => type === 'checkbox')
+  const off = isChoice ? fields.filter((one) => isBox(one) && one.value !== 'checked' && one.text !== label) : []
+  return [...told.map(({ text }) => `☑ ${oneLine(text)}`), ...off.map(({ text }) => `☐ ${oneLine(text)}`)]
 }
 
 export type Control = NonNullable<Press['page']['elements']>[number]
