@@ -241,6 +241,24 @@ test('who reads on to a control leaps over nothing, however long a busy computer
   expect(Math.max(...leaps)).toBeLessThanOrEqual(await page.evaluate(() => innerHeight))
 })
 
+test('a page that draws for longer than anybody waits is read on from there with the next press', async () => {
+  await page.setContent('<div style="height: 9000px"></div><button id=it>Take it</button>')
+  await page.evaluate(() => {
+    let now = 0
+    performance.now = () => (now += 4000)
+  })
+  const places: number[] = []
+  const ends: boolean[] = []
+  while (!ends.at(-1) && ends.length < 9) {
+    ends.push(await page.locator('#it').evaluate(readOn))
+    places.push(await page.evaluate(() => Math.round(scrollY / innerHeight)))
+  }
+  await page.evaluate(() => void Reflect.deleteProperty(performance, 'now'))
+  expect(ends.slice(0, 2)).toEqual([false, false])
+  expect(ends.at(-1)).toBe(true)
+  expect(places[1]! - places[0]!).toBeLessThan(5)
+})
+
 test('a page with thousands of links holds up no press', async () => {
   const links = Array.from(
     { length: 5000 },

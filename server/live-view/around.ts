@@ -214,9 +214,9 @@ export function isOutOfSight(control: Element): boolean {
 
 /**
  * Runs in the page: comes to a control window by window, as whoever reads on does. Many a part of a page comes only once it is in sight, and who
- * leaps over it never reads what stands there.
+ * leaps over it never reads what stands there. False where a page that takes long to draw was read only a part of the way.
  */
-export async function readOn(control: Element): Promise<void> {
+export async function readOn(control: Element): Promise<boolean> {
   // A busy computer takes its time to draw, and a tab that nobody looks at isn't drawn at all.
   const most = { windows: 40, ...(document.hidden ? { ms: 1000, toDraw: 100 } : { ms: 15_000, toDraw: 2000 }) }
   const drawn = () =>
@@ -232,10 +232,15 @@ export async function readOn(control: Element): Promise<void> {
   )
     boxes.unshift(one)
   const end = performance.now() + most.ms
-  for (let left = most.windows; left > 0 && performance.now() < end; left -= 1) {
+  let isThere = true
+  for (let left = most.windows; left > 0; left -= 1) {
     const { top, bottom } = control.getBoundingClientRect()
     const way = top >= innerHeight ? bottom - innerHeight : bottom <= 0 ? top : 0
     if (way === 0) break
+    if (performance.now() >= end) {
+      isThere = document.hidden
+      break
+    }
     const step = Math.max(innerHeight * 0.9, Math.abs(way) / left)
     const by = Math.sign(way) * Math.min(step, Math.abs(way))
     const hasMoved = boxes.some((box) => {
@@ -247,6 +252,7 @@ export async function readOn(control: Element): Promise<void> {
     await drawn()
   }
   await drawn()
+  return isThere
 }
 
 /**

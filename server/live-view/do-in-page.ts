@@ -95,7 +95,7 @@ export const acts: Readonly<Record<string, Act>> = {
         return {}
       }
       // Some comes only as one reads on.
-      if (painted.isFurtherOn) await control.evaluate(readOn).catch(() => undefined)
+      if (painted.isFurtherOn) await readOnTo(control)
       let read: Shown | undefined
       let left = mostReadings
       // What stands there once the mouse is on it has to be what somebody has read.
@@ -173,7 +173,7 @@ export const acts: Readonly<Record<string, Act>> = {
         const isEmpty = words && (await written?.evaluate(holdsNothing).catch(() => false))
         if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
       }
-      if (field && painted.isFurtherOn) await field.evaluate(readOn).catch(() => undefined)
+      if (field && painted.isFurtherOn) await readOnTo(field)
       // Of a longer text the next piece comes at once.
       await (isRead(task) && words.length < longestText ? tab.pressRead(write, field) : tab.touch(write))
     }
@@ -212,7 +212,7 @@ export const acts: Readonly<Record<string, Act>> = {
         throw error
       })
     }
-    if (button && painted.isFurtherOn) await control?.evaluate(readOn).catch(() => undefined)
+    if (button && control && painted.isFurtherOn) await readOnTo(control)
     // That takes back what was opened.
     const isReadFirst = isRead(task) && name !== 'Escape'
     await (isReadFirst ? tab.pressRead(type, control) : tab.touch((page) => type(page, () => undefined)))
@@ -324,6 +324,13 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.rested(time)
     return {}
   },
+}
+
+/** Whoever presses there once more goes on from where the page stands now. */
+async function readOnTo(control: ElementHandle<Element>): Promise<void> {
+  const isThere = await control.evaluate(readOn).catch(() => true)
+  if (!isThere)
+    throw new Refusal('ELEMENT', 'The page takes long to draw, and was read on only a part of the way. Try again.')
 }
 
 /** To another page of the same tab. The one that is left may say what that does. */
