@@ -22,7 +22,8 @@ addSettings(
     group: 'assistant',
     place: 2,
     value: () => answererOf(choosingFor()).name,
-    words: 'connect address api key endpoint server language llm custom own picker preferred brain',
+    words:
+      'connect address api key endpoint server language llm custom own picker preferred brain openrouter openai anthropic groq deepseek mistral ollama',
     load: () => import('#assistant/models-screen'),
   },
   {
