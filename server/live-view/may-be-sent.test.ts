@@ -367,6 +367,19 @@ test.each([
   expect([out, gate.held()]).toMatchObject([['cups=1'], [{ label: 'Brew a cup' }]])
 })
 
+test('a page that tells all the time how everything is goes on with what was agreed to', async () => {
+  const tell = (porch: string) => {
+    now += 1000
+    send('/state', `porch=${porch}`)
+  }
+  for (const _ of ['first', 'second', 'third']) tell('off')
+  begin('Porch light on', { filled: [] })
+  send('/lights', 'on=1')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  for (const _ of ['first', 'second', 'third', 'fourth', 'fifth', 'sixth']) tell('on')
+  expect([out.filter((one) => one === 'porch=on').length, gate.held()]).toEqual([6, []])
+})
+
 test('a button that says little is asked about with what has led to it, and with the heading that has come since', () => {
   const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
   begin('Cancel membership', at('https://a.example/me', 'Lake Gym'))

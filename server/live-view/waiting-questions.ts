@@ -290,7 +290,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const isCount = (one: Sending) => onlyCounts(one, pressed)
       const wish = { request, content, told, asked, headings, ...(isCount(request) && { isCount: true as const }) }
       const agreed = yes === undefined ? agreedIn(wish) : 'all'
-      if (agreed === 'all') return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
+      if (agreed === 'all') {
+        // Some pages tell all the time how everything is to be, and by now it is so.
+        if (!isPress(request)) habits.agree(request)
+        return void (isPress(request) ? waiting.letOut() : departures.send(waiting, content, told))
+      }
       // What was just being read when something was pressed, nobody has said no to.
       const isRefused = refusal !== undefined && !isUnanswered(refusal)
       const isOpen = verdict.isOpen === true && !isRefused

@@ -57,7 +57,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
     }
     if (say === 'yes') {
       // What stands there by now its site hasn't said to it.
-      const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+      const read = held.isMore ? null : await lvAct102(task, { action: 'snapshot' }).catch(() => null)
       if (read) noteYes(run, withoutCodes(read.snapshot, run.codes))
       // The page may be left at any moment from here on.
       if (!held.isAhead) task.unclear = [...(task.unclear ?? []), held.id]
