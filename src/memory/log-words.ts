@@ -176,7 +176,8 @@ function ratedIn(text: string): RegExpExecArray | null {
 export function logAsWritten(written: string, message: string): LogOrder | null {
   const order = logOrder(withMeasure(written.replace(sleptWell, 'sleep')), '', true)
   if (!order) return null
-  const said = logOrder(goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
+  const said =
+    logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
   // "64 together, pick-up on Sunday at 10" was paid today.
   const isEvent = (part: string) =>
     !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
@@ -230,6 +231,11 @@ function justLogged(): LifeEntry | null {
   const latest = lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
   return latest && Date.now() - latest.ts < 3_600_000 ? latest : null
 }
+
+/** "Bought a lamp for 45", and not "bought flowers for 2 friends" */
+const tellsPrice = (message: string): boolean => boughtFor.test(message)
+const boughtFor =
+  /(?<!\p{L})(?:bought|got|gekauft|compr(?:é|ado|amos|ei|at[oaie])|achetée?s?)(?!\p{L})[^.;!?\n]{1,60}?\s(?:for|für|por|pour|per|a|à) \d+(?:[.,]\d+)?(?!\s?\p{L}|[\d:])|(?<!\p{L})(?:bought|compr(?:é|ado|amos|ei|at[oaie])|achetée?s?)(?!\p{L})[^.;!?\n]{1,60}?\s(?:for|por|pour|per|a|à) \d+(?:[.,]\d+)? (?:and|y|et|e)(?!\p{L})|(?<!\p{L})(?:für|um) \d+(?:[.,]\d+)? (?:gekauft|geholt)(?!\p{L})/iu
 
 /** "And 4 on coffee", right after lunch was paid. "And 4 coffees" counts cups. */
 const goesOnFromMoney = (message: string): boolean => justLogged()?.kind === 'budget' && paidFor.test(message)

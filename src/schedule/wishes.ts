@@ -426,6 +426,15 @@ function isForNewsAtService(clause: string): boolean {
 const onNews =
   /^(?:\S+ ){1,4}(?:if|when|once|as soon as|wenn|falls|sobald|si|cuando|en cuanto|quand|dès que|se|quando|appena|assim que) /i
 
+/** "What's on tomorrow?" "Remind me at ten to mow the lawn, then": an hour of that day, and not of tonight. */
+function isOfDayBefore(clause: string, chat?: Chat): boolean {
+  const [only, ...others] = timesIn(clause).map(({ said }) => said)
+  if (!only?.clock || others.length > 0 || Object.keys(only).length > 1) return false
+  const said = chat?.messages.flatMap(({ role, content }) => (role === 'user' ? content : [])) ?? []
+  const before = said.at(said.at(-1)?.includes(clause) ? -2 : -1) ?? ''
+  return isQuestion(before) && timesIn(before).some(({ said }) => Boolean(said.plusDays || said.weekdays || said.date))
+}
+
 const isApartFrom = (last: string, clause: string): boolean =>
   /[,;.!–-]\s*(?:(?:and|und|y|et|e|please|bitte)\s+)?$/iu.test(clause.slice(0, clause.lastIndexOf(last)))
 
@@ -629,6 +638,7 @@ export const wishes: Wish[] = [
       const { untimed, untold } = lastSaid(chat) ?? {}
       const found = withoutHow(given)
       if (untimed || untold || found.alarm || lacksModel()) return false
+      if (isOfDayBefore(clause, chat)) return true
       const ofLater = ofEvent(clause)
       if (!ofLater && tellsWhy(clause)) return true
       const { text = '' } = ofLater ?? reminderOf(found, chat) ?? {}

@@ -52,7 +52,10 @@ export async function judge(turn: Judging, written: readonly Written[], text: st
   for (const order of written)
     if (!doubtful.includes(order))
       await judgeAsWritten(turn, { ...order, clause: clauseFor(order, text) }, written, judged)
-  return judged
+  // "Rice" comes off the list before "two bags of rice" are put there.
+  const placeOf = ({ wish, found }: Written) =>
+    written.findIndex((order) => order.wish === wish && order.found.way === found.way)
+  return { ...judged, wanted: judged.wanted.toSorted((one, other) => placeOf(one) - placeOf(other)) }
 }
 
 /**

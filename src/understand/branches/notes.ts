@@ -66,7 +66,10 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     const isOpen = text.startsWith('- ') && text.split('\n').every((line) => isOfTalk(line.slice(2)))
     const things = isOpen ? await thingsMeant(asked) : ''
     if (isOpen && !things) return say(chat, memorySays(asked.said)('whatText', { kind: 'list' }))
-    const written = things || (before?.text ?? ownWords(asked, text))
+    const own = before?.text ?? ownWords(asked, text)
+    // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
+    const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
+    const written = things || (isLine ? `- ${own}` : own)
     if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
     if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
     if (written.includes(struck)) {

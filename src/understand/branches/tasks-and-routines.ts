@@ -642,6 +642,15 @@ function ruleIn(task: Task, when: string, said: string, zone: string): ScheduleR
   if (step) return ruleFromArgs({ ...old, at: null, step: { ...step, ...old?.step, from: recordOf(step).from } })
   // What comes once can't be put on two days.
   if (!spoken || (isOfDays && old?.kind !== 'weekly')) return unclear
+  const { weekdays: days, isNext, ...others } = spoken.said
+  if (days && !isNext && Object.keys(others).length === 0) {
+    if (old?.kind === 'weekly') return ruleFromArgs({ ...old, days })
+    // "Make that Saturday", said on one: at the hour that it has.
+    const { h, mi } = partsIn(former, zone)
+    const then = { ...spoken.said, clock: { h, mi, isExact: true } }
+    const { at } = ruleArgumentsOf({ ...spoken, said: then }, now, zone) ?? {}
+    if (at && (!old || isOnce(old))) return ruleFromArgs({ at })
+  }
   const isToday = spoken.said.part !== undefined && thisEvening.test(when)
   const time = isToday ? null : timeOnOldDay(spoken, former, zone)
   try {
