@@ -44,6 +44,9 @@ export function isReport(part: readonly Piece[]): boolean {
   const has = (mark: Mark) => part.some((piece) => is(piece, mark))
   const first = firstOf(part, 'and', 'some')
   if (has('off') && has('writing') && (has('got') || is(first, 'writing'))) return true
+  // "I got a text that the rent goes to …"
+  const tellsMore = part.some((piece, at) => is(piece, 'writing') && leadsToWords.test(part[at + 1]?.text ?? ''))
+  if (has('got') && tellsMore) return true
   // "My bank wrote that I should …" is no word of the user's, either.
   const verb = part.findIndex((piece) => is(piece, 'wrote', 'writes', 'quotes'))
   const isOwn =
@@ -55,6 +58,8 @@ export function isReport(part: readonly Piece[]): boolean {
     has('wrote') && !(/[:：]$/.test(text) && part.every((piece) => is(piece, 'writing', 'little', 'end')))
   return !isOwn && (has('quotes') || hasWritten || has('writes') || calls.test(text))
 }
+
+const leadsToWords = /^(?:that|saying|which says|dass|que|che|qui dit)$/i
 
 /** "My bank just called", and not "a café called Lago" */
 const calls =
