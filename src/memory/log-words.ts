@@ -191,7 +191,9 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   )
   const entries = order.entries.map((entry) => {
     const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
-    const isMoney = entry.kind !== 'budget' && !entry.unit && !measureOf(entry.metric ?? '') && told
+    // "Taxi 9 pounds", for 9 quid, is no weight.
+    const isMoney =
+      entry.kind !== 'budget' && (!entry.unit || entry.unit === 'lb') && !measureOf(entry.metric ?? '') && told
     const date = day && !dayNamedIn(written, today()) ? { date: dayText(day) } : {}
     const isBill =
       entry.kind === 'health' && !entry.unit && (alwaysPaid.test(entry.metric ?? '') || costs.test(message))

@@ -131,10 +131,8 @@ const leastApart = 4
  */
 export function saysMoreOfTime(message: string, thing: string, isOnce = false): boolean {
   if (isRelative(message)) return false
-  const rest = timesIn(message).reduceRight(
-    (left, { start, end }) => `${left.slice(0, start)} ; ${left.slice(end)}`,
-    message,
-  )
+  const said = message.replace(beginsNow, ' ')
+  const rest = timesIn(said).reduceRight((left, { start, end }) => `${left.slice(0, start)} ; ${left.slice(end)}`, said)
   const own = new Set(thing.toLowerCase().match(/[\p{L}\p{M}\d]+/gu))
   const pieces = piecesOf(rest).filter(({ start, end }) => !own.has(rest.slice(start, end).toLowerCase()))
   const says = (place: number, ...senses: readonly Sense[]) =>
@@ -158,6 +156,10 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
     return says(place, 'every') ? !isPlain(place) : says(place, 'unit', 'span') && !says(place - 1, 'every')
   })
 }
+
+/** "Every other Thursday, starting this week" begins when it would anyway. */
+const beginsNow =
+  /(?<!\p{L})(?:(?:starting|beginning|from|as of)(?: from)? (?:this week|today|now)|ab (?:dieser woche|heute|jetzt|sofort)|(?:empezando|a partir de|desde) (?:esta semana|hoy|ahora|ya)|(?:à partir de|dès) (?:cette semaine|aujourd['’]hui|maintenant)|(?:da|a partire da) (?:questa settimana|oggi|ora)|a partir d(?:esta semana|e hoje|e agora))(?!\p{L})/giu
 
 const nights = /^(?:ni(?:te|ght)s?|mornin|evenin|arvo)$/
 const pointing = /^(?:(?:es|est|aquell|mism|mesm|stess|quest|ess)[ae]|quella?|quell'|cette|même|de[rm]|diese[rm]?)$/

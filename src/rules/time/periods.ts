@@ -94,6 +94,20 @@ const ago =
 
 /** Null where a text names none. Whoever tells it gives the words to name it. */
 export function periodIn(text: string, today: Day, say = sayInEnglish): Period | null {
+  return bothIn(text, today, say) ?? oneIn(text, today, say)
+}
+
+/** "Yesterday and today", "last week and this week": one right behind the other. */
+function bothIn(text: string, today: Day, say: SayTime): Period | null {
+  const [, before = '', link = '', behind = ''] = /^(.*\S)(\s(?:and|und|y|et|e)\s)(\S.*)$/iu.exec(text) ?? []
+  const [one, other] = link ? [before, behind].map((part) => oneIn(part, today, say)) : []
+  if (!one || !other) return null
+  const [first, last] = one.from <= other.from ? [one, other] : [other, one]
+  const isNext = dayText(addDays(dayOf(first.to)!, 1)) === last.from
+  return isNext ? { from: first.from, to: last.to, name: `${one.name}${link}${other.name}` } : null
+}
+
+function oneIn(text: string, today: Day, say: SayTime): Period | null {
   const said = plain(text)
   const count = Number(ago.exec(said)?.slice(1).find(Boolean))
   if (count)
