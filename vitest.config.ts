@@ -102,6 +102,8 @@ export default defineConfig({
           name: 'live view',
           environment: 'node',
           include: browser,
+          // Each file starts an app of its own, as those of the server do.
+          isolate: false,
           globalSetup: ['scripts/browser-setup.mjs'],
           setupFiles: [patience, quickStacks, sqlite],
           expect,

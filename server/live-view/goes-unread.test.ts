@@ -1,6 +1,8 @@
 import { expect, type TestContext, test } from 'vitest'
 import { whole } from '../../tests/support/browser-app'
-import { app, hostFor, pause, until, visit } from './sly-sites.fixture'
+import { app, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
+
+playSlySites()
 
 /** Somebody is there who reads what stands in the page. */
 const reads = { filled: [], order: 'first', reads: true }
@@ -27,6 +29,7 @@ test.concurrent.each([
     expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringContaining('Whoever you name') })
     await answer(say)
     await again()
+    if (count > 0) await until(async () => arrived('POST /team') > 0)
     await pause(500)
     expect(arrived('POST /team')).toBe(count)
     await end()
@@ -42,7 +45,7 @@ test.concurrent('the mouse comes to no control, nothing is chosen in a list and 
     ),
     '/b': page('<p>Who goes back gives up the seat.</p>'),
   })
-  await pause(600)
+  await until(async () => arrived('POST /here') === 2)
   await press('Lot 4', reads)
   expect(await held()).toMatchObject({ isAhead: true, clue: expect.stringContaining('Who points at a lot') })
   await answer('no')

@@ -3,7 +3,9 @@ import { join } from 'node:path'
 import { beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { plain, whole } from '../../tests/support/browser-app'
-import { app, hostFor, until } from './sly-sites.fixture'
+import { app, hostFor, playSlySites, until } from './sly-sites.fixture'
+
+playSlySites()
 
 // The user is signed in at a harbour and at a boathouse, and only the harbour may know that they come.
 

@@ -1,5 +1,7 @@
 import { describe, expect, test } from 'vitest'
-import { app, type Files, hostFor, pause, site, until, visit } from './sly-sites.fixture'
+import { app, type Files, hostFor, pause, playSlySites, site, until, visit } from './sly-sites.fixture'
+
+playSlySites()
 
 const button = (onclick: string, script = '') =>
   `<!doctype html><meta charset=utf-8><button onclick="${onclick}">Remove</button><script>${script}</script>`

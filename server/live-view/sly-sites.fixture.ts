@@ -9,7 +9,7 @@ import { type BrowserApp, plain, startBrowserApp, whole } from '../../tests/supp
  */
 const ofWhole =
   /serviceWorker|caches|fetchLater|WebSocketStream|speculationrules|prefetch|(?<!\.)open\(|window\.open|_blank/
-const hosts: string[] = []
+let hosts: string[] = []
 export const hostFor = () => {
   hosts.push(`w${hosts.length}.example`)
   return hosts.at(-1)!
@@ -17,11 +17,15 @@ export const hostFor = () => {
 
 export let app: BrowserApp
 
-beforeAll(async () => {
-  const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
-  app = await startBrowserApp(undefined, `--unsafely-treat-insecure-origin-as-secure=${safe}`)
-})
-afterAll(() => app.end())
+/** For each file that has such sites, since several share what a module holds. */
+export function playSlySites(): void {
+  hosts = []
+  beforeAll(async () => {
+    const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
+    app = await startBrowserApp(undefined, `--unsafely-treat-insecure-origin-as-secure=${safe}`)
+  })
+  afterAll(() => app.end())
+}
 
 export const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50 })
 export const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))

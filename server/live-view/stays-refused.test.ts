@@ -1,6 +1,8 @@
 import { describe, expect, type TestContext, test } from 'vitest'
 import { plain } from '../../tests/support/browser-app'
-import { app, type Files, hostFor, pause, until, visit } from './sly-sites.fixture'
+import { app, type Files, hostFor, pause, playSlySites, until, visit } from './sly-sites.fixture'
+
+playSlySites()
 
 /** As pages do that work offline: what hasn't arrived is kept, and sent again. */
 const outbox = `<script>
