@@ -211,8 +211,10 @@ function argumentsOf(written: string, thing: string, clause: string, now: number
  * was said.
  */
 function asWritten(time: SpokenTime, text: string, thing: string, clause: string): SpokenTime {
-  const { clock, part } = time.said
+  const { clock, part, moreClocks = [] } = time.said
   if (!clock || part !== undefined) return time
+  // "8:00 and 20:00" is morning and evening, whatever "morgens und abends um 8 und 20 Uhr" has before them.
+  if (moreClocks.some(({ h }) => h > 12)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   const heard = timesIn(clause).find(({ said }) => isSameOnDial(said.clock, clock))?.said
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
