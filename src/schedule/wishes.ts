@@ -4,7 +4,7 @@ import { calendars } from '#connectors/changes/there-to-change'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { momentOf } from '#core/when'
+import { localeOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { findMeant, isPlainlyMeant } from '#memory/find-record'
 import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
@@ -77,7 +77,14 @@ function withTimes(): ThingThere[] {
   const all = [...waiting(), ...cameWithinDay()]
   return [...new Map(all.toReversed().map((one) => [titled(one).title, one])).entries()]
     .toReversed()
-    .map(([title, { nextTs }]) => ({ title, when: nextTs ? momentOf(nextTs) : '' }))
+    .map(([title, { nextTs }]) => ({ title, when: nextTs ? withWeekday(nextTs) : '' }))
+}
+
+/** "Friday, tomorrow at 9:00": on Thursday, too, people speak of "the Friday one". */
+function withWeekday(at: number): string {
+  const moment = momentOf(at)
+  const weekday = new Intl.DateTimeFormat(localeOf(), { weekday: 'long', timeZone: userZone() }).format(at)
+  return moment.toLowerCase().includes(weekday.toLowerCase()) ? moment : `${weekday}, ${moment}`
 }
 
 /** "Add eggs to mondays list" is for the list of that day, and "on mondays list my tasks" comes each time: a model knows. */

@@ -130,9 +130,13 @@ test('which one is meant is asked without the names that others have given', asy
   expect(asked.at(-1)).not.toContain('whatever')
 })
 
+const weekdayIn = (days: number) =>
+  new Date(Date.now() + days * 86_400_000).toLocaleDateString('en', { weekday: 'long' }).toLowerCase()
+
 test.each([
   ['I have them already, delete the pick-up reminder', 'pick-up reminder', 'number 2', true],
-  ['I have her already, delete the friday pick-up reminder', 'pick-up reminder', 'number 2', false],
+  // Which the app itself calls "tomorrow".
+  [`I have her already, delete the ${weekdayIn(1)} pick-up reminder`, 'pick-up reminder', 'number 2', false],
   ['la recogida ya no hace falta', 'recogida', 'number 2', true],
   ['the rent thing can go', 'rent thing', 'number 3', false],
 ])(
@@ -144,9 +148,9 @@ test.each([
     around.models.when(isAnswering, ({ question: told }) =>
       told.includes(question) ? meant : told.includes('yes or no') ? 'Yes.' : order,
     )
-    await around.say('Remind me on Friday at 15:00 to pick up Mia')
-    await around.say('Remind me on Sunday at 15:00 to pay the landlord his rent')
-    await around.say(`Remind me on Thursday at 9:00 to ${bikes}`)
+    await around.say(`Remind me on ${weekdayIn(1)} at 15:00 to pick up Mia`)
+    await around.say(`Remind me on ${weekdayIn(3)} at 15:00 to pay the landlord his rent`)
+    await around.say(`Remind me on ${weekdayIn(5)} at 9:00 to ${bikes}`)
     notePasted([bikes])
     const done = around.say(text)
     if (isAsked) {
