@@ -104,6 +104,13 @@ test('miles count among the kilometres', () => {
   expect(sleep('average')).toBe('Sleep: 7.5 hours on average, from 2 entries.')
 })
 
+test('a weight is told with how it has changed', () => {
+  lifeLog98Add({ kind: 'health', metric: 'weight', value: 86, date: '2026-03-04' })
+  lifeLog98Add({ kind: 'health', metric: 'weight', value: 84.2, date: '2026-03-11' })
+  const answer = answerFrom(lifeLog98List(), { metric: 'weight', about: '', period: null })
+  expect(answer).toContain('84.2 kg on Mar 11, 2026 (−1.8 kg since Mar 4, 2026).')
+})
+
 test('the screen adds, finds, corrects and deletes, each with a way back', () => {
   const main = document.createElement('main')
   const show = () => {

@@ -97,8 +97,8 @@ export function isState(entry: LifeEntry): boolean {
 export function textsOf(group: readonly LifeEntry[], said: string): string[] {
   const latest = group.at(-1)!
   if (isState(latest)) {
-    const what = amountOf(latest, said)
-    return [memorySays(said)('log.on', { what, day: dayFor(said, latest.date) })]
+    const now = memorySays(said)('log.on', { what: amountOf(latest, said), day: dayFor(said, latest.date) })
+    return [now + changeUntil(latest, group, said)]
   }
   const totals = new Map<string, number>()
   for (const entry of group) {
@@ -111,6 +111,16 @@ export function textsOf(group: readonly LifeEntry[], said: string): string[] {
     totals.set(into, (totals.get(into) ?? 0) + (into === unit ? numberIn(entry) : convert(numberIn(entry), unit, into)))
   }
   return Array.from(totals, ([unit, total]) => amountText(rounded(total), unit, said))
+}
+
+/** Whoever asks how they stand wants to know how far they have come: " (−2 kg since Dec 5)". */
+function changeUntil(latest: LifeEntry, group: readonly LifeEntry[], said: string): string {
+  const unit = unitOf(latest)
+  const first = group.find((entry) => unitOf(entry) === unit)!
+  const change = rounded(numberIn(latest) - numberIn(first))
+  if (change === 0 || first.date === latest.date || isWithLower(latest)) return ''
+  const amount = `${change > 0 ? '+' : '−'}${amountText(Math.abs(change), unit.replace(/^\/.*/, ''), said)}`
+  return ` (${memorySays(said)('log.since', { amount, day: dayFor(said, first.date) })})`
 }
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]{3,}|\p{Script=Han}{2,}/gu) ?? []

@@ -137,6 +137,11 @@ test.each([
   ['Pizza €12', 'gehalt ist da, 2100. pizza 12', 'budget'],
   ['benzina €30', 'arrivato lo stipendio, 1500, poi 30 di benzina', 'budget'],
   ['bike €80', 'coffee 3 euros, and I sold the bike for 80', 'income'],
+  ['carne 120', 'Comprei, 120 de carne', 'budget'],
+  ['meat 120', 'home, bought meat, 120', 'budget'],
+  ['Fleisch 45', 'Fleisch gekauft, 45', 'budget'],
+  ['lemons 3', 'bought 3 lemons', 'lemons'],
+  ['squats 20', 'bought a mat and did 20 squats', 'squats'],
 ])('“%s”, written for “%s”, is %s', (written, message, kind) => {
   const [{ metric = 'budget' }] = logAsWritten(written, message)!.entries as [{ metric?: string }]
   expect(metric).toBe(kind)

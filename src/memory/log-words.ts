@@ -234,8 +234,11 @@ function justLogged(): LifeEntry | null {
   return latest && Date.now() - latest.ts < 3_600_000 ? latest : null
 }
 
-/** "Bought a lamp for 45", and not "bought flowers for 2 friends" */
-const tellsPrice = (message: string): boolean => boughtFor.test(message)
+/** "Bought a lamp for 45" and "bought meat, 120", and not "bought flowers for 2 friends" or "bought 3 lemons" */
+const tellsPrice = (message: string): boolean => boughtFor.test(message) || boughtAt.test(message)
+/** Who says "120 de carne" has paid that much: of pieces, the thing follows at once. */
+const boughtAt =
+  /(?<!\p{L})(?:bought|compr(?:é|ado|amos|ei|at[oaie])|acheté?e?s?|gekauft|geholt)(?:(?:,? (?!and |und |[yei] |et )\p{L}+){0,3},? \d+(?:[.,]\d+)? (?:d[ei] |d['’])\p{L}|(?: (?!and |und |[yei] |et )\p{L}+){1,3},? \d+(?:[.,]\d+)?(?=\s*(?:[,;!.]\s|[!.]?$)))|(?<!\p{L})(?:gekauft|geholt),? \d+(?:[.,]\d+)?(?=\s*(?:[,;!.]\s|[!.]?$))/iu
 const boughtFor =
   /(?<!\p{L})(?:bought|got|gekauft|compr(?:é|ado|amos|ei|at[oaie])|achetée?s?)(?!\p{L})[^.;!?\n]{1,60}?\s(?:for|für|por|pour|per|a|à) \d+(?:[.,]\d+)?(?!\s?\p{L}|[\d:])|(?<!\p{L})(?:bought|compr(?:é|ado|amos|ei|at[oaie])|achetée?s?)(?!\p{L})[^.;!?\n]{1,60}?\s(?:for|por|pour|per|a|à) \d+(?:[.,]\d+)? (?:and|y|et|e)(?!\p{L})|(?<!\p{L})(?:für|um) \d+(?:[.,]\d+)? (?:gekauft|geholt)(?!\p{L})/iu
 

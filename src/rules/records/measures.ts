@@ -152,7 +152,7 @@ export const spending: RegExp = words(
 /** "Taxi 29" and "benzina 40" were paid, with or without a currency, and nobody counts taxis. */
 export const alwaysPaid: RegExp = words(
   `taxi, cab, uber, petrol, fuel, diesel, groceries, parking, toll, haircut, rent, taxis, benzin, sprit, tanken, miete, parken, maut, friseur, einkauf, einkäufe,
-  gasolina, alquiler, aparcamiento, peaje, peluquería, essence, loyer, péage, coiffeur, benzina, affitto, parcheggio, pedaggio, parrucchiere, aluguel, estacionamento`,
+  compra, compras, spesa, gasolina, alquiler, aparcamiento, peaje, peluquería, essence, loyer, péage, coiffeur, benzina, affitto, parcheggio, pedaggio, parrucchiere, aluguel, estacionamento`,
   '打车|油费|房租',
 )
 
