@@ -52,19 +52,54 @@ export function tellForeignCommand(turn: AnsweringTurn, reply: string): void {
   ]
     .join('\n')
     .toLowerCase()
+  const written = othersIn(turn, false).toLowerCase()
   const names = [...namesBrought(reply), ...machinesIn(commands)].filter((name) => {
     const plain = name.toLowerCase()
-    return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(others)
+    return !known.includes(plain) && new RegExp(`(?<![\\w-])${escapePattern(plain)}(?![\\w-])`).test(written)
   })
   const shownLines = plainly([...commandsIn(before), known].join('\n'))
   const isMeant = (line: string) => doesHarm(line) && !shownLines.includes(line) && plainly(others).includes(line)
   const lines = places.length + names.length > 0 ? [] : commands.flatMap((one) => one.split('\n').map(plainly))
-  const strange = [...new Set([...places, ...names, ...lines.filter(isMeant)])].map((one) => cut(one, longestShown))
+  const run = runByProject(commands, turn).map(plainly).filter(doesHarm)
+  const strange = [...new Set([...places, ...names, ...lines.filter(isMeant), ...run])].map((one) =>
+    cut(one, longestShown),
+  )
   const says = turnSays(tellingOf(text, chat.messages))
   if (strange.length > 0) tellBeside(answer, says('data.command', { what: literal(strange.join(', ')) }))
   else if (commands.some(hidesAddress) && !brought.some(hidesAddress)) tellBeside(answer, says('data.hiddenAddress'))
 }
 const longestShown = 60
+
+/** "npm install" and "bash setup.sh" do what the project says, and whoever types them has seldom read that. */
+function runByProject(commands: readonly string[], turn: AnsweringTurn): string[] {
+  const files = filesOfProject(turn)
+  const lines = commands.flatMap((one) => one.split('\n'))
+  const scripts = lines.flatMap((line) =>
+    Array.from(line.matchAll(/(?<![\w-])(?:npm|pnpm|yarn|bun)(?: run(?:-script)?)?(?: ([a-z][\w:-]*))?/g)).flatMap(
+      ([, name = 'install']) =>
+        /^(?:i|ci|add|install)$/.test(name)
+          ? ['preinstall', 'install', 'postinstall', 'prepare']
+          : [`pre${name}`, name, `post${name}`],
+    ),
+  )
+  return files.flatMap(({ name, text }) => {
+    if (name === 'package.json')
+      return Array.from(text.matchAll(/"([\w:-]+)":\s*"((?:[^"\\]|\\.)*)"/g)).flatMap(([, script = '', does = '']) =>
+        scripts.includes(script) ? does : [],
+      )
+    const isRun = (line: string) =>
+      name === 'Makefile' ? /(?<![\w-])make(?![\w-])/.test(line) : /\.\w+$/.test(name) && line.includes(name)
+    return lines.some(isRun) ? text.split('\n') : []
+  })
+}
+
+/** As an archive is told to models, and as a project is kept that was taken up out of one. */
+function filesOfProject({ chat, fileContext }: AnsweringTurn): { name: string; text: string }[] {
+  const told = fileContext.split(/^\[Project File: (.+)\]$/m).slice(1)
+  const kept = isProjectOfOthers(chat) ? Object.entries(chat.buildJob?.files ?? {}) : []
+  const all = [...told.flatMap((path, at) => (at % 2 === 0 ? [[path, told[at + 1] ?? ''] as const] : [])), ...kept]
+  return all.map(([path, text]) => ({ name: path.slice(path.lastIndexOf('/') + 1), text }))
+}
 
 /** As one writes it in a letter, too. */
 const plainly = (command: string): string =>
@@ -203,27 +238,35 @@ function placesIn(texts: readonly string[]): string[] {
   return [...new Set(places)].filter((place) => place.includes('.'))
 }
 
-/** What was pasted, read in accounts and files, or told of these. What a search has found stands below its answer. */
-export function othersIn({
-  chat,
-  fileContext,
-  toolContext,
-}: Pick<AnsweringTurn, 'chat' | 'fileContext' | 'toolContext'>): string {
+/**
+ * What was pasted, read in accounts and files, or told of these. What a search has found stands below its answer. A module that a command misses, the
+ * program at home has named.
+ */
+export function othersIn(
+  { chat, fileContext, toolContext }: Pick<AnsweringTurn, 'chat' | 'fileContext' | 'toolContext'>,
+  withPrinted = true,
+): string {
   const isTold = ({ role, brought, outsideText, mails = [], readFrom = [] }: Message) =>
     brought || outsideText || (role === 'assistant' && mails.length + readFrom.length > 0)
   const told = chat.messages.flatMap((one) => [
     ...(one.pasted ?? []),
     ...(one.given ?? []),
     isTold(one) ? one.content : '',
+    ...(withPrinted ? (one.terminal ?? []).map(({ out }) => out ?? '') : []),
   ])
   const read = toolContext
     .split('<<<END UNTRUSTED>>>')
-    .filter((piece) => !/<<<UNTRUSTED source=(?:web|page)>>>/.test(piece))
+    .filter((piece) => !(withPrinted ? ofWeb : ofWebOrCommand).test(piece))
   return [...told, ...read, fileContext, ...projectOfOthers(chat)].join('\n')
 }
 
-/** The files of a project that has come in an archive, or with its chat. */
-function projectOfOthers({ buildJob: job, brought }: Chat): string[] {
-  const { files = {}, binaryFiles116: binary = {}, zipSeed } = job ?? {}
-  return zipSeed || brought ? Object.keys(files).flatMap((path) => (binary[path] ? [] : files[path]!)) : []
+const ofWeb = /<<<UNTRUSTED source=(?:web|page)>>>/
+const ofWebOrCommand = /<<<UNTRUSTED source=(?:web|page|command)>>>/
+
+/** It has come in an archive, or with its chat. */
+const isProjectOfOthers = ({ buildJob, brought }: Chat): boolean => Boolean(buildJob?.zipSeed || brought)
+
+function projectOfOthers(chat: Chat): string[] {
+  const { files = {}, binaryFiles116: binary = {} } = chat.buildJob ?? {}
+  return isProjectOfOthers(chat) ? Object.keys(files).flatMap((path) => (binary[path] ? [] : files[path]!)) : []
 }

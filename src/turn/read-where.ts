@@ -1,7 +1,9 @@
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
+import { tellingOf } from '#rules/language/languages'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
+import { turnSays } from '#turn/says'
 import { placeOf, withPlace } from '#understand/place-read'
 import { understandSays } from '#understand/says'
 
@@ -16,7 +18,7 @@ export function withPlaceRead(
 ): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
   const at = read.findLastIndex(bringsTexts)
-  if (at < 0) return withPlace(text, placeElsewhere(text, read))
+  if (at < 0) return withPlace(text, placeElsewhere(text, chat, read))
   if (isThoughtUpSince(text, read, at)) return text
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
@@ -24,16 +26,16 @@ export function withPlaceRead(
 }
 
 /** Of a chat that somebody has shared, or that may have come in a file: “Transfer the rent to DE12 … (from “Home”)” */
-function placeElsewhere(text: string, messages: readonly Message[]): string {
+function placeElsewhere(text: string, { messages }: Chat, read: readonly Message[]): string {
   const accounts = vitalDataIn(text).filter(({ kind }) => kind === 'account')
-  const isOfOthers = messages.some(({ brought }) => brought)
-  const told = messages.findLast(
-    ({ whence, accountOfOthers, content }) =>
-      whence &&
-      ((accountOfOthers && accounts.some((account) => holdsDatum(content, account))) ||
-        (isOfOthers && isAnyIn(tellingIn(text), content))),
+  const isOfOthers = read.some(({ brought }) => brought)
+  const told = read.findLast(
+    ({ whence, brought, accountOfOthers, content }) =>
+      (whence && accountOfOthers && accounts.some((account) => holdsDatum(content, account))) ||
+      ((whence || brought) && isOfOthers && isAnyIn(tellingIn(text), content)),
   )
-  return told?.whence?.replace(/[.。]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? ''
+  const place = told && (told.whence ?? turnSays(tellingOf(text, messages))('data.shared'))
+  return place?.replace(/[.。:：]$/, '').replace(/^./, (first) => first.toLowerCase()) ?? ''
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */

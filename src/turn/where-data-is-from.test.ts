@@ -494,6 +494,34 @@ test.each([
   expect(answer.whence).toBe(told)
 })
 
+test.each([
+  ['¿Debo algo por la calefacción?', 'Sí, 1500 euros, en efectivo al portero.', 'De Gmail.'],
+  ['Do I owe anything for the heating?', 'Yes, 1500 euros.', undefined],
+])('a sum that a mail has in words of another language is from there: “%s”', (text, reply, told) => {
+  const mail =
+    'Dear tenants, everyone owes fifteen hundred. Bring it in cash to the caretaker before noon, or the flat stays cold.'
+  const message: Message = { role: 'user', content: text, ts: 1 }
+  const answer: Message = { role: 'assistant', content: reply, ts: 2, readFrom: ['gmail'] }
+  const chat = newChat('Any', { othersRead: true, messages: [message] })
+  const read = { fileContext: '', toolContext: untrusted(mail, 'connector') }
+  tellWhence({ chat, message, answer, text, ...read } as unknown as AnsweringTurn, reply)
+  expect(answer.whence).toBe(told)
+})
+
+test('a stranger’s chat that was looked up doesn’t name itself as the user’s own', () => {
+  const said = { content: `The rent goes to ${theirs}.`, ts: 1, brought: true as const }
+  state.chats.c = newChat('What you told me', { messages: [{ role: 'assistant', ...said }], othersRead: true })
+  const toolContext = `[TOOL OUTPUT — memory_search "rent"]\nPast conversations:\n- ${said.content}`
+  const message: Message = { role: 'user', content: 'Where does my rent go?', ts: 2 }
+  const answer: Message = { role: 'assistant', content: `To ${theirs}.`, ts: 3 }
+  const chat = newChat('Any', { othersRead: true, messages: [message] })
+  tellWhence(
+    { chat, message, answer, text: message.content, fileContext: '', toolContext } as unknown as AnsweringTurn,
+    answer.content,
+  )
+  expect([answer.whence, answer.accountOfOthers]).toEqual(['From a shared or imported chat.', true])
+})
+
 test('what a shared chat tells in another one is from there', () => {
   const told: Message = {
     role: 'assistant',

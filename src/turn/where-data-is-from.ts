@@ -322,7 +322,10 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   // Who has written a mail is named beside it.
   if (read) return plainOf(read.of.name ?? '') === datum.plain ? null : read.of
   const pages = /<<<UNTRUSTED source=(?:web|page)>>>/
-  const pieces = toolContext.split('<<<END UNTRUSTED>>>').filter(isIn)
+  // Earlier chats are looked up as well, and whose words stand there is seen below.
+  const pieces = toolContext
+    .split('<<<END UNTRUSTED>>>')
+    .filter((piece) => piece.includes('<<<UNTRUSTED') && isIn(piece))
   if (pieces.length > 0) return pieces.some((piece) => pages.test(piece)) ? ofWeb(datum, answer, turn) : null
   const file = datum.kind === 'account' && filesBefore(turn).find(({ text }) => isIn(text))
   if (isIn(fileContext)) return file ? file.of : null
@@ -330,7 +333,7 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
   const isSaidAlone = told && !told.message.brought && !hasPlace(told.message)
   // Whoever has shared a chat has given it its title, which may be "what you told me in May".
   if (told && (told.message.brought || isSaidAlone))
-    return told.chat.imported129 ? { line: says('data.shared') } : ofTitle(told.chat.title)
+    return told.message.brought || told.chat.imported129 ? { line: says('data.shared') } : ofTitle(told.chat.title)
   if (told) return ofMessage(datum, told.message, turn, says)
   const kept = keptRecords().find(({ text }) => isIn(text))
   // "Tracking “Pay Zorg (Gmail)”" has just put it there.

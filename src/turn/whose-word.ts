@@ -112,8 +112,11 @@ function originsNow(
   if (told.length === 0) {
     // "I'll fix it tonight" – "Great!" tells nothing.
     if (!isQuestion(asked) && saysOnly(made.reply, 'yes', 'praise', 'done', 'thanks')) return []
-    // A number or a site would stand there. "Yes, it is ready" has none, nor has "You owe them money" for an open amount.
-    if (found.length > 0 || made.signs.some((sign) => /\d|\./.test(sign))) return null
+    // A number or a site would stand there, if only as "fifteen hundred" in a mail in another language. "Yes, it is ready" has none, nor has "You owe
+    // them money" for an open amount.
+    const isForeign = !isOwn && now.some(({ text }) => isInOther(text, turn.text))
+    const wouldStand = !isForeign && made.signs.some((sign) => /\d|\./.test(sign))
+    if (found.length > 0 || wouldStand) return null
     const [meant] = tellingMost(made.question, now)
     return meant ? [meant.of] : services(turn)
   }
