@@ -146,11 +146,26 @@ const kindOf = (word: string) => (Object.keys(everyday) as Everyday[]).find((kin
 const keeping = (kind: Everyday | undefined) =>
   servicesWith(({ isMy }) => kind && isMy?.includes(kind)).map(({ id }) => id)
 
-/** The services that a name may stand for, the likeliest first: "Gmail", "my calendar", "agenda Google". */
-export function servicesCalled(name: string, all: readonly { id: string; name: string }[]): string[] {
-  const called = name.trim().toLowerCase()
+/** "Google account", "Notion-Konto", "cuenta de Dropbox" */
+const account =
+  /(?<!\p{L})(?:accounts?|konto|konten|cuentas?|comptes?|conto|contas?)(?!\p{L})(?:\s+(?:de|di|do|da|del|du|von|bei)(?!\p{L}))?|[账帐][号户]/giu
+
+/**
+ * The services that a name may stand for, the likeliest first: "Gmail", "my calendar", "agenda Google". Where a `maker` is told, its name stands
+ * for all that it has.
+ */
+export function servicesCalled(
+  name: string,
+  all: readonly { id: string; name: string; maker?: string | undefined }[],
+): string[] {
+  const called = name
+    .toLowerCase()
+    .replace(account, ' ')
+    .replace(/^[\s-]+|[\s-]+$/g, '')
   const named = all.find((service) => service.id === called || service.name.toLowerCase() === called)
   if (named) return [named.id]
+  const ofMaker = all.flatMap(({ id, maker }) => (maker === called ? id : []))
+  if (ofMaker.length > 0) return ofMaker
   const kind = kindOf(called)
   if (kind) return keeping(kind)
   // In French the maker stands behind: "agenda Google".

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
+import { connSignout64 } from '#connectors/check-and-sign-out'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { readyToSay } from '#core/says'
@@ -100,6 +101,39 @@ test('a service is signed out after a yes', async () => {
     })
     expect(await told).toBe(line)
   }
+})
+
+test.each([
+  'Disconnect my google account',
+  'Trenne mein Google-Konto',
+  'Desconecta mi cuenta de google',
+  'Déconnecte mon compte google',
+])('“%s” ends all that is connected there, after one yes', async (text) => {
+  await readyToSay(text)
+  for (const id of ['gmail', 'gcal', 'outlook']) changeConnector(id, { state: 'connected' })
+  const told = tell(text)
+  await vi.waitFor(() => {
+    const { content, confirm74 } = chat.messages.at(-1)!
+    expect(content).toContain('Gmail, Google Calendar')
+    expect(resolveAsk74(confirm74!.id, 'yes')).toBe(true)
+  })
+  expect(await told).toMatch(/^Gmail .+\nGoogle Calendar .+$/)
+  expect(vi.mocked(connSignout64).mock.calls.slice(-2).flat()).toEqual(['gmail', 'gcal'])
+})
+
+test.each([
+  ['Is my Notion account connected?', 'Notion is not connected.'],
+  ['Trenne mein Dropbox-Konto', 'Dropbox'],
+  ['Is my bank account connected?', 'talk'],
+])('“%s” is about “%s”', async (text, line) => {
+  expect(await tell(text)).toContain(line)
+})
+
+test('whoever wants a whole account connected is shown what it has', async () => {
+  changeConnector('gmail', { state: 'connected' })
+  const answer = await tell('Connect my google account', { action: 'connect', service: 'google account' })
+  expect(answer).toContain('[Google Calendar](vexora://connect?service=gcal)')
+  expect(answer).not.toMatch(/Gmail|Outlook|Notion/)
 })
 
 test.each([

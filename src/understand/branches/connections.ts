@@ -19,6 +19,13 @@ import { isSure, offer } from '#understand/branches/which-record'
 interface Tile {
   id: string
   name: string
+  /** One account there has several services, such as Google's. */
+  maker?: string | undefined
+}
+
+function makerOf(id: string): string | undefined {
+  const { by } = signInOf(id)
+  return by === 'google' || by === 'microsoft' ? by : undefined
 }
 
 const isLinked = ({ id }: Tile) => /^(?:connected|attention)$/.test(connState76(id))
@@ -28,7 +35,9 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
   const { chat, text, said, understanding } = asked
   const says = connectorsSays(said)
   const { action, service = '', recipient = '', tier } = understanding.connection105 ?? {}
-  const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
+  const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) =>
+    items.map(({ id, name }) => ({ id, name, maker: makerOf(id) })),
+  )
   if (action === 'list') return say(chat, whatIsConnected(says, tiles.filter(isLinked)))
   if (action === 'messages' || action === 'plans' || action === 'figures') {
     return (await import('#understand/branches/all-services')).tellAcross(asked, action)
@@ -52,17 +61,19 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
       chat,
       (linked.length > 0 ? linked : [tile]).map((one) => says(stateOf(one), { name: withAccount(one) })).join('\n'),
     )
+  const isWholeAccount = called.length > 1 && called.every(({ maker }) => maker && maker === tile.maker)
+  if (action === 'connect' && isWholeAccount && linked.length < called.length) return say(chat, whatCanBe(says, called))
   if (action === 'connect') {
     const { line, fields } = howToConnect(tile.id, said)
     return say(chat, line, fields)
   }
   if (action === 'revoke_always') return revoke(asked, tile, recipient?.trim() ?? '')
   if (action !== 'disconnect') return say(chat, says('ways'))
-  if (linked.length > 1) {
+  if (linked.length > 1 && !isWholeAccount) {
     const ways = linked.map(({ name }) => ({ label: name, text: says('disconnect', { name }) }))
     return offer(chat, says('which'), ways)
   }
-  return disconnect(asked, tile)
+  return disconnect(asked, linked.length > 0 ? linked : [tile])
 }
 
 /** Whether the assistant may look into a service: at once, after a question, or not at all. */
@@ -113,16 +124,21 @@ function whatCanBe(says: ConnectorsSays, tiles: readonly Tile[]): string {
     .join('\n\n')
 }
 
-async function disconnect({ chat, said }: Asked, { id, name }: Tile): Promise<Dispatch> {
+async function disconnect({ chat, said }: Asked, tiles: readonly Tile[]): Promise<Dispatch> {
   const says = connectorsSays(said)
-  if (connState76(id) === 'disconnected') return say(chat, says('nothingToEnd', { name }))
-  if (signInOf(id).by === 'server') return say(chat, says('ofServer', { name }))
+  const name = tiles.map((tile) => tile.name).join(', ')
+  if (tiles.every(({ id }) => connState76(id) === 'disconnected')) return say(chat, says('nothingToEnd', { name }))
+  if (tiles.some(({ id }) => signInOf(id).by === 'server')) return say(chat, says('ofServer', { name }))
   if (!(await isSure(chat, 'connection-disconnect105', says('end', { name }), says('yesEnd'), says('keep')))) {
     return say(chat, says('kept'))
   }
-  const done = await connSignout64(id)
-  if (done.ok) return say(chat, says('ended', { name }))
-  return say(chat, says(done.error === 'status_unavailable' ? 'maybeEnded' : 'notEnded'))
+  const lines: string[] = []
+  for (const tile of tiles) {
+    const done = await connSignout64(tile.id)
+    const failed = () => says(done.error === 'status_unavailable' ? 'maybeEnded' : 'notEnded')
+    lines.push(done.ok ? says('ended', { name: tile.name }) : failed())
+  }
+  return say(chat, lines.join('\n'))
 }
 
 async function revoke({ chat, said }: Asked, { id, name }: Tile, named: string): Promise<Dispatch> {
