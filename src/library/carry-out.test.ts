@@ -10,6 +10,7 @@ import { state } from '#core/state'
 import { fileStore20 } from '#files/store'
 import { latestUndo } from '#kit/undo'
 import { tend } from '#library/carry-out'
+import { meant } from '#library/names'
 import { wayOf } from '#library/wishes'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { isProven, ordersIn } from '#wishes/blocks'
@@ -121,6 +122,23 @@ test('a build whose chat is gone is taken up in this one, whole', async () => {
   expect(chat.messages.at(-1)!.zipName).toBe('budget.zip')
   expect(await say('gib mir Haushaltsbuch nochmal als ZIP')).toContain('Here is "Haushaltsbuch" again')
 })
+
+test.each(['that recipe app', 'the recipe app', 'die App mit der Rezeptkiste', 'la app de recetas'])(
+  '“%s” is found, though its name says no app',
+  async (what) => {
+    state.jobShelf20.push(record('box', 'Recipe box') as never, record('kiste', 'Rezeptkiste') as never)
+    state.jobShelf20.push(record('caja', 'Caja de recetas') as never)
+    expect(meant(what)).toHaveLength(1)
+  },
+)
+
+test.each(['the weather app', 'my app', 'the box', 'an app for recipes and wine', 'quizzes for kids'])(
+  '“%s” is none of them',
+  (what) => {
+    state.jobShelf20 = [record('tin', 'Recipe tin'), record('budget', 'Haushaltsbuch')] as never
+    expect(meant(what)).toEqual([])
+  },
+)
 
 test('a file is deleted by its name and comes back, one in a drive never, and of two the user picks one', async () => {
   for (const name of ['Lease.pdf', 'Bill Krause.pdf', 'Bill Meier.pdf'])

@@ -48,6 +48,10 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
   if (ids.length === 0 && way !== 'delete' && isAbout(chat.buildJob, what)) ids.push(chat.buildJob!.jobId20!)
+  // "The cooking app" may be the recipe box.
+  const isOfSome = soughtIn(what).some(({ marks }) => !marks.has('app'))
+  if (ids.length === 0 && way !== 'delete' && isOfSome && saysAny(what, 'app'))
+    ids.push(...(await appsMeant([], what, chat)).map(({ id }) => id))
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
   const named = found.map((record) => ({ id: record.id!, title: record.name, record }))
   const one = named.length > 1 ? await whichOf(named, what, chat, words) : named[0]

@@ -31,8 +31,18 @@ export function called(what: string, mayBeApp: boolean = says(what, 'app')): Nam
   return exactly.length === 0 && mayBeApp ? fitting(true) : exactly
 }
 
-/** Several where the name fits several. */
+/** Several where the name fits several. "That recipe app" may be called "Recipe box". */
 export function meant(what: string): string[] {
-  const exact = called(what, true)
-  return (exact.length > 0 ? exact : findMeant(builds(), nameIn(what))).map(({ id }) => id)
+  const names = [nameIn(what), nameIn(withoutKind(what))]
+  const ways = [() => called(what, true), ...names.map((name) => () => (name ? findMeant(builds(), name) : []))]
+  for (const find of ways) {
+    const found = find()
+    if (found.length > 0) return found.map(({ id }) => id)
+  }
+  return []
 }
+
+const withoutKind = (what: string): string =>
+  said(what)
+    .pieces.flatMap(({ text, marks }) => (marks.has('app') ? [] : text))
+    .join(' ')
