@@ -29,6 +29,14 @@ test('an answer becomes a document as it stands there, below its title', () => {
   ])
 })
 
+test('a line to sign on is no rule between two parts', () => {
+  expect(documentFrom('# Notice\n\nKind regards\n\n____', 'Notice').blocks).toEqual([
+    { type: 'paragraph', look: 'title', text: 'Notice' },
+    { type: 'paragraph', text: 'Kind regards' },
+    { type: 'paragraph', text: '____' },
+  ])
+})
+
 test('remarks of a contract stand in its margin, and its clauses on lines of their own', () => {
   const { blocks = [] } = documentFrom(paper('contract'), '')
   expect(blocks.flatMap(({ comment }) => comment?.text ?? [])).toEqual([

@@ -101,7 +101,8 @@ function blockOf(token: Tokens.Generic, where: Where): Block[] {
       return [{ kind: 'table', rows: cells, ...(isHeadless && { isHeadless }) }]
     }
     case 'hr':
-      return [{ kind: 'rule' }]
+      // A line to write on stands alone below a letter.
+      return /^\s*_/.test(token.raw) ? [{ kind: 'text', spans: [{ text: '____' }], ...where }] : [{ kind: 'rule' }]
     case 'html': {
       if (token.text.trim() === pageBreak) return [{ kind: 'page' }]
       const text = withoutTags(token.text).trim()

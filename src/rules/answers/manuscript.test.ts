@@ -17,6 +17,7 @@ test.each([
 test.each([
   '**Grey Heron Carpentry**\n8 Mill Road\n\n# Invoice',
   '# Invoice\n\n---\n\nThank you for your custom!',
+  '# Notice\n\nI give notice.\n\nKind regards\n\n____',
   '# Guide\n\n```bash\nnpm start\n```\n\nThat is all.',
 ])('nothing of a document is taken for talk: %j', (text) => {
   expect(manuscriptIn(text)).toBe(text)

@@ -33,9 +33,10 @@ export function manuscriptIn(reply: string): string {
   // A rule stands alone, whatever is written right beside it.
   const paragraphs = (whole?.content ?? reply)
     .trim()
-    .replace(/^(-{3,}|\*{3,}|_{3,})$/gm, '\n$1\n')
+    .replace(/^(-{3,}|\*{3,})$/gm, '\n$1\n')
     .split(/\n\s*\n/)
-  const isRule = (text = '') => /^\s*(?:-{3,}|\*{3,}|_{3,})\s*$/.test(text)
+  // "____" is a line to write on, as below a letter that is to be signed.
+  const isRule = (text = '') => /^\s*(?:-{3,}|\*{3,})\s*$/.test(text)
   const [first = '', ...rest] = paragraphs
   const next = rest.find((text) => !isRule(text)) ?? ''
   const isTalk = !first.includes('\n') && /[:：.!。！]\**\s*$/.test(first) && /^\s*#{1,3} /.test(next)

@@ -135,8 +135,8 @@ async function disconnect({ chat, said }: Asked, tiles: readonly Tile[]): Promis
   const lines: string[] = []
   for (const tile of tiles) {
     const done = await connSignout64(tile.id)
-    const failed = () => says(done.error === 'status_unavailable' ? 'maybeEnded' : 'notEnded')
-    lines.push(done.ok ? says('ended', { name: tile.name }) : failed())
+    if (done.ok) lines.push(says('ended', { name: tile.name }))
+    else lines.push(says(done.error === 'status_unavailable' ? 'maybeEnded' : 'notEnded'))
   }
   return say(chat, lines.join('\n'))
 }
