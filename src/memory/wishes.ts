@@ -563,9 +563,7 @@ export const wishes: Wish[] = [
   {
     name: 'log',
     quotes: () => ['what'],
-    told: {
-      what: 'what was done, measured, earned or spent, with number, such as: spent 29 on a taxi; or what to sum up',
-    },
+    told: { what: 'done, earned or measured, as: spent 29 on a taxi; or what to sum up' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
