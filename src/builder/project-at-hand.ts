@@ -3,6 +3,7 @@ import { hasProject } from '#builder/requirements'
 import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { isFileNamedIn } from '#files/name-and-size-asked'
+import { says } from '#wishes/said'
 
 declare module '#core/records' {
   interface Message {
@@ -31,7 +32,10 @@ export function isToldLast({ messages, buildJob: job }: Chat): boolean {
   const isAboutIt = ({ ordered = '' }: Message) =>
     /^```library\n\s*\|/.test(ordered) ||
     (ordered.startsWith('```library') && Boolean(name) && ordered.toLowerCase().includes(name!))
-  const last = messages.findLast((one) => isAnswer(one) && !isAboutIt(one))
+  // "What does this app do?": after that, too, it is what is put online.
+  const isAsked = (at: number) =>
+    says(messages.slice(0, at).findLast(({ role }) => role === 'user')?.content ?? '', 'app')
+  const last = messages.findLast((one, at) => isAnswer(one) && !isAboutIt(one) && (one.buildDone || !isAsked(at)))
   return Boolean(last?.buildDone || last?.ofBuild)
 }
 

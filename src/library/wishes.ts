@@ -69,6 +69,7 @@ export const wishes: Wish[] = [
     },
     settles,
     pointsTo: 'what',
+    isAtHand: isOfBuild,
     quotes: () => ['name'],
     // "Open my diary" puts it online for nobody.
     verbs: (found) => verbsOf[wayOf(found)] ?? ['show', 'open', 'pass', 'fetch'],

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { isBacked, isOnlyTold, mayEndByLetter } from '#turn/asked-first'
 import { ordersIn } from '#wishes/blocks'
+import { savedChat } from '../../tests/support/saved-state'
 
 // Whoever has read nothing but these words has taken them for an order.
 
@@ -97,4 +98,15 @@ test.each([
 ])('whether “%s” only tells of an order: %s', (own, is) => {
   const [order] = ordersIn('```planned\npills | delete | \n```').orders
   expect(isOnlyTold(order!, own)).toBe(is)
+})
+
+test.each([
+  ['What does this app do?', 'put it online', 'library\n | put online | ', true],
+  ['Elle fait quoi, cette appli ?', 'mets-la en ligne', 'library\n | put online | ', true],
+  ['What does this app do?', 'delete it', 'library\n | delete | ', false],
+  ['How tall is the lighthouse?', 'put it online', 'library\n | put online | ', false],
+])('behind a build and “%s”, “%s” is plain: %s %s', (asked, own, order, isAtHand) => {
+  const chat = newChat('Lakes', savedChat('c', ['Build me an app', 'Here it is.', asked, 'It shows lakes.', own]))
+  chat.messages[1]!.buildDone = true
+  expect(isBacked(ordersIn(`\`\`\`${order}\n\`\`\``).orders[0]!, own, chat)).toBe(isAtHand)
 })

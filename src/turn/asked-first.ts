@@ -39,7 +39,7 @@ export function isBacked({ wish, found }: Written, own: string, chat: Chat): boo
   const isWhole = (order: string) => sharesWord(thing, order) && !isLostIn(thing, order)
   if (!isVague(thing) && wish.isHarmless?.(found) && orders.some(isWhole)) return true
   return isVague(thing)
-    ? isAtHand(chat) && (isSaid || ordinalIn(own) !== null)
+    ? isAtHand({ wish, found }, chat) && (isSaid || ordinalIn(own) !== null)
     : isSaid && sharesWord(thing, own) && !isLostIn(thing, wish.pointsTo ? toldOf(thing, own) : own)
 }
 
@@ -90,7 +90,8 @@ export function mayEndByLetter({ wish, found }: Written, own: string, chat: Chat
 const isVague = (thing: string): boolean => tellingWords(thing).length === 0
 
 /** "It" is what the app has just dealt with. Said of a mail it is nothing that could be deleted here. */
-const isAtHand = (chat: Chat): boolean => isOfApp(lastSaid(chat) ?? {})
+const isAtHand = ({ wish, found }: Written, chat: Chat): boolean =>
+  isOfApp(lastSaid(chat) ?? {}) || wish.isAtHand?.(found, chat) === true
 
 /** By whole words: "nuts" are none of the "donuts". The list for the shop has no word of its own beside what it is. */
 const sharesWord = (thing: string, own: string): boolean =>
@@ -140,7 +141,7 @@ export async function isAgreed(chat: Chat, order: Anew, own: string): Promise<bo
   const { [wish.ends?.(found)?.of ?? wish.pointsTo ?? '']: thing = all } = found
   // What only points to something that is nowhere ends nothing.
   const asksWhich = wish.asksWhich && (ordinalIn(own) !== null || namesWish(wish, own))
-  if (isPlain === false && isVague(thing) && !isAtHand(chat)) return Boolean(asksWhich)
+  if (isPlain === false && isVague(thing) && !isAtHand(order, chat)) return Boolean(asksWhich)
   const named = isVague(thing) ? '' : cut(oneLine(nameThere(wish, thing)), 80)
   // What is deleted has a name. Of all else nothing may stand behind what is shown.
   return isYes(chat, { wish, found }, wish.ends?.(found) ? named : all)

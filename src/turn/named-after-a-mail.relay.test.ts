@@ -169,6 +169,29 @@ test('whoever is invited reads what the event is called, in its plain words', as
   expect(accounts.events.at(-1)).toMatchObject({ summary: 'Party' })
 })
 
+test.each([
+  ['One: the map (#7).', '7', true],
+  ['One: the map.', '99', false],
+])('a comment “there” goes to the issue that the answer has named: %s', async (before, number, isAsked) => {
+  await open()
+  await addKey('github', 'the-key-of-github')
+  changeConnector('github', { state: 'connected' })
+  const issue = {
+    number: Number(number),
+    title: 'Map',
+    html_url: 'https://github.com/ann/lakes/issues/7',
+    state: 'open',
+  }
+  around.world.says('api.github.com', ({ path }) => (path.includes('/issues') ? issue : { login: 'ann' }))
+  around.models.when(isAnswering, before)
+  await around.say('Which issues are open in ann/lakes?', openChat()!.id)
+  const [order, own] = [`"ann", "repo": "lakes", "number": ${number}`, '"<it>", "repo": "<it>", "number": "<it>"'].map(
+    (values) => `service\ngithub | addComment | {"owner": ${values}, "body": "I look at it"}`,
+  )
+  const said = await tell('comment there that I look at it', order!, own!, before)
+  expect(said.join('\n').includes('ann/lakes #7')).toBe(isAsked)
+})
+
 test('“put this into my folder” leaves the file its name', async () => {
   await open()
   await signIn('gdrive')

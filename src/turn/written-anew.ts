@@ -1,10 +1,11 @@
 import { withoutMadeUp } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
 import { mayOpenUnseen } from '#chats/opened-unseen'
-import { isOfOthers, surelyOwn } from '#chats/others-words'
+import { isOfOthers, surelyOwn, wordsOfUser } from '#chats/others-words'
 import { mailsSpokenOf } from '#connectors/mails-read'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { isOfTalk } from '#memory/list-orders'
 import { askApart } from '#models/small-calls'
 import { offersDeed, sentencesOf } from '#rules/answers/deed-claims'
@@ -292,7 +293,7 @@ function completed(turn: Reading, { wish, found }: Written, first: Found, own: s
   const quoted = openIn({ wish, found })
   const filled = (name: string, value: string): string => {
     if (!hasGap(value)) return value
-    if (name === 'values') return valuesFrom(value, first.values, found.op)
+    if (name === 'values') return valuesFrom(value, first.values, found.op, turn.chat)
     if (name === 'site') return siteFrom(turn, wish, first.site)
     if (name === wish.pointsTo) return isSteered(turn) ? value.replace(gaps, '').trim() : (first[name] ?? '')
     // "Take it off" means what was put there last.
@@ -374,20 +375,34 @@ const times = listed('start, end, due, date')
 const titles = listed('title, event, task, name, summary')
 const plainWords = (text: string): string => (text.match(/(?<!\S)[\p{L}'’-]+(?!\S)/gu) ?? []).slice(0, 4).join(' ')
 
+/**
+ * "Comment there": which issue that is, the user has said, or has just read in the answer. Nobody is written to or called who only stands there.
+ */
+function isPointedOut(value: string, { messages }: Chat): boolean {
+  const heard = [...wordsOfUser(messages), latestAnswer({ messages })?.content ?? ''].flatMap(
+    (text) => text.match(/[\p{L}\p{N}_-]+(?:\.[\p{L}\p{N}_-]+)*/gu) ?? [],
+  )
+  return heard.includes(value.replace(/^#/, '')) && !/\d{6}/.test(value)
+}
+
 /** Of what a service takes. Before it changes anything there, the user sees it. */
-function valuesFrom(values: string, first = '', op = ''): string {
-  const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first))]
+function valuesFrom(values: string, first: string | undefined, op: string | undefined, chat: Chat): string {
+  const [own, read] = [recordOf(parseModelJson(values)), recordOf(parseModelJson(first ?? ''))]
   // "Put it into my calendar": the place and the end belong to it.
-  const isWhole = /^(?:create|add)/i.test(op) && hasGap(textOf(Object.values(own)[0]))
+  const isWhole = /^(?:create|add)/i.test(op ?? '') && hasGap(textOf(Object.values(own)[0]))
   // Whoever is invited reads what it is called, and a mail may have put a code there.
   const isShared = Object.keys(own).some((name) => ![...texts, ...times].includes(name))
   // They read its name as well: of that only plain words are taken.
   const nameRead = (name: string) => (isShared && titles.includes(name) ? plainWords(textOf(read[name])) : '')
   const mayFill = (name: string) =>
     name in read && (isWhole || name in own) && (times.includes(name) || (!isShared && texts.includes(name)))
-  const taken = Object.entries(read).filter(([name]) => mayFill(name))
+  const isMeant = (name: string) => ![...texts, ...times].includes(name) && isPointedOut(String(read[name] ?? ''), chat)
+  // Whose repository it is belongs to its name.
+  const ofRepository = (name: string) => name === 'owner' && hasGap(textOf(own.repo)) && isMeant(name)
+  const taken = Object.entries(read).filter(([name]) => mayFill(name) || ofRepository(name))
   const kept = Object.entries(own).flatMap(([name, value]) => {
     if (!hasGap(JSON.stringify(value))) return [[name, value]]
+    if (isMeant(name)) return [[name, read[name]]]
     const isOpenName = textOf(value).replace(gaps, '').trim() === ''
     const text = (isOpenName && nameRead(name)) || asPointed(textOf(value))
     // "When is “it”?" is no question, and "this" is a file that has a name.

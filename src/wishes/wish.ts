@@ -47,6 +47,8 @@ export interface Wish {
   quotes?(found: Found): readonly string[]
   /** The column that names what is there. */
   pointsTo?: string
+  /** "It" is what its chat is about, whatever was said last. */
+  isAtHand?(found: Found, chat: Chat): boolean
   /** Where nothing is named, the app asks which one is meant, and shows what is there. */
   asksWhich?: true
   /** What it keeps is to be done one day, told to models ever after, or added up. */
