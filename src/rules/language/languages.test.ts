@@ -49,6 +49,12 @@ test.each([
 
 test.each([
   ['Remind me tomorrow at 9 to call Mum', 'en'],
+  ['Reserve lane 4', 'en'],
+  ['Butter chicken', 'en'],
+  ['Tire pressure 32', 'en'],
+  ['Reserve uma mesa', 'pt'],
+  ['Note : Karim du service achats, poste 214', 'fr'],
+  ['Magst du Pizza?', 'de'],
   ['Erinnere mich morgen um 9 an Mama', 'de'],
   ['Lösch sie wieder', 'de'],
   ['todo: pay rent, call landlord', 'en'],

@@ -35,7 +35,7 @@ export function detectSourceLang76(text: string): string {
 
 /**
  * What orders and questions can hardly do without, in the languages that times are understood in. "No" and "as" stand in
- * none: alone they are English at least as often.
+ * none: alone they are English at least as often. "Reserve" is Portuguese too, so it stands in both.
  */
 const understood = {
   en: `was that the to my me at on in every tomorrow today remind and is i it of a an for what do hour later earlier this with
@@ -46,7 +46,8 @@ const understood = {
     january february march april june july august september october november december
     not but if then than still again just too never some more back out up off im ive dont cant didnt hes shes theyre whats thats she her
     our their him them been were got took gone going thanks thx yeah yep nope good morning night week next last before after about
-    minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri yesterday tonight wait sorry actually nothing anything something everything always`,
+    minutes slept walked ran ate drank spent paid bought groceries breakfast lunch dinner coffee milk bread eggs water sugar kids feed fed ta mon fri yesterday tonight wait sorry actually nothing anything something everything always
+    reserve change comment resume courses essence tire fare pain font butter tag solo mars`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
@@ -227,8 +228,10 @@ const tonguesOf = remembered((text): readonly string[] => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
     const orders = code === 'es' ? said.filter((word) => spanishOrder.test(word) && !words.has(word)) : []
     const count = said.filter((word) => words.has(word)).length + others.length + orders.length
+    // "Note : Karim du service achats" could be German but for its colon.
+    const spacing = code === 'fr' && /\p{L}\s[:;!?]/u.test(text.slice(0, enough)) ? 0.5 : 0
     // A name from elsewhere may be among them.
-    return { code, count: count && Math.max(0.1, count - foreignTo(code, said) / 2) }
+    return { code, count: count && Math.max(0.1, count + spacing - foreignTo(code, said) / 2) }
   })
   const most = Math.max(...counts.map(({ count }) => count))
   const codes = most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
