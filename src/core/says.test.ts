@@ -65,6 +65,14 @@ test('what tells no language is answered in that of the chat, or else of the bro
   expect([tongueFor(''), tongueFor(null)]).toEqual(['en', 'en'])
 })
 
+test('whoever writes in a language without sentences reads the next that their browser names', () => {
+  const languages = vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['tr-TR', 'tr', 'de-DE', 'en-US'])
+  expect(tongueFor('Alışveriş listesine süt ekle')).toBe('de')
+  expect(tongueFor('Add milk to my shopping list')).toBe('en')
+  languages.mockReturnValue(['sv-SE', 'en-US', 'de'])
+  expect(tongueFor('Lägg till mjölk på inköpslistan')).toBe('en')
+})
+
 interface Node {
   type: string
   [more: string]: unknown

@@ -117,13 +117,14 @@ function firstIn(sentences: Sentences, keys: readonly string[], text: string): {
   return null
 }
 
-/** Whoever writes in a language without a catalogue reads English. */
+/** Whoever writes in a language without a catalogue reads the next that their browser names, or else English. */
 export function tongueFor(told: Told, message?: Message): string {
   const tongue = writtenTongue(told, message)
-  return hasWords(tongue) ? tongue : 'en'
+  if (hasWords(tongue)) return tongue
+  return navigator.languages.map(shortCode).find(hasWords) ?? 'en'
 }
 
-const hasWords = (tongue: string) => known.has(tongue) || `./tongues/${tongue}.ts` in loads
+const hasWords = (tongue: string) => tongue === 'en' || known.has(tongue) || `./tongues/${tongue}.ts` in loads
 
 /** Whether or not it has a catalogue. */
 export function writtenTongue(told: Told, message?: Message): string {
