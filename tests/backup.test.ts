@@ -29,6 +29,7 @@ async function pairByHand(page: Page, other: Page): Promise<void> {
   await other.locator('#devicesEnterCode150').fill(await page.locator('#devicesCode150').inputValue())
   await other.locator('#devicesPairBtn150').click()
   await other.locator('#confirmOk132').click()
+  await other.getByText('Paired — this device').first().waitFor()
   for (const device of [page, other]) await device.reload()
 }
 
