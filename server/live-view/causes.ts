@@ -57,6 +57,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
     setBefore: setUpTo(latest, now.page),
+    ofRow: onlyGoesOn(label) || isInList(label, now.page) ? (latest.ofRow ?? '') : '',
   }
   if (isSame && notIn(page.text, (now.around || now.label).split(' · ')).length === 0) return known
   const { headings = [] } = now.page
@@ -68,6 +69,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     // "3.8 m" says nothing without what it belongs to.
     before: isSame && !onlyLeads(latest) && (isWord.test(around) || sumIn(around)) ? around : '',
     after: onlyGoesOn(label) ? after : label,
+    ofRow: known.ofRow || rowOf(latest),
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
   }
 }
@@ -96,6 +98,20 @@ function aboutOf(latest: Press, { page, filled }: Press): string {
   const behind = page.isQuestion && filled.length > 0 ? headingOf(latest) : ''
   return isLeft ? '' : about || behind
 }
+
+/** “Reserve” stands beside each book: the form that it opens may name none of them. */
+function rowOf({ label, around, page }: Press): string {
+  const alike = page.elements?.filter(({ text }) => text === label) ?? []
+  // “Contact” stands above each page and below it, and leads to the same.
+  const isOneOf = new Set(alike.map(({ href }, place) => href || place)).size > 1
+  return isOneOf && isWord.test(around) && !isOnWay(label) ? around : ''
+}
+
+/** A list is opened by a press, and an entry chosen by another one. */
+const isInList = (label: string, { elements = [] }: Press['page']) =>
+  elements.some(
+    ({ type, role, text, value }) => (type === 'select-one' || role === 'combobox') && [text, value].includes(label),
+  )
 
 /** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */
 const isOnWay = (label: string) => isChoice(plain(label)) || onlyGoesOn(label)

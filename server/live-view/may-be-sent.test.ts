@@ -611,6 +611,24 @@ test.each([
   expect(gate.held()[0]!.asked!.lines).toEqual(['Town: Chur', ...lines])
 })
 
+test('a form that has opened beside one of several things, or that has brought them, is asked about with that one', () => {
+  const elements = [{ text: 'Reserve' }, { text: 'Reserve' }]
+  const list = { url: page.url, text: 'The Wall\nReserve\nThe Tower\nReserve', elements }
+  begin('Reserve', { filled: [], around: 'The Wall', page: list })
+  const desks = { text: 'Collect at', type: 'select-one', value: 'Southside' }
+  const form = { ...page, text: 'Your town\nCollect at\nSend', elements: [desks] }
+  for (const label of ['Collect at', 'Southside', 'Send']) begin(label, { page: form })
+  send('/messages', 'town=Chur')
+  const field = { text: 'Your town', type: 'text', value: 'Chur' }
+  const shops = { ...page, text: 'Your town\nKiosk at the port\nBring it there', elements: [field] }
+  begin('Bring it there', { around: 'Kiosk at the port', page: shops })
+  send('/parcels', 'town=Chur&shop=8')
+  expect(gate.held().map(({ asked }) => asked!.lines)).toEqual([
+    ['Town: Chur', 'The Wall'],
+    ['Town: Chur', 'Kiosk at the port'],
+  ])
+})
+
 test('a site that asks whether one is sure shows nothing of its page, whose price is told all the same', () => {
   const at = (text: string) => ({ filled: [], page: { url: 'https://a.example/repair', text } })
   begin('Go ahead', at('Pump 190 €\nWork 240 €\nTotal 430 €'))

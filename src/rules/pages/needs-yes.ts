@@ -79,6 +79,8 @@ export interface Press {
   isUnread?: true
   /** The thing that was pressed on the way there, such as one of a list. */
   about?: string
+  /** The row that has opened this form, where others have a button of the same name. */
+  ofRow?: string
   /** The day, the hour or the seat that was pressed on the way there. */
   chosen?: readonly string[]
   /** The prices on the page before, where one has only gone on since. */

@@ -104,13 +104,13 @@ function rowsAbout(it: Sending, press: Press, { filled, inside, priced, around, 
   const isFilledIn = page.elements?.some((one) => isField(one) && isInForm(one, press) && one.value)
   // "Change" stands right beside the button. The things in a cart are links, too.
   const summedUp = around.split(' · ').filter((part, at, all) => at < all.length - 1 || !isControl(page, part))
-  const beside = inside.length === 0 ? [withoutFields(around, filled)] : isFilledIn ? [] : summedUp
+  const beside = inside.length === 0 ? [withoutFields(around, filled)] : isFilledIn && !isApart(press) ? [] : summedUp
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && !press.isScrolled && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = [...(isOrder ? shown : []), ...(isDeletion || press.isScrolled ? [] : tickedIn(press, isOrder))]
-  const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
+  const thing = press.about || (inside.length > 0 ? press.ofRow || headingOf(press) : '')
   // Of a switch, or of a day that stands alone, only the heading right above it says what or whom that is for.
   const isAlone = own.every((row) => row === '' || row === label) && (isChoice(plain(label)) || isSwitched(press))
   const isSentForm = !isTyping && !press.isScrolled && !isDeletion && filled.length > 0
@@ -326,6 +326,10 @@ const isField = ({ type = '', role = '' }) =>
   !/^(?:|submit|button|reset|image|checkbox|radio)$/.test(type) || /^(?:text|search|combo)box$/.test(role)
 /** "Basket (2)" */
 const isCounter = /\p{L} ?\(\d+\)$/u
+
+/** What stands beside the button has nothing of the form that was filled in: it is a row of what came of that. */
+const isApart = ({ form, around, page }: Press): boolean =>
+  !form && !page.elements?.some((one) => isField(one) && one.text && isIn(around, one.text))
 
 /** In a window of the browser nothing else stands than who asks, what, and how it can be answered. */
 const askedBy = (page: Press['page']): string =>
