@@ -8,7 +8,15 @@ import { noteDone, urlNow } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { type Reading, readHeld } from '#browser/run/second-look'
 import type { Consent } from '#browser/run/steps-that-need-a-yes'
-import { askedNow, isPartOfYes, noteAgreed, textNow } from '#browser/run/what-was-agreed'
+import {
+  askedNow,
+  isPartOfYes,
+  nameBeside,
+  newsFor,
+  noteAgreed,
+  textNow,
+  withPricesNow,
+} from '#browser/run/what-was-agreed'
 import { type BrowserSays, browserSays, quotes, unquoted } from '#browser/says'
 import { askedWithoutCodes, withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
@@ -19,7 +27,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { isNobody } from '#rules/pages/browser-profiles'
 import { isChoice } from '#rules/pages/deed-facts'
-import { questionOf, rowsOf } from '#rules/pages/question-before-sending'
+import { questionOf } from '#rules/pages/question-before-sending'
 import { withFewTicked, withSetChoices } from '#rules/pages/set-choices'
 import { plain, says, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
@@ -166,12 +174,7 @@ async function askAbout(
   const pressed = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   // One of the two has nothing to do with it, and may be pressed again.
   const what = either ? `send what came of “${label}”` : pressed
-  // One of that name has gone out, and “You said no to “Buy”” would deny it.
-  const namesakes = task.sent?.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken) ?? []
-  const isNew = (line: string) => !namesakes.some((one) => rowsOf(one.question).includes(line))
-  const named = label
-    ? [label, ...((namesakes.length > 0 && (asked?.lines.filter(isNew) ?? []).slice(0, 1)) || [])].join(': ')
-    : nameOf(asked, browserSays(task))
+  const named = label ? nameBeside(label, asked, task.sent) : nameOf(asked, browserSays(task))
   if (run.stopped) return 'no'
   if (!may) heed(job, may, what, named || question)
   else if (task.invalidCompletionReason14 === refusalOf(what)) task.invalidCompletionReason14 = ''
@@ -189,8 +192,11 @@ function nameOf(asked: Asked | undefined, words: BrowserSays): string {
 
 /** With all that somebody has to know who says yes to it, in words that they can read. */
 async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<boolean | null> {
-  const { id, question, asked, declined, clue } = held
+  const { id, question, declined, clue } = held
   const { message, run, task, answers } = job
+  const now = held.asked ? await textNow(job) : ''
+  const seen = run.seen?.page.text
+  const asked = held.asked && { ...held.asked, lines: withPricesNow(held.asked.lines, seen, now) }
   const fate = held.before ?? fateBefore(job, question)
   const words = browserSays(task)
   const past =
@@ -202,7 +208,9 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const behind = asked && !isAgreed ? await conditionsBeside(job, asked, clue ?? '') : null
   // Whoever reads the rest for them has to know what they are shown.
   const shown = asked && { ...asked, lines: withFewTicked(asked.lines) }
-  const more = shown ? await alsoAgreedTo(job, shown, clue, isAgreed, behind?.lines) : []
+  // It may say only as the button is pressed that something else comes.
+  const told = [newsFor(seen, now), clue].filter(Boolean).join('\n')
+  const more = shown ? await alsoAgreedTo(job, shown, told, isAgreed, behind?.lines) : []
   const others = asked && isAgreed ? await otherKindIn(job, asked) : []
   // But nobody has agreed to what the page says only now, or to another kind of thing.
   if (isAgreed && more.length === 0 && others.length === 0) return true
@@ -210,7 +218,7 @@ async function hearUser(job: Job, held: HeldSending, reading: Reading): Promise<
   const lines = withSetChoices([...(asked?.lines ?? []), ...more, ...cart], run.seen?.page.elements, asked?.label)
   const whole = asked && { ...asked, lines }
   if (whole && !past && (await isPartOfYes(job, held, whole, more))) return true
-  const before = whole ? (await textNow(job)) || run.seen?.page.text || '' : ''
+  const before = now || seen || ''
   const ask = async (first: string, one: Asked | undefined, name: string) => {
     const told = one && (await inTheirLanguage(job, { ...one, lines: withFewTicked(one.lines, more) }))
     const text = told ? withConditions(told, behind, job) : question

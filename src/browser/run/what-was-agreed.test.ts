@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
-import { isPartOfYes, replacedIn } from '#browser/run/what-was-agreed'
+import { isPartOfYes, linesNow, nameBeside, replacedIn, withPricesNow } from '#browser/run/what-was-agreed'
+import type { Sent } from '#browser/task/task-record'
 import { offer } from '#core/late'
 import type { Asked, HeldSending } from '#rules/wire/live-view-routes'
 
@@ -19,6 +20,44 @@ test.each<[what: string, told: string[], before: string, now: string, next: stri
   ['that of another thing', ['Total 48 €'], 'Total 48 €\nLamp 5 €', 'Total 48 €\nLamp 9 €', []],
 ])('a yes no longer holds for %s', (_, told, before, now, next) => {
   expect(replacedIn(told, before, now).map((one) => one.next)).toEqual(next)
+})
+
+test.each<[what: string, told: string, before: string, now: string, later: string, line: string]>([
+  ['a price that goes up each second', 'Owl · 31 €', 'Owl\n31 €', 'Owl\n39 €', 'Owl\n41 €', 'Owl · 41 €'],
+  ['one that has risen once', 'Owl · 31 €', 'Owl\n31 €', 'Owl\n39 €', 'Owl\n39 €', 'Owl · 39 €'],
+  ['no clock', 'Left: 3:20', 'Left: 3:20', 'Left: 3:08', 'Left: 3:07', 'Left: 3:20'],
+  [
+    'none beside a price',
+    '31 € until 3:20',
+    '31 € until 3:20',
+    '31 € until 3:08',
+    '31 € until 3:07',
+    '31 € until 3:20',
+  ],
+])('after a while somebody is asked anew about %s', (_, told, before, now, later, line) => {
+  expect(linesNow([told], before, now, later)).toEqual([line])
+})
+
+test.each<[what: string, told: string[], now: string, line: string]>([
+  ['that of the press', ['Owl · Now 31 €', 'Now 31 €'], 'Owl\nNow 39 €\nBuy', 'Owl · Now 39 €'],
+  ['what has taken its place', ['Owl · Now 31 €'], 'Owl\nPost 5 €\nBuy', 'Owl · Now 31 €'],
+])('a question tells the price of the moment, and not %s', (_, told, now, line) => {
+  expect(withPricesNow(told, 'Owl\nNow 31 €\nBuy', now)).toEqual([line])
+})
+
+test.each<[what: string, to: string, lines: string[], name: string]>([
+  ['something else', 'shop.example', ['Oak lamp', 'Cover 9 €'], 'Buy: Cover 9 €'],
+  ['another site', 'club.example', ['Oak lamp'], 'Buy: club.example'],
+])('who refuses %s behind a button that has bought something reads of that alone', (_, to, lines, name) => {
+  const sent = {
+    label: 'Buy',
+    to: 'shop.example',
+    weight: 'deed',
+    isTaken: true,
+    question: 'May I?\n- Oak lamp',
+  } as Sent
+  expect(nameBeside('Buy', { ...agreed, to, lines }, [sent])).toBe(name)
+  expect(nameBeside('Buy', { ...agreed, to, lines }, [])).toBe('Buy')
 })
 
 const agreed: Asked = {

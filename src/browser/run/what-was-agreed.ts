@@ -3,12 +3,13 @@ import { alsoAgreedTo } from '#browser/run/also-agreed'
 import { yesesAndNos } from '#browser/run/ask-model'
 import type { Job } from '#browser/run/one-run'
 import { withoutCodes } from '#browser/task/code-fields'
+import type { Sent } from '#browser/task/task-record'
 import { isOneOrder, plansDeed, wishIn } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { has } from '#rules/pages/deed-facts'
 import { unsaidFigures } from '#rules/pages/figures'
-import { isIn } from '#rules/pages/question-before-sending'
+import { isIn, rowsOf } from '#rules/pages/question-before-sending'
 import { ofPage } from '#rules/pages/shown-to-reader'
 import { plain, says, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
@@ -35,19 +36,38 @@ export async function textNow({ task, run }: Job): Promise<string> {
 export async function askedNow(job: Job, asked: Asked, before: string): Promise<Asked | null> {
   const now = await textNow(job)
   if (!before || !now || now === before) return null
-  const changes = replacedIn(asked.lines, before, now)
-  if (changes.length > 0) await pause(tick, job.run.stop.signal).catch(() => undefined)
-  const later = changes.length > 0 ? await textNow(job) : ''
-  const lines = changes
-    // A clock has gone on since.
-    .filter(({ next }) => isIn(later, next))
-    .reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), asked.lines)
-  const old = new Set(linesOf(before))
-  const news = linesOf(now).filter((line) => !old.has(line))
-  const clue = news.map((line) => `${ofPage.now}${line}`).join('\n')
-  const more = (await alsoAgreedTo(job, asked, clue, true)).filter((line) => !isIn(lines.join('\n'), line))
+  const isOther = replacedIn(asked.lines, before, now).length > 0
+  if (isOther) await pause(tick, job.run.stop.signal).catch(() => undefined)
+  const lines = isOther ? linesNow(asked.lines, before, now, await textNow(job)) : asked.lines
+  const more = (await alsoAgreedTo(job, asked, newsFor(before, now), true)).filter(
+    (line) => !isIn(lines.join('\n'), line),
+  )
   const isSame = more.length === 0 && lines.every((line, place) => line === asked.lines[place])
   return isSame ? null : { ...asked, lines: [...lines, ...more] }
+}
+
+/** What was told, as it stands there a moment `later`. A clock has gone on by then, and a price that does so is another one. */
+export function linesNow(told: string[], before: string, now: string, later: string): string[] {
+  return replacedIn(told, before, later)
+    .filter(({ told, next }) => isIn(now, next) || sumIn(next) !== sumIn(told))
+    .reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), told)
+}
+
+/** It may have gone up since the button was pressed. What merely stands in its place by now is none. */
+export function withPricesNow(told: string[], before = '', now = ''): string[] {
+  const changes = replacedIn(told, before, now).filter(
+    ({ told, next }) => sumIn(next) !== '' && formOf(next) === formOf(told),
+  )
+  const lines = changes.reduce((all, { told, next }) => all.map((line) => line.replace(told, () => next)), told)
+  // Its row and its price may have been read a second apart.
+  return changes.length > 0 ? lines.filter((line, at) => !isIn(lines.slice(0, at).join('\n'), line)) : told
+}
+
+/** What a page has said since, for whoever reads what somebody agrees to. */
+export function newsFor(before = '', now = ''): string {
+  const old = new Set(linesOf(before))
+  const news = linesOf(now).filter((line) => !old.has(line))
+  return news.map((line) => `${ofPage.now}${line}`).join('\n')
 }
 
 interface Change {
@@ -83,6 +103,15 @@ export function replacedIn(told: readonly string[], before: string, now: string)
 
 const linesOf = (text: string) => text.split('\n').map(oneLine).filter(Boolean)
 const formOf = (line: string) => line.replace(/\p{Nd}+/gu, '0')
+
+/** Where one of that name has gone out, “You said no to “Buy”” would deny it: then with what only this one has. */
+export function nameBeside(label: string, asked?: Asked, sent: readonly Sent[] = []): string {
+  const namesakes = sent.filter((one) => one.label === label && one.weight === 'deed' && one.isTaken)
+  if (!asked || namesakes.length === 0) return label
+  const known = namesakes.flatMap(({ question, to }) => [...rowsOf(question), to])
+  const own = [...asked.lines, asked.to].find((one) => !known.includes(one))
+  return [label, own].filter(Boolean).join(': ')
+}
 
 export function noteAgreed(job: Job, asked: Asked): void {
   job.agreedTo = [...(job.agreedTo ?? []), asked]
