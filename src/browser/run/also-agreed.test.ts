@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { alsoAgreedTo, cartOn, isOnlyPart, otherKindIn } from '#browser/run/also-agreed'
 import { begunBy, boundBy } from '#browser/run/bound-by-signing-in'
+import { noteShown } from '#browser/run/notebook'
 import type { Job } from '#browser/run/one-run'
 import { offer } from '#core/late'
 import { withFewTicked } from '#rules/pages/set-choices'
@@ -86,6 +87,16 @@ test('who agrees to eight things is told of eight, also where they stand in one 
   const more = 'The tea is picked by hand in a garden above the lake. '.repeat(9)
   expect(await alsoAgreedTo(jobAt(terms.join('\n')), asked)).toEqual(terms)
   expect(await alsoAgreedTo(jobAt(`${more}${terms.join(' ')}`), asked)).toEqual(terms)
+})
+
+test('what an order means is read where the thing was chosen, too, however long the terms of the till are', async () => {
+  listen()
+  const word = (place: number) => `${'abcdefghij'[place % 10]}${'klmnopqrs'[place % 9]}${'tuvwxyz'[place % 7]}`
+  const terms = Array.from({ length: 600 }, (_, place) => `How a jar of ${word(place)} is packed, our lawyers know.`)
+  const job = jobAt(terms.join('\n'))
+  const soup = 'The first tin joins you to the soup club.'
+  noteShown(job.task, undefined, { url: 'https://a.example/soup', text: soup, elements: [] })
+  expect(await alsoAgreedTo(job, asked)).toEqual([soup])
 })
 
 test('after a yes to all of a kind only what the page has never said is read, so nobody waits for what they know', async () => {

@@ -19,7 +19,7 @@ import { untrusted } from '#rules/wire/model-calls'
  * So much is read at once, in letters; and so many pieces, or as many as a quick model reads in a minute. What stands in the middle of a long line is read,
  * and shown, by itself.
  */
-const most = { letters: 16_000, pieces: 4, time: 60_000, line: 400, prices: 12 }
+const most = { letters: 16_000, before: 3000, pieces: 4, time: 60_000, line: 400, prices: 12 }
 
 const own = {
   tells: 'With this you also join our club for a year, at 60 a month.',
@@ -92,9 +92,12 @@ export function saysMoreThan(names: readonly string[]): (line: string) => boolea
   return (line) => /[\p{L}\p{N}☑]/u.test(longestFirst.reduce((left, name) => left.replace(name, ' '), line))
 }
 
-/** “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question. */
+/**
+ * “The first tin begins a subscription” may stand only where the thing was chosen. As much of that is read as costs no further question, or of a page
+ * with long terms, which takes several, a little more.
+ */
 function onPagesBefore({ task, run }: Job, here: readonly string[]): string[] {
-  let room = most.letters - here.join('').length
+  let room = Math.max(most.letters - here.join('').length, most.before)
   const isLeft = (line: string) => {
     room -= line.length
     return room > 0
