@@ -206,6 +206,7 @@ export function look(order: Order): Look | Element | null {
     if (isControl) lineFrom = line.length
     // What ends a cell of several lines, or a box in a row, is no beginning of the next one.
     if (isBlock || (isBox && lines.length > above)) endLine()
+    else if (isBox && isControl) line += ' '
   }
   if (document.body) walk(document.body, false, true, false, false, false)
   endLine()

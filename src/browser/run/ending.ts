@@ -111,7 +111,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
 
 async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: Sent): Promise<boolean> {
   const line = confirmationOn(job.task, job.run, page, step, last)
-  if (line && !saidTo(last).includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+  if (line && !saidTo(last).some((one) => line.endsWith(one))) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
   const catches = last.weight === 'deed' ? await catchesIn(job, last) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
   if (catches.length > 0)

@@ -408,6 +408,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'It went out to shop.example, which hasn’t answered. Please look there before it is done again.',
   ],
   [
+    'a server that has failed on the way has answered all the same, where its page says so',
+    'order two filters',
+    {
+      ...{ status: 'partly', goals: deed, found14: ['Two filters. We have your order.'] },
+      sent: [sentTo('shop.example', { status: 0, isTaken: false, shows: ['We have your order.'] })],
+    },
+    'Sent to shop.example. It says: “We have your order.” Please read there whether it went through.',
+  ],
+  [
     'what the user has said no to is no failure of the site',
     'commande la lampe sur shop.example',
     { status: 'failed', goals: deed, declined: ['Valider'] },

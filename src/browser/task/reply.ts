@@ -229,12 +229,17 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const isKept = weight === 'change' && Boolean(task.declined?.length)
   if ((isShown || isKept || weight === 'look') && isTaken)
     return lines.length > 0 ? [saidBy(shownAt, lines, task, words), price].filter(Boolean).join(' ') : ''
-  const outcome = isTaken
-    ? words('report.sent', { to })
-    : status
-      ? words('report.refused', { to })
-      : words('report.silent', { to })
-  return [outcome, saidBy(shownAt, lines, task, words, to), price].filter(Boolean).join(' ')
+  // Its server may have failed on the way, and its page says what has become of the order.
+  const isOpen = !isTaken && !status && lines.length > 0
+  const outcome =
+    isTaken || isOpen
+      ? words('report.sent', { to })
+      : status
+        ? words('report.refused', { to })
+        : words('report.silent', { to })
+  return [outcome, saidBy(shownAt, lines, task, words, to), price, isOpen && words('report.unconfirmed')]
+    .filter(Boolean)
+    .join(' ')
 }
 
 /** Where the site has named none of it in the end, or more. */
@@ -256,6 +261,7 @@ function linesToTell(task: BrowserTask, came: Came[]): string[] {
   // Half a line may stand there, and the answer be in the other half.
   const isTold = (line: string) =>
     said.includes(line) ||
+    told.some((one) => one !== '' && line.endsWith(one)) ||
     (answer !== '' && sentencesIn(line).every((one) => standsIn(one, `${answer}\n${instruction}`)))
   // "Atlas: until 13 January · Prolong": what was refused is no word about it.
   const withoutRefused = (line: string) =>

@@ -70,6 +70,11 @@ test('what a site says to an order are the lines that have come since, and none 
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
 })
 
+test('what comes up in the line of the button is told without that line', () => {
+  const { task } = afterSending('Message Send', 'Message Send Thank you, we answer tomorrow.')
+  expect(task.sent![0]!.shows).toEqual(['Thank you, we answer tomorrow.'])
+})
+
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {
   const task = taskOf('book yoga', [goalOf('Book it')])
   const run = runOf()

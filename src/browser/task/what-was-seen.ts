@@ -281,7 +281,15 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
     if (said.length === count) break
   }
   const labelled = isPress || said.length === 0 ? news.filter((line) => !said.includes(line)) : []
-  return [...said, ...labelled].slice(0, count).map(({ text }) => text)
+  const pressed = run.performed.findLast(({ kind }) => kind === 'click')?.text ?? ''
+  return [...said, ...labelled].slice(0, count).map(({ text }) => behindButton(text, pressed, past))
+}
+
+/** “Message Send Thank you”: in many a form the answer comes up in the line of its button. */
+function behindButton(line: string, label: string, past: ReadonlySet<string>): string {
+  const [before = '', ...others] = label ? line.split(label) : []
+  const answer = others.join(label).trim()
+  return past.has(formOf(before + label)) && isWord.test(answer) ? answer : line
 }
 const asTold = (line: string) => cut(line, longest.line)
 
