@@ -29,6 +29,9 @@ export function cameJustNow(): Reminder | undefined {
   return last && cameAt(last) > Date.now() - 3_600_000 ? last : undefined
 }
 
+/** "Snooze" and "later" name no time: so it comes again soon, and the answer tells when. */
+export const inAWhile = 'in 10 min'
+
 /** It was set or changed by the last line, and not only listed there. */
 export function justSet(chat?: Chat): Reminder | undefined {
   const { reminderId, isListed } = lastSaid(chat) ?? {}

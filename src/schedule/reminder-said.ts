@@ -26,7 +26,7 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { cameJustNow, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, inAWhile, minutesAsBefore, spokenOf } from '#schedule/correct-last-reminder'
 import { saysOnly } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { pointsBack } from '#wishes/pointing'
@@ -50,7 +50,7 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
   if (again) {
     const minutes = minutesAsBefore(what, chat)
-    const next = reminderIn(minutes ? `in ${minutes} min` : what || 'in 10 min', now, zone)
+    const next = reminderIn(minutes ? `in ${minutes} min` : what || inAWhile, now, zone)
     // "Again to call Ann in ten minutes" names another thing than the one that came last.
     const isNamed = next?.text && !pointsBack(next.text) && !isAside(next.text, what)
     return next?.args ? { text: isNamed ? next.text : last, args: next.args } : null

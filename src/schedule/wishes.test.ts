@@ -288,6 +288,11 @@ test.each([
   // As the button has it.
   ['Yes, done', 'done | Tea'],
   ['Fait, merci', 'done | Tea'],
+  ['later', 'change | Tea | in 10 min'],
+  ['Später', 'change | Tea | in 10 min'],
+  ['más tarde', 'change | Tea | in 10 min'],
+  // Great, and not “earlier” in Italian.
+  ['Prima!', ''],
   ['done with the garden', ''],
   ['Is it done?', ''],
   ['not done yet', ''],

@@ -11,7 +11,15 @@ import { orderOf as recordOrder, recordsCalled } from '#memory/record-kinds'
 import { isAble } from '#models/abilities'
 import { addressesSaid } from '#rules/asks/address-said'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import {
+  isJustLater,
+  namesSeconds,
+  type SpokenReminder,
+  shiftOf,
+  timeIn,
+  timesIn,
+  wholeTime,
+} from '#rules/asks/reminder-asks'
 import { watchIn } from '#rules/asks/watch-asks'
 import { escapePattern } from '#rules/phrases'
 import { serviceName } from '#rules/services'
@@ -20,7 +28,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
-import { justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, inAWhile, justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
@@ -320,20 +328,27 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   // "Cancel the next rent reminder" ends no series.
   const once = found.skip || (take && says(what, 'onward')) ? skipped(what, spokenOf(chat)) : null
   if (once || found.skip) return once
-  const change = move ? moved(what, move) : later ? moved(`${what} ${later}`) : null
+  const last = spokenOf(chat)
+  // "Done" and "later" alone are said of what has just come, or of a promise.
+  const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
+  const isPutOff = later !== undefined && !what && hasCome && isJustLater(later)
+  const change = move
+    ? moved(what, move)
+    : isPutOff
+      ? { name: '', when: inAWhile }
+      : later
+        ? moved(`${what} ${later}`)
+        : null
   if ((move || later) && !change) return null
   // "No, I need that every day" puts right what was just set, and nothing that was only listed.
   if (says(move ?? '', 'no') && lastSaid(chat)?.isListed) return null
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
   if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
-  const last = spokenOf(chat)
   const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name, wants === 'change' || wants === 'reword')
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   const isOneHour = named.length === 1 && name !== titled(reminderNamed(task)!).title && hasTwin(task)
-  // "Done" alone is said of what has just come, or of a promise.
-  const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
   if (!task || (wants === 'done' && !name && !hasCome)) return null
   if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
   return {
@@ -541,7 +556,14 @@ export const wishes: Wish[] = [
         'take what',
         'take alarm',
       ],
-      ...['take it? again?', 'move what planned onto? what', 'move planned what', 'move? move it? what', 'what later'],
+      ...[
+        'take it? again?',
+        'move what planned onto? what',
+        'move planned what',
+        'move? move it? what',
+        'what later',
+        'later',
+      ],
       ...[
         'yes? done what?',
         'what done',
@@ -577,7 +599,8 @@ export const wishes: Wish[] = [
     order: (told, clause, chat) => {
       const given = asSaid(told, clause, chat)
       const { way = '', what = '' } = given
-      const time = movedAsWritten(given.time ?? '', clause)
+      const isPutOff = way.startsWith('move') && isJustLater(given.time || clause) && cameJustNow() !== undefined
+      const time = isPutOff ? inAWhile : movedAsWritten(given.time ?? '', clause)
       const found = { ...given, ...(time && { time }) }
       const correction = way ? null : putRight(clause, chat)
       if (!way && asksOfSpan(clause))

@@ -402,6 +402,14 @@ const laterWays = 'later|später|nach hinten|más tarde|plus tard|più tardi|mai
 const earlierWays = 'earlier|früher|nach vorne?|vor|más temprano|antes|plus tôt|prima|mais cedo'
 const shift = new RegExp(`^(?:um |by |de |d[i'’] ?)?(?<amount>.+) (?:(?<later>${laterWays})|${earlierWays})$`, 'i')
 
+/** "Later", "a bit later": it names no time. */
+export const isJustLater = (text: string): boolean => justLater.test(text.trim())
+const someTime = `in a (?:bit|while)|soon|nachher|gleich|luego|en un rato|tout à l['’]heure|dopo|fra un po['’]|depois|稍后|晚点|等会儿?`
+const justLater = new RegExp(
+  `^(?:(?:a (?:bit|little)|maybe|etwas|un poco|un peu|un po['’]|um pouco) )?(?:${laterWays}|${someTime})[.!]*$`,
+  'i',
+)
+
 /** "An hour later", "um eine Stunde nach vorne", in minutes; null when it says something else. */
 export function shiftOf(when: string): number | null {
   const { amount = '', later } = shift.exec(when)?.groups ?? {}
