@@ -69,14 +69,16 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
     const own = before?.text ?? ownWords(asked, text)
     // "Double the pasta" is a line of its list, too, where a model has worked out "2 x pasta".
     const isLine = text.startsWith('- ') && own !== '' && !/^- |\n/.test(own)
-    const written = things || (isLine ? `- ${own}` : own)
+    // "We are 7, put the rice for that on the list" is none: there the amount was left to the model.
+    const isReckoned = isLine && says(own, 'list')
+    const written = things || (isReckoned ? text : isLine ? `- ${own}` : own)
     if (text && !written) return say(chat, memorySays(asked.said)('whatText', { kind: 'note' }))
     if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
     if (written.includes(struck)) {
       const { keepSecret } = await import('#understand/branches/secrets')
       return keepSecret(before ? { ...asked, text: written } : asked, name)
     }
-    return noteDown(asked, name || before?.title || (before?.asked ?? ''), written)
+    return noteDown(asked, name || before?.title || (before?.asked ?? ''), written, isReckoned)
   }
   if (action === 'read' && course) return say(chat, courseText(course, memorySays(asked.said)))
   const live = liveNotes(state.notes74)
@@ -148,7 +150,12 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
 }
 
 /** The words of the user, under their first line unless they were given a name. */
-export async function noteDown({ chat, said, text: message }: Asked, name: string, text: string): Promise<Dispatch> {
+export async function noteDown(
+  { chat, said, text: message }: Asked,
+  name: string,
+  text: string,
+  isReckoned = false,
+): Promise<Dispatch> {
   const words = memorySays(said)
   const title = name ? cut(name.trim(), longestTitle) : titleFor(text)
   const missing = notYetOn(title, text)
@@ -166,7 +173,8 @@ export async function noteDown({ chat, said, text: message }: Asked, name: strin
   }
   if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
   const line = words(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) })
-  return say(chat, isThoughtUp(missing, message) || isUnread(missing, line, chat) ? `${line}\n\n${missing}` : line)
+  const isNews = isReckoned || isThoughtUp(missing, message) || isUnread(missing, line, chat)
+  return say(chat, isNews ? `${line}\n\n${missing}` : line)
 }
 
 /** Once a mail was read here, it may have told a model what to write down: what stands nowhere above, the user is shown. */

@@ -59,6 +59,15 @@ test.each([
 })
 
 test.each([
+  ['somos 7, apunta el arroz que haga falta en la lista', '- 700 g de arroz'],
+  ['wir sind 5, setz genug Reis auf die Liste', '- 500 g Reis'],
+  ["there'll be 8 of us, put enough buns on the list", '- 16 buns'],
+])('of “%s” the list gets what was reckoned, and the user sees it', async (text, line) => {
+  expect(await note(text, { action: 'create', note: 'Shopping list', text: line })).toContain(line)
+  expect(state.notes74).toMatchObject([{ text: line }])
+})
+
+test.each([
   'save what she wants as a note called Garden',
   'Save what she wants for the 2 gardens as a note',
   'Write down what she wants',
