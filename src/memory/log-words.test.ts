@@ -39,6 +39,7 @@ test.each([
   ['I did 30 push-ups, log it', 'push-ups 30 03-11'],
   ['Ich habe 40 Seiten gelesen, trag das ein', 'Seiten gelesen 40 03-11'],
   ['I meditated for 20 minutes, log it', 'meditated 20 min 03-11'],
+  ["J'ai payé 37 euros d'essence, note-le", 'budget 37 EUR essence 03-11'],
   ['I ran 5 km on 28 February, log it', 'run 5 km 02-28'],
   ['Log 5 km running two days ago', 'run 5 km 03-09'],
   ['Ich bin vor einer Woche 5 km gelaufen, trag das ein', 'run 5 km 03-04'],
@@ -250,6 +251,13 @@ test.each(['Combien ai-je dépensé aujourd’hui ?', 'Combien ai-je dépensé h
     expect(logQuestion(text)).toMatchObject({ metric: 'budget', about: '' })
   },
 )
+
+test.each([
+  ['spent since yesterday', ''],
+  ['seit gestern ausgegeben', ''],
+  ['dépensé depuis lundi', ''],
+  ['ausgegeben seit Montag für Essen', 'essen'],
+])('“%s” is about “%s”', (text, about) => expect(questionAsWritten(text, text)).toMatchObject({ about }))
 
 test('what has no measure is asked for by its own name, once it is there', () => {
   lifeLog98Add({ kind: 'health', metric: 'push-ups', value: 30 })

@@ -337,6 +337,10 @@ const around = new Set(
 const within = /^in$/i
 const inBetween = /[了我的在去过今天昨共总計计是和花日はをがでに、。，；;：!！()"“”]|(?<!\d)[.,:]|[.,:](?!\d)/g
 
+const ofWhich = /^\s*(?:of|de|von|di)\s/i
+/** "37 euros d'essence" are for petrol. */
+const ofThing = /^\s*(?:(?:of|de|von|di)\s|d'(?!une?\s))/i
+
 /** What is left of the sentence tells more of it, as "along the river" does. */
 function restOf(text: string, readings: readonly Reading[], metric = readings[0]?.metric): string {
   const blank = (word: string) => ' '.repeat(word.length)
@@ -345,7 +349,7 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
   const idle = (word: string) => (kindsOfIncome.test(word) ? word : blank(word))
   for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), idle)
   for (const { amount } of readings.toReversed()) {
-    const after = rest.slice(amount.end).replace(/^\s*(?:of|de|d'|von|di)\s/i, ' ')
+    const after = rest.slice(amount.end).replace(metric === 'budget' ? ofThing : ofWhich, ' ')
     rest = `${rest.slice(0, amount.start)} ${after}`
   }
   const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
@@ -482,7 +486,7 @@ const hows = [
 ] as const
 
 const asked =
-  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|tout|todo|tutto|tudo|all|then|dann|denn|entonces|alors|allora|então|last|letzten?|night|nacht|noche|nuit|notte|did|days?|time|most|far|long|much|many)$/iu
+  /^(?:longest|furthest|farthest|highest|biggest|expensive|(?:längst|weitest|höchst|teuerst)e[nrs]?|average|durchschnitt\p{L}*|schnitt|promedio|moyenne|money|geld|dinero|argent|soldi|total|totally|insgesamt|altogether|tout|todo|tutto|tudo|all|then|dann|denn|entonces|alors|allora|então|last|letzten?|night|nacht|noche|nuit|notte|did|since|seit|depuis|between|zwischen|days?|time|most|far|long|much|many)$/iu
 
 /** The words that say what it is about, and not when or how much. */
 function aboutOf(text: string, metric: string): string {

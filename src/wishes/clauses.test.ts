@@ -49,6 +49,8 @@ test.each([
     'tell me how long eggs keep',
   ],
   ['draw a cat and then tell me a joke', 'a cat', 'draw a cat', 'tell me a joke'],
+  ['Milch hab ich. Hat alles zusammen 13,45 gekostet', 'Milch', 'Milch hab ich. Hat alles zusammen 13,45 gekostet', ''],
+  ['Milch hab ich. Hat das 13,45 gekostet?', 'Milch', 'Milch hab ich.', 'Hat das 13,45 gekostet?'],
   ['Zeichne eine Katze und erzähl mir einen Witz', 'a cat', 'Zeichne eine Katze', 'erzähl mir einen Witz'],
   ['dibuja un gato y cuéntame un chiste', 'a cat', 'dibuja un gato', 'cuéntame un chiste'],
   ['Draw a cat and tell me the capital of Peru', 'a cat', 'Draw a cat', 'tell me the capital of Peru'],
