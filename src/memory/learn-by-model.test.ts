@@ -136,6 +136,26 @@ test.each([
   expect(state.facts).toEqual(fact.includes('blood') ? [fact] : [known, text])
 })
 
+test.each([
+  'der ist verlegt auf den 16., gleiche Uhrzeit',
+  'lo han pasado al 16',
+  'den fangen sie jetzt schon um 18 Uhr an',
+  'it only starts at half past eight now',
+])('right after what is known was spoken of, “%s” changes it', async (text) => {
+  const known = 'Elternabend am 10. Dezember 2026 um 19 Uhr'
+  addFact(known)
+  const said = (role: 'user' | 'assistant', content: string) => ({ role, content, ts: 1 })
+  const talk = newChat('School', {
+    id: 'school',
+    messages: [said('user', 'Wann ist der Elternabend?'), said('assistant', 'Am 10. um 19 Uhr.'), said('user', text)],
+  })
+  state.chats[talk.id] = talk
+  const done = extractFacts(text, talk)
+  await vi.advanceTimersByTimeAsync(60_000)
+  await done
+  expect(model).toHaveBeenCalled()
+})
+
 test('“got the vet at 5 tomorrow” is kept with its day', async () => {
   answers(JSON.stringify([learnt('The user sees the vet on 16 December 2026 at 17:00', 'got the vet at 5 tomorrow')]))
   await extract('got the vet at 5 tomorrow')

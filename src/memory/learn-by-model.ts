@@ -223,8 +223,11 @@ function mayTell(message: string, before: string): boolean {
   const text = ownWords(message)
   const { marks, known } = said(text)
   const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
-  const isOfKnown = shared(factTokens(folded(text)), factTokens(folded(state.facts.join(' ')))) > 0
+  const ofKnown = (text: string) => shared(factTokens(folded(text)), factTokens(folded(state.facts.join(' ')))) > 0
+  const isOfKnown = ofKnown(text)
   if (isOfUser || isOfKnown || withoutI.test(text)) return true
+  // "It's been moved to the 16th", "that starts at 8 now", right after what is known was spoken of
+  if (tellsTime(text) && ofKnown(before)) return true
   // "Mum's birthday is on 2 February, what could I get her?" tells something before it asks.
   const told = text.replace(asked, '')
   if ([lasting, ofLife, ofI].some((sign) => sign.test(told)) || tellsAhead(told)) return true
@@ -247,10 +250,11 @@ const ofLife =
 export function tellsAhead(text: string): boolean {
   const isAhead = ({ said: { date, weekdays, plusDays = 0, every } }: SpokenTime) =>
     Boolean(date || plusDays > 0 || (weekdays && !every))
-  const isOther = isQuestion(text) || wantsWords(text) || isToldAsOrder(text) || said(text).marks.has('sky')
-  return !isOther && (dayOfMonth.test(text) || timesIn(text).some(isAhead))
+  return isStatement(text) && !said(text).marks.has('sky') && (dayOfMonth.test(text) || timesIn(text).some(isAhead))
 }
-const dayOfMonth = /(?<!\p{L})(?:on the|am|el|le|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu
+const isStatement = (text: string) => !isQuestion(text) && !wantsWords(text) && !isToldAsOrder(text)
+const tellsTime = (text: string) => isStatement(text) && (dayOfMonth.test(text) || timesIn(text).length > 0)
+const dayOfMonth = /(?<!\p{L})(?:on the|am|auf den|el|al|le|au|il|dia)\s\d{1,2}(?:st|nd|rd|th|\.)?(?=[\s,;!]|[.]?$)/iu
 
 /** Where the verb alone says "I": "da ieri mangio di nuovo il pesce" */
 const ofI =

@@ -71,7 +71,8 @@ function followUp(turn: Turn, chat: Chat): void {
 }
 
 async function tellsBeside(text: string, done: readonly string[]): Promise<boolean> {
-  const [{ toldBeside }, { kinNamed }, { folded, said }] = await Promise.all([
+  const [{ isQuestion }, { toldBeside }, { kinNamed }, { folded, said }] = await Promise.all([
+    import('#wishes/answers'),
     import('#wishes/clauses'),
     import('#wishes/kin'),
     import('#wishes/said'),
@@ -79,11 +80,11 @@ async function tellsBeside(text: string, done: readonly string[]): Promise<boole
   const known = folded(state.facts.join(' '))
   const name = kinNamed(text).toLowerCase()
   const isNew = name !== '' && !known.includes(folded(name))
-  // "Pottery is on Wednesdays now" moves its reminder, and what is known of it is over.
-  const { pieces, marks } = said(text)
+  // "Pottery is on Wednesdays now", "lunch with Tom is on Tuesday" and "Tom has paid" change a reminder, and what is known of it is over.
+  const { pieces } = said(text)
   const isOther =
-    marks.has('every') &&
     done.some((one) => one.startsWith('```planned')) &&
+    !isQuestion(text) &&
     pieces.some((piece) => piece.marks.size === 0 && piece.text.length > 3 && known.includes(folded(piece.text)))
   return isNew || isOther || toldBeside(text, done) !== '' || (await tellsDayBeside(text, done))
 }

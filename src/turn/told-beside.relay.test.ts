@@ -40,6 +40,18 @@ test.each([
   }
 })
 
+test.each([
+  ['Lunch with Tomasz on Monday 7 December at 13:30', 'lunch with Tomasz is on Tuesday now', 'move | Tuesday 12:30'],
+  ['Klaus owes the user 40 euros', 'Klaus has paid!', 'done | '],
+])('“%s” is looked at again after “%s”', async (fact, message, change) => {
+  state.facts = [fact]
+  around.models.when(isLearning, { json: [] })
+  await around.say('Remind me tomorrow at 9 to see Tomasz and Klaus')
+  around.models.when(isAnswering, `\`\`\`planned\nsee Tomasz and Klaus | ${change}\n\`\`\``)
+  await around.say(message)
+  await vi.waitUntil(() => around.models.asked.filter(isLearning).length > 0)
+})
+
 test('what is moved to another day of the week is no longer known as it was', async () => {
   state.facts = ['La usuaria tiene cerámica los jueves']
   around.models.when(isLearning, { json: [] })
