@@ -37,6 +37,7 @@ test.each([
   ['Note to self: milk', 'note_action', 'Milk'],
   ['Notiere: Milch', 'note_action', 'Milch'],
   ['记下:牛奶', 'note_action', '牛奶'],
+  ['Notier dir, dass am Montag der Maler kommt', 'note_action', 'Dass am Montag der Maler kommt'],
   ['Merk dir als Aufgabe: Anna anrufen', 'tracked_action', undefined],
   ['Recuerda como tarea: llamar a Ana', 'tracked_action', undefined],
 ])('"%s" needs no model', (text, intent, note) => {
@@ -49,6 +50,8 @@ test.each([
   ['Remember that my notes are in the blue box', 'My notes are in the blue box'],
   ['Remember that in summer my idea is to swim', 'In summer my idea is to swim'],
   ['Merk dir, dass meine Notizen im Keller liegen', 'Meine Notizen im Keller liegen'],
+  ['Remember that the boiler is new', 'The boiler is new'],
+  ['Merk dir: Die Nachbarin heißt Ute', 'Die Nachbarin heißt Ute'],
 ])('“%s” stays a fact', (text, what) => {
   expect(ordered(text)?.memory?.what).toBe(what)
 })

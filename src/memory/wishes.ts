@@ -47,7 +47,7 @@ import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { is, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside, watchesFlight } from '#wishes/services'
-import { bareThing, nameIn } from '#wishes/things'
+import { bareThing, factIn, nameIn } from '#wishes/things'
 import { firstWord, isBareLabel } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -273,7 +273,8 @@ function noteIn(what: string, order: string): { text: string; note?: string } {
     return { text: 'this', note: begunLarge(name.replace(/["“”„«».!]/g, '').trim()) }
   const [purpose = ''] = purposeBehind.exec(what) ?? []
   if (purpose && keepsOnlyThis(order, purpose)) return { text: 'this' }
-  return { text: begunLarge(what.replace(/^(?:that|dass|que|:)\s/i, '').trim()) }
+  // "Notier dir, dass der Maler kommt" has its verb where only "dass" allows it.
+  return { text: begunLarge(what.replace(/^(?:that|que|:)\s/i, '').trim()) }
 }
 /** "As a task" names nothing, but what it is to become. */
 const namedBehind =
@@ -626,7 +627,7 @@ export const wishes: Wish[] = [
       !isNotToBeForgotten({ know, what }) &&
       !/^(?:to|zu|de|d'|a)\s/i.test(what) &&
       !(/[?？]\s*$/.test(clause) && !/(?:that|dass|que|che)$|:/i.test(know)),
-    order: ({ what }) => ({ intent: 'chat', memory: { action: 'remember', what: bareThing(what) } }),
+    order: ({ what }) => ({ intent: 'chat', memory: { action: 'remember', what: factIn(what) } }),
   },
   {
     name: 'forget',

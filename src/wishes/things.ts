@@ -21,6 +21,13 @@ export function bareThing(what: string = ''): string {
   return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
 }
 
+/** A fact is a whole sentence: "that the boiler is new" is "The boiler is new". */
+export function factIn(what: string = ''): string {
+  const bare = meansTold(what) ? what : what.replace(leadToFact, '')
+  return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
+}
+const leadToFact = /^(?:(?:that|about|dass|daß|que|che|please|mal|bitte)(?![\p{L}\p{N}])\s*|[,:：，\s-]+)+/iu
+
 /** A word of one of these says something. In the name of a thing stands none. */
 const saying: readonly Mark[] = [
   ...verbs,
