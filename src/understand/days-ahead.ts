@@ -5,7 +5,7 @@ import { textOf } from '#rules/text'
 import { type Day, daysInMonth, dayText, partsIn } from '#rules/time/calendar'
 import { monthNames, withoutCounts } from '#rules/time/periods'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-dates'
+import { type DuePhrase, endBefore, parseDuePhrase191, spokenDay } from '#understand/due-dates'
 
 /** The day by which something is to be done, in whatever language a message names it: "am Freitag", "bis Ende Juni". */
 export function dayAheadIn(message: string, now: number = Date.now(), zone: string = userZone()): DuePhrase {
@@ -48,9 +48,10 @@ function monthPattern(): RegExp {
   const isHan = (name: string) => /\p{Script=Han}/u.test(name)
   const latin = names.filter((name) => !isHan(name)).join('|')
   const end = 'end of|ende|fin de|finales de|fines de|fin|fine di|fine|fim de'
-  const lead = "by|before|until|till|in|bis|vor|im|para|en|antes de|hasta|pour|avant|d'ici|entro|até"
+  const before = 'before|vor(?: dem)?|antes de|avant|prima di'
+  const lead = "by|until|till|in|bis|im|para|en|hasta|pour|d'ici|entro|até"
   return new RegExp(
-    `(?<!\\p{L})(?:(?<end>${end})|${lead}) (?<name>${latin})(?: (?<year>\\d{4}))?(?!\\p{L}| ?\\d)|(?<han>${names.filter(isHan).join('|')}|1?\\d月)(?:(?<bottom>[底末])|之?前|以前)`,
+    `(?<!\\p{L})(?:(?<end>${end})|(?<before>${before})|${lead}) (?<name>${latin})(?: (?<year>\\d{4}))?(?!\\p{L}| ?\\d)|(?<han>${names.filter(isHan).join('|')}|1?\\d月)(?:(?<bottom>[底末])|(?<ahead>之?前|以前))`,
     'iu',
   )
 }
@@ -59,12 +60,14 @@ function endIn(message: string, today: Day): DuePhrase {
   if (ofYear.test(message)) return { date: dayText({ y: today.y, mo: 12, d: 31 }), ambiguous: null }
   if (ofMonth.test(message)) return { date: dayText(lastOf(today.mo, today)), ambiguous: null }
   pattern ??= monthPattern()
-  const { end, name, year, han, bottom } = pattern.exec(message.replaceAll('’', "'"))?.groups ?? {}
+  const { end, before, name, year, han, bottom, ahead } = pattern.exec(message.replaceAll('’', "'"))?.groups ?? {}
   const month = name ?? han
   const mo =
     month &&
     (Number(/^\d+/.exec(month)?.[0]) || monthNames().find(({ text }) => text.trim() === month.toLowerCase())?.mo)
   if (!month || !mo || mo > 12) return { date: '', ambiguous: null }
+  const eve = before || ahead ? endBefore(mo, today, Number(year)) : null
+  if (eve) return { date: dayText(eve), ambiguous: null }
   const day = lastOf(mo, today, Number(year))
   if (end || bottom) return { date: dayText(day), ambiguous: null }
   return { date: '', ambiguous: { candidate: dayText(day), label: spokenDay(day), month } }

@@ -16,6 +16,7 @@ test.each([
   ['Learn Spanish by 29 February', '2028-02-29'],
   ['by 31 February', ''],
   ['by end of May', '2027-05-31'],
+  ['before September', '2026-08-31'],
   ['by end of next month', '2026-07-31'],
   ['finish today', '2026-06-10'],
   ['finish tomorrow', '2026-06-11'],

@@ -33,6 +33,10 @@ const phrases: { pattern: RegExp; read(groups: Groups, today: Day): Found }[] = 
   { pattern: find(`${day} (?:of )?${month}${year}`), read: dayOfMonth },
   { pattern: find(`${month} (?:the )?${day}${year}`), read: dayOfMonth },
   { pattern: find(`end of ${month}`), read: ({ month }, today) => comingEnd(MONTH_WORDS.get(month!)!, today) },
+  {
+    pattern: find(`before ${month}${year}`),
+    read: ({ month, year }, today) => endBefore(MONTH_WORDS.get(month!)!, today, Number(year)),
+  },
   { pattern: find('end of next month'), read: (_, today) => endOfNextMonth(today) },
   { pattern: find('today'), read: (_, today) => today },
   { pattern: find('tomorrow'), read: (_, today) => addDays(today, 1) },
@@ -94,6 +98,12 @@ function dayOfMonth({ day, month, year }: Groups, today: Day): Found {
 function comingEnd(mo: number, today: Day): Day {
   const end = endOf(today.y, mo)
   return dayText(end) < dayText(today) ? endOf(today.y + 1, mo) : end
+}
+
+/** "Before October" ends with September. Said in October, it may as well mean this one. */
+export function endBefore(mo: number, today: Day, year?: number): Day | null {
+  if (mo === today.mo && !year) return null
+  return addDays({ y: year || today.y + (mo < today.mo ? 1 : 0), mo, d: 1 }, -1)
 }
 
 function endOfNextMonth({ y, mo }: Day): Day {
