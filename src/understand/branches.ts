@@ -106,8 +106,16 @@ export const branches: Branch[] = [
   {
     name: 'models of the user',
     when: ({ understanding }) => understanding.vaultModelAnswer87 || understanding.modelAsk87?.action,
-    act: async ({ chat, understanding }) =>
-      (await late.handleVaultModelAsk87?.(chat, understanding))?.handled ? { handled: true } : null,
+    async act({ chat, understanding }) {
+      const outcome = await late.handleVaultModelAsk87?.(chat, understanding)
+      if (outcome?.handled) return { handled: true }
+      const isChosen = outcome && understanding.modelAsk87?.action === 'use' && chat.model76
+      if (!isChosen || understanding.intent !== 'chat') return null
+      // It answers this very message, and would say that it can't change the model.
+      const { name } = (await import('#assistant/chat-model')).answererOf(chat)
+      const note = `[As the user has ordered, “${name}” answers in this chat from now on: that is you. Say so in a few words, and do what else the message wants.]`
+      return { handled: false, note }
+    },
     optional: true,
   },
   {

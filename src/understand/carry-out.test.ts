@@ -101,6 +101,16 @@ test('only the user can say yes', async () => {
   expect(await dispatch('yes', yes)).toMatchObject({ handled: true })
 })
 
+test('a model that was just chosen answers, and knows that it was', async () => {
+  late.handleVaultModelAsk87 = async () => {
+    chat.model76 = 'local:nova-5'
+    return { handled: false }
+  }
+  const modelAsk87 = { action: 'use', model: 'nova', service: null } as const
+  const { handled, note } = await dispatch('switch to nova', ok({ intent: 'chat', modelAsk87 }))
+  expect([handled, note]).toEqual([false, expect.stringMatching(/nova-5.* that is you/)])
+})
+
 test('a search is chosen for a question, and none where a browser goes', async () => {
   const search = { query: 'x'.repeat(300) }
   expect((await dispatch('News?', ok({ search }))).preDetectedTools).toEqual([
