@@ -1,5 +1,5 @@
 import { pickerAgentModel131 } from '#agents/agent-model'
-import { whyMissing } from '#assistant/known-models'
+import { askForModels, knownModels, whyMissing } from '#assistant/known-models'
 import { providerOf } from '#assistant/provider-settings'
 import { upcomingChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
@@ -93,6 +93,15 @@ export function legName(leg: string): string {
   return UNIFIED_CATALOG76.find((one) => one.leg === leg)?.label ?? leg
 }
 
+/** By its name, also where the app has chosen it. */
+export async function answeringNow(chat: Chat): Promise<string> {
+  const usual = () => knownModels().usual || knownModels().names[0]
+  const line = chatModelLine(chat)
+  if (line !== auto) return line
+  if (!usual()) await askForModels(() => {})
+  return usual() ? `${usual()}, as nobody has chosen another` : line
+}
+
 /** As the first row of the settings has it. */
 export function chatModelLine(chat: Chat): string {
   const preset = presetOf(chat)
@@ -100,5 +109,6 @@ export function chatModelLine(chat: Chat): string {
   if (preset) return `Preset: ${preset}`
   const model = pinnedModel76() || pickedModel76(chat)
   if (model === 'custom') return `${customDisplayName85()} · Custom model`
-  return model ? modelLine(model) : 'Auto — the usual order'
+  return model ? modelLine(model) : auto
 }
+const auto = 'Auto — the usual order'

@@ -224,11 +224,12 @@ test.each([
   [{ model: 'gone/away' }, 'Auto — the usual order'],
   [{ model: 'openai', preset: 'Work & play' }, 'Preset: Work & play'],
   [{ model: null, tree: true }, 'Sort messages · Says what a message is, instead of answering it'],
-])('%o reads "%s"', (choice, line) => {
+])('%o reads "%s"', async (choice, line) => {
   chooseModel(chat, choice)
   expect(chatModelLine(chat)).toBe(line)
   // No model knows its own name, and many are asked for it.
-  expect(wishes.find(({ name }) => name === 'model')!.hint!('What model are you?', chat)).toContain(line)
+  const told = await wishes.find(({ name }) => name === 'model')!.hint!('What model are you?', chat)
+  expect(told).toContain(line.startsWith('Auto') ? 'llama3.1:8b, as nobody' : line)
   state.currentChatId = null
   syncModelChip76()
   expect(document.getElementById('modelChip76')!.textContent).toBe('Auto')

@@ -1,4 +1,4 @@
-import { chatModelLine } from '#assistant/chat-model'
+import { answeringNow } from '#assistant/chat-model'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import { assistantSays } from '#assistant/says'
 import type { Chat } from '#core/records'
@@ -69,7 +69,7 @@ export const wishes: Wish[] = [
     sure: ['*'],
     isNear: (chat) => askedIn(chat) !== null,
     // For "What model are you?"
-    hint: (_, chat) => (chat ? `The model that answers in this chat now: ${chatModelLine(chat)}.` : ''),
+    hint: async (_, chat) => (chat ? `The model that answers in this chat now: ${await answeringNow(chat)}.` : ''),
     asks: true,
     offer: ({ way = '' }) => (removes(way) ? 'Remove the model' : 'Use the model'),
     needsNoOrder: () => true,
