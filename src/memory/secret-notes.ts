@@ -24,7 +24,7 @@ export function secretOrder(text: string): Order | null {
     if (!note) return null
     // "I've forgotten the locker code" throws nothing away.
     const first = said(text).pieces.find((piece) => !is(piece, 'please', 'end'))
-    if (is(first, 'take', 'drop')) return others.length === 0 ? ofNote('trash', note) : null
+    if (is(first, 'take', 'drop')) return others.length === 0 && namesSecret(text) ? ofNote('trash', note) : null
     // "How do I change my wifi password?" asks for something else.
     const isAsked = !says(text, 'take', 'mend', 'repair') && (isQuestion(text) || says(text, 'show', 'tell'))
     return isAsked ? ofNote('read', note) : null
@@ -167,7 +167,13 @@ function withoutOrderBehind(text: string): string {
 
 /** Those that have every telling word of what is asked, the latest first. A "wifi code" may be kept as a password. */
 function notesMeant(text: string): Note[] {
-  if (!isShort(text) || !namesSecret(text)) return []
+  if (!isShort(text)) return []
+  // "What's the wifi at the cabin?" asks for no code in so many words, and its note is called just that.
+  if (!namesSecret(text)) {
+    const isCalled = ({ title }: Note) => !namesSecret(title) && isOnly(title, thingsIn(text))
+    const isAsked = says(text, 'asks')
+    return isAsked ? liveNotes(state.notes74).filter((note) => isSecretNote(note) && isCalled(note)) : []
+  }
   const isUnspaced = /\p{Script=Han}/u.test(text)
   const things = isUnspaced ? tellingWords(text).filter((word) => !namesSecret(word)) : thingsIn(text)
   const asked = things.length > 0 ? things : tellingWords(text)

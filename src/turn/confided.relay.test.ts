@@ -59,6 +59,8 @@ test.each([
     'Laptop password',
     'show me my laptop password',
   ],
+  ['note: cabin wifi is bluebird42', 'bluebird42', 'Cabin wifi', 'whats the wifi at the cabin'],
+  ['Notiz: WLAN Hütte ist Seestern2024', 'Seestern2024', 'WLAN Hütte', 'wie ist das WLAN in der Hütte?'],
   ['Merk dir bitte: Türcode Büro 2580#', '2580#', 'Türcode Büro', 'Wie ist der Türcode vom Büro?'],
   [
     'recuerda que el código de la taquilla es 4471',
@@ -124,6 +126,21 @@ test('who tells the codes of a card and a phone hears which one can be kept, and
   await around.say('Merk dir den Code vom Schuppen: 4711')
   const answer = await around.say('Die PIN von meiner Karte ist 5521 und die vom Handy 8822, merk dir beide')
   expect(answer.content).toMatch(/Codes von Bank und Karten.*Andere Codes sag mir/)
+  expect(state.notes74).toHaveLength(1)
+})
+
+test.each([
+  'Is the wifi at the cabin fast enough for films?',
+  'How far is the cabin?',
+  'The wifi at the cabin is slow',
+  'Forget the cabin wifi',
+  'Which wifi should I buy for the garden?',
+  'What is wifi?',
+  'Wann fahren wir zur Hütte?',
+  'Can you find me a cabin with wifi?',
+])('“%s” shows no code', async (text) => {
+  await around.say('note: cabin wifi is bluebird42')
+  expect((await around.say(text)).shownNote).toBeUndefined()
   expect(state.notes74).toHaveLength(1)
 })
 
