@@ -124,7 +124,7 @@ test('a password that the user types is told to nobody, whatever its page does w
     for (const text of ['Tr0ub', `${place}dor`, '&3x']) await app.act(sessionId, 'type', { text })
     await press(sessionId, way, elements)
     const seen = await pageOf(sessionId)
-    expect(seen.text).toContain(`${way}Shown`)
+    expect(seen.text).toContain(`${way} Shown`)
     expect(JSON.stringify(seen), way).not.toContain(`${place}dor`)
   }
 })

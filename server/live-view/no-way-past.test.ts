@@ -447,7 +447,7 @@ describe.concurrent('nothing leaves past the question', () => {
     await pause(700)
     await page.press('Remove')
     await pause(1000)
-    expect([page.arrived('DELETE /k/12'), (await page.read()).text]).toEqual([0, 'RemoveNotAllowedError'])
+    expect([page.arrived('DELETE /k/12'), (await page.read()).text]).toEqual([0, 'Remove NotAllowedError'])
   })
 
   test('a file that is sent behind the scenes', async (context) => {
