@@ -97,6 +97,47 @@ export function look(order: Order): Look | Element | null {
     return isOut || (isDot && style.overflow !== 'visible')
   }
 
+  const isClear = (colour: string) => /^rgba.*, 0\)$/.test(colour)
+  /** The colour that an element lies on. Empty where nobody can tell: on a picture, or in a frame that lets something through. */
+  const papers = new Map<Element, string>()
+  const paperOf = (element: Element | null | undefined): string => {
+    if (!element)
+      return self !== top || getComputedStyle(document.documentElement).colorScheme.includes('dark') ? '' : white
+    const known = papers.get(element)
+    if (known !== undefined) return known
+    const { backgroundColor, backgroundImage } = getComputedStyle(element)
+    const around = element.assignedSlot ?? element.parentElement ?? (element.getRootNode() as ShadowRoot).host
+    const paper = backgroundImage !== 'none' ? '' : isClear(backgroundColor) ? paperOf(around) : backgroundColor
+    papers.set(element, paper)
+    return paper
+  }
+  const white = 'rgb(255, 255, 255)'
+  /** All that may lie below words without being around them. */
+  let painted: { element: Element; isBeside: boolean; box: DOMRect }[] | undefined
+  const paintedIn = () =>
+    Array.from(document.querySelectorAll('body, body *'), (element) => {
+      const isPainting = (part?: string) => {
+        const { content, backgroundColor, backgroundImage } = getComputedStyle(element, part)
+        return (!part || content !== 'none') && (!isClear(backgroundColor) || backgroundImage !== 'none')
+      }
+      const isPicture = element.matches('img,video,canvas,svg,iframe,object,embed') || element.shadowRoot !== null
+      const isBeside = isPainting('::before') || isPainting('::after')
+      return isPicture || isBeside || isPainting() ? [{ element, isBeside, box: element.getBoundingClientRect() }] : []
+    }).flat()
+  /**
+   * White words on white paper are there for programs alone, and often mean to mislead them. Over a picture they are a title, and in a bar of their own
+   * colour something that one may uncover.
+   */
+  const isInPaper = (element: Element, { color, textShadow, backgroundColor }: CSSStyleDeclaration) => {
+    if (textShadow !== 'none' || !isClear(backgroundColor) || color !== paperOf(element)) return false
+    if (element.getRootNode() !== document) return false
+    painted ??= paintedIn()
+    const { left, right, top, bottom } = element.getBoundingClientRect()
+    const isBelow = ({ box }: { box: DOMRect }) =>
+      box.left < right && box.right > left && box.top < bottom && box.bottom > top
+    return !painted.some((one) => (one.isBeside || !one.element.contains(element)) && isBelow(one))
+  }
+
   /** Many a page lets its words come in letter by letter, each in a box of its own that touches the next one. */
   const isLetter = (node: Node | null): boolean => {
     if (node?.nodeType !== 1) return false
@@ -142,8 +183,9 @@ export function look(order: Order): Look | Element | null {
       }
       return
     }
-    let [gone, seen, written, isBlock, isBox, hand, isControl, struck] = [
+    let [gone, seen, readable, written, isBlock, isBox, hand, isControl, struck] = [
       isGone,
+      isSeen,
       isSeen,
       isWritten,
       false,
@@ -164,6 +206,7 @@ export function look(order: Order): Look | Element | null {
       gone = isGone || Number(style.opacity) < 0.05 || isAside(element, style)
       // What is in it may have letters of another size.
       seen = !gone && style.visibility === 'visible' && style.fontSize !== '0px'
+      readable = seen && !isInPaper(element, style)
       written = /^(?:pre|break)/.test(style.whiteSpace)
       // What is set apart has no part in the line through all that is around it, and some lines can't be seen.
       const isApart = /^inline-/.test(style.display) || style.float !== 'none' || /absolute|fixed/.test(style.position)
@@ -177,7 +220,7 @@ export function look(order: Order): Look | Element | null {
       else if (style.display !== 'inline') line += ' '
       // Cents are often written small, without a mark before them.
       if (tag === 'sup' && /\d\f?$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'
-      if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
+      if (readable && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
       hand = style.cursor === 'pointer' && element !== document.body
       isControl = element.matches(controls) || isListening(element, hand && !isHand)
       if (seen && !isFile && isControl) found.push(element)
@@ -202,7 +245,7 @@ export function look(order: Order): Look | Element | null {
     const inner = (node as Element).shadowRoot ?? roots?.get(node as Element) ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
     for (const child of given.length > 0 ? given : Array.from(inner.childNodes))
-      walk(child, gone, seen, written, hand, struck)
+      walk(child, gone, readable, written, hand, struck)
     if (isControl) lineFrom = line.length
     // What ends a cell of several lines, or a box in a row, is no beginning of the next one.
     if (isBlock || (isBox && lines.length > above)) endLine()
@@ -289,7 +332,7 @@ export function look(order: Order): Look | Element | null {
   }
   const colourOf = (element: Element | null): string => {
     const colour = element ? getComputedStyle(element).backgroundColor : 'rgb(255, 255, 255)'
-    return /^rgba.*, 0\)$/.test(colour) ? colourOf(element!.parentElement) : colour
+    return isClear(colour) ? colourOf(element!.parentElement) : colour
   }
   const mereButtons = 'button,[role=button]'
   const pressed = new Set(found)

@@ -99,6 +99,21 @@ test('what is struck out is marked, but for an old price, and a lost picture and
   expect(elements[0]!.text).toBe('Take it')
 })
 
+test('words in the colour of their paper are there for programs alone, but over a picture or in a bar they are read', async () => {
+  const on = (style: string, more = '') => `<div style="position: relative; ${style}">${more}`
+  const title = (text: string) => `<h2 style="color: #fff">${text}</h2></div>`
+  const { text, headings } = await read(
+    `<style>.p::before { content: ''; position: absolute; inset: 0; background: #222; z-index: -1 }</style>
+    <p>Plain</p>${title('For programs')}<p style="color: #fff">They say <b style="color: #000">this</b></p>${on('background: #222')}${title('On black')}${on('background: linear-gradient(#222, #333)')}${title('On a gradient')}
+    ${on('', '<div style="position: absolute; inset: 0; background: #222"></div>')}${title('Over a box')}${on('').replace('<div', '<div class=p')}${title('Over what a style puts there')}
+    <p>It was <span style="color: #000; background: #000">the butler</span></p><dark-card><p style="color: #fff">In a part</p></dark-card>
+    <script>document.querySelector('dark-card').attachShadow({ mode: 'open' }).innerHTML = '<div style="background: #222"><slot></slot></div>'</script>`,
+  )
+  const shown = ['On black', 'On a gradient', 'Over a box', 'Over what a style puts there']
+  expect(text.split('\n')).toEqual(['Plain', 'this', ...shown, 'It was the butler', 'In a part'])
+  expect(headings).toEqual(shown)
+})
+
 test('a field is called by the text before it, and says which form it is in', async () => {
   const { elements } = await read(
     `<form><a href="/">Home</a> <input> <button>Go</button></form>
