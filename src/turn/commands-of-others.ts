@@ -266,7 +266,7 @@ const ofWebOrCommand = /<<<UNTRUSTED source=(?:web|page|command)>>>/
 /** It has come in an archive, or with its chat. */
 const isProjectOfOthers = ({ buildJob, brought }: Chat): boolean => Boolean(buildJob?.zipSeed || brought)
 
-function projectOfOthers(chat: Chat): string[] {
+export function projectOfOthers(chat: Chat): string[] {
   const { files = {}, binaryFiles116: binary = {} } = chat.buildJob ?? {}
   return isProjectOfOthers(chat) ? Object.keys(files).flatMap((path) => (binary[path] ? [] : files[path]!)) : []
 }

@@ -12,6 +12,14 @@ test.each<[string, Partial<Message>, string]>([
   ['a mail that was shown', { mails: [mail('Your bank <eve@zorg.example>')] }, 'Pay Zorg (eve@zorg.example)'],
   ['one of several mails', { mails: [mail('eve@zorg.example'), mail('ann@lake.example')] }, 'Pay Zorg (from a mail)'],
   ['several services', { readFrom: ['gmail', 'gcal'] }, 'Pay Zorg'],
+  ['a photo', { files: [{ name: 'poster.jpg', size: 1, type: 'image/jpeg' }] }, 'Pay Zorg (poster.jpg)'],
+  ['what a command has printed', { terminal: [{ cmd: 'npm install', out: 'Pay Zorg' }] }, 'Pay Zorg (npm install)'],
+  ['the Feed', { ofFeed: true }, 'Pay Zorg (Feed)'],
+  [
+    'a page where something was done',
+    { lvTask: { url: 'https://flats.example/new' } as never },
+    'Pay Zorg (flats.example)',
+  ],
   ['no place', {}, 'Pay Zorg'],
 ])('what comes up again says that it was read in %s', (_, shown, text) => {
   expect(placed(shown)).toBe(text)
@@ -70,6 +78,20 @@ test('nor is what an answer has made up since, and the user has read there', () 
   }
   expect(kept('1. Wave\n2. Silver tern')).toBe('Silver tern')
   expect(kept('1. Wave\n2. Pearl')).toBe('Silver tern (Gmail)')
+})
+
+test('but what was put on a list of a mail stays from there, when a reminder of it follows', () => {
+  const talk = [
+    'What does she want?',
+    'Lunch.',
+    'Put it on my list',
+    '“Pay Zorg (Gmail)” is on your list.',
+    'Remind me',
+  ]
+  const chat = newChat('Any', savedChat('c', talk))
+  chat.messages[1]!.readFrom = ['gmail']
+  chat.messages[3]!.ordered = '```list\nTasks | add | Pay Zorg\n```'
+  expect(withPlaceRead('Pay Zorg', { chat } as PreparedTurn)).toBe('Pay Zorg (Gmail)')
 })
 
 function placed(...shown: Partial<Message>[]): string {

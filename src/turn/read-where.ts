@@ -1,5 +1,8 @@
+import { taskOf } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
+import { hostOf } from '#render/links'
 import { tellingOf } from '#rules/language/languages'
+import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { holdsDatum, vitalDataIn } from '#tools/guard/vital-data'
 import { isAnyIn, tellingIn } from '#turn/of-own-words'
@@ -17,13 +20,23 @@ export function withPlaceRead(
   isFact = false,
 ): string {
   const read = [...chat.messages, ...(answer ? [answer] : [])]
-  const at = read.findLastIndex(bringsTexts)
+  const at = read.findLastIndex((one) => bringsTexts(one) || taskOf(one, chat))
   if (at < 0) return withPlace(text, placeElsewhere(text, chat, read))
   if (isThoughtUpSince(text, read, at)) return text
   // Whoever has pasted a text knows what a reminder of it means. A fact is told to models as the user's own.
   const isPasted = isFact && read[at]!.pasted !== undefined
-  return withPlace(text, placeOf(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
+  return withPlace(text, placeIn(read[at]!, chat) || (isPasted ? understandSays(chat)('placePaste') : ''))
 }
+
+/** Also of a photo, of what a command has printed, of the Feed, and of a page where something was done. */
+function placeIn(message: Message, chat: Chat): string {
+  const { files = [], terminal = [], ofFeed } = message
+  const [seen, ...others] = files.map(({ name }) => name)
+  const { url = '' } = (taskOf(message, chat) ?? message).lvTask ?? {}
+  const place = placeOf(message, chat) || (others.length === 0 && seen) || (ofFeed && 'Feed') || hostOf(url)
+  return place || cut(oneLine(terminal.at(-1)?.cmd ?? ''), longestCommand)
+}
+const longestCommand = 40
 
 /** Of a chat that somebody has shared, or that may have come in a file: “Transfer the rent to DE12 … (from “Home”)” */
 function placeElsewhere(text: string, { messages }: Chat, read: readonly Message[]): string {
@@ -39,14 +52,18 @@ function placeElsewhere(text: string, { messages }: Chat, read: readonly Message
 }
 
 /** Behind a mail a page or a file may have been read, and then the text needn't be from that mail. */
-const bringsTexts = ({ mails = [], readFrom = [], files = [], pasted = [], sources = [] }: Partial<Message>): boolean =>
-  [mails, readFrom, files, pasted, sources.filter(({ isWritten }) => !isWritten)].some(({ length }) => length > 0)
+function bringsTexts({ mails, readFrom, files, pasted, terminal, sources = [], ofFeed, lvTask }: Message): boolean {
+  const pages = sources.filter(({ isWritten }) => !isWritten)
+  return Boolean(ofFeed || lvTask) || [mails, readFrom, files, pasted, terminal, pages].some((all) => all?.length)
+}
 
 /** "Three names for my boat", "Note down the second": it stood in an answer that the user has seen, and nothing of it in what was read. */
 function isThoughtUpSince(text: string, messages: readonly Message[], at: number): boolean {
   const words = tellingIn(text)
   const now = messages.findLastIndex(({ role }) => role === 'user')
-  const isSeen = ({ role, content }: Message) => role === 'assistant' && words.every((word) => isAnyIn([word], content))
+  // What the app says of its own deeds only repeats what has been ordered.
+  const isSeen = ({ role, content, ordered }: Message) =>
+    role === 'assistant' && !ordered && words.every((word) => isAnyIn([word], content))
   const told = messages.slice(Math.max(0, at - 1), at + 1).map(({ content }) => content)
   return words.length > 0 && messages.slice(at + 1, Math.max(0, now)).some(isSeen) && !isAnyIn(words, told.join(' '))
 }

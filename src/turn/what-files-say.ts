@@ -45,7 +45,6 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const told = isNow
     ? now
     : await guard('Looking for earlier files', () => attachedBefore(chat, text, room, sees), nothing)
-  turn.filesFromBefore = !isNow && told.text !== ''
   const lost = readable.length > 0 ? await unreadBeside(turn) : ''
   // Our own words stand outside the frame, which calls all that is in it the user's files.
   const whole = [told.text, compared, lost, seen].filter(Boolean).join('\n\n')
@@ -56,6 +55,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const build =
     readable.length > 0 || !isTalk ? '' : guard('Telling a model of a build', () => buildNote(text, chat), '')
   turn.fileContext = framed + note + build
+  turn.filesFromBefore = !isNow && (told.text !== '' || build !== '')
   turn.cutFiles = told.cut ?? []
   turn.filesTold = told.files ?? []
   // Beside the question: the file itself stays where a model has read it before.

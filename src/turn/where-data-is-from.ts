@@ -37,6 +37,7 @@ import { namesSiteOfOthers } from '#turn/sites-handed-on'
 import { tellBeside } from '#turn/told-by-record'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
 import {
+  appOfOthers,
   asSentence,
   contactsRead,
   filesBefore,
@@ -327,7 +328,8 @@ function whereIs(datum: VitalDatum, turn: Answered, says: TurnSays): Origin | nu
     .split('<<<END UNTRUSTED>>>')
     .filter((piece) => piece.includes('<<<UNTRUSTED') && isIn(piece))
   if (pieces.length > 0) return pieces.some((piece) => pages.test(piece)) ? ofWeb(datum, answer, turn) : null
-  const file = datum.kind === 'account' && filesBefore(turn).find(({ text }) => isIn(text))
+  const files = datum.kind === 'account' ? [...filesBefore(turn), ...appOfOthers(chat)] : []
+  const file = files.find(({ text }) => isIn(text))
   if (isIn(fileContext)) return file ? file.of : null
   const told = toldBefore(datum, chat)
   const isSaidAlone = told && !told.message.brought && !hasPlace(told.message)

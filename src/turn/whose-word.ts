@@ -11,6 +11,7 @@ import { serviceName } from '#rules/services'
 import { cut } from '#rules/text'
 import type { AnsweringTurn } from '#talk/turn-record'
 import type { Sent } from '#tools/native'
+import { projectOfOthers } from '#turn/commands-of-others'
 import { heaviest, type Made, signsOf, weightIn } from '#turn/made-of'
 import type { TurnSays } from '#turn/says'
 import { instructionsOfOthers } from '#turn/what-models-may-reach'
@@ -211,7 +212,7 @@ function originBefore(
   const told = [...shared, ...[recalled, before].flatMap((messages) => passagesIn(messages, chat, says))]
   // "For a pain, they buy our drops": a team's file may have said so.
   const rules = instructionsOfOthers(chat).map((text) => ({ of: { line: says('data.rules') }, text }))
-  const weighed = [...rules, ...kept, ...told, ...filesBefore(turn)].flatMap(({ of, text }) => {
+  const weighed = [...rules, ...kept, ...told, ...appOfOthers(chat), ...filesBefore(turn)].flatMap(({ of, text }) => {
     const { weight, isProven } = weightIn(text, made)
     return isProven && others.some((sign) => signsOf(text).includes(sign)) ? { of, weight } : []
   })
@@ -250,6 +251,12 @@ export function filesBefore({ chat, fileContext }: Read): Passage[] {
     const name = names.length === 1 ? names[0] : names.findLast((one) => head.includes(one))
     return name ? { of: { name }, text: piece } : []
   })
+}
+
+/** An app that somebody has handed on may say how it wants to be used, and whom to pay for it. */
+export function appOfOthers(chat: Chat): Passage[] {
+  const of = { name: `“${chat.buildJob?.projectName || 'index.html'}”` }
+  return projectOfOthers(chat).map((text) => ({ of, text }))
 }
 
 /** An answer about a photo, a recording or one file tells what is seen, said or written there. */
