@@ -3,6 +3,7 @@ import { changeZip, nameOfChange, type ZipStep } from '#files/archives/change-zi
 import { extractZipWorkspace, readZipEntry, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/archives/zip'
 import { type ProjectPlan, planChange } from '#files/changes/archived-project-plan'
 import { asked, converse, type EditOrder, fileEditModel51 } from '#files/changes/ask-model'
+import { dataChanged } from '#files/changes/data-changed'
 import type { Candidate } from '#files/changes/file-meant'
 import { applyEdits } from '#files/changes/line-edits'
 import { exchanged } from '#files/changes/read-answer'
@@ -84,19 +85,23 @@ async function open(name: string, key: string, archive: Blob | null, { chat }: E
   throw new Refusal(filesSays(chat)(archive ? 'edit.noTextInside' : 'edit.zipGone', { name }))
 }
 
-function exchangeEverywhere({ ws, order, change, reports }: Work, { everywhere }: ProjectPlan): void {
+function exchangeEverywhere(work: Work, { everywhere }: ProjectPlan): void {
+  const { ws, change, reports } = work
   if (everywhere.length === 0) return
   for (const [path, text] of ws.files) {
     const now = exchanged(text, everywhere)
     if (now === text || change.has(path)) continue
     change.set(path, now)
-    reports.push(reported(order, path, text, now))
+    reports.push(reported(work, path, text, now))
   }
 }
 
 const linesOf = (text: string) => text.split(/\r?\n/)
-const reported = ({ chat }: EditOrder, path: string, before: string, now: string) =>
-  `${bold(path)}\n\n${reportOf(linesOf(before), linesOf(now), filesSays(chat)).text}`
+function reported({ ws, order }: Work, path: string, before: string, now: string): string {
+  const lines = [linesOf(before), linesOf(now)] as const
+  const { text } = reportOf(...lines, filesSays(order.chat))
+  return [bold(path), text, dataChanged(...lines, order, [...ws.files.values()])].filter(Boolean).join('\n\n')
+}
 
 /** What the next file has to fit to. */
 function beside({ ws, reports, order }: Work): string {
@@ -127,7 +132,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
     const fault = await newFault(path, text, now)
     if (!fault) {
       change.set(path, now)
-      reports.push(reported(order, path, text, now))
+      reports.push(reported(work, path, text, now))
       return
     }
     hint = `${beside(work)} A change that was made before broke the file: ${fault}. Make it so that the file works.`

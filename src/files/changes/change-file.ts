@@ -13,6 +13,7 @@ import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
 import { changeProject } from '#files/changes/archived-project'
 import { type EditOrder, editCells, fileEditModel51, needsMore, type ShownLines } from '#files/changes/ask-model'
+import { dataChanged } from '#files/changes/data-changed'
 import {
   type Candidate,
   type FileKind51,
@@ -174,8 +175,14 @@ export async function keepMade(blob: Blob, name: string): Promise<FileNote | und
   }
 }
 
-function whole({ chat, name }: EditOrder, { isRewritten, text }: Report): string {
-  return `${filesSays(chat)('edited', { name, isNew: isRewritten })}\n\n${text}`
+function whole(
+  order: EditOrder,
+  { isRewritten, text }: Report,
+  before: readonly string[] = [],
+  after: readonly string[] = [],
+): string {
+  const told = filesSays(order.chat)('edited', { name: order.name, isNew: isRewritten })
+  return [told, text, dataChanged(before, after, order)].filter(Boolean).join('\n\n')
 }
 
 const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<Made>> = {
@@ -255,7 +262,12 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const seen = reportOf(linesRead(was.shown), linesRead(made.shown), words)
   const report = seen.text ? seen : reportOf(before, now, words)
   const left = made.left.length > 0 && words('gaps', { shown: made.left.map((cell) => cell.name) })
-  return { blob: made.blob, name, line: [whole(order, report), left].filter(Boolean).join('\n\n'), bareText: made.text }
+  return {
+    blob: made.blob,
+    name,
+    line: [whole(order, report, before, now), left].filter(Boolean).join('\n\n'),
+    bareText: made.text,
+  }
 }
 
 /** As its reader sees them, with what tables work out: that changes along with an amount. */
@@ -288,7 +300,7 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
   const words = filesSays(order.chat)
   const notes = edits.filter(({ kind }) => kind === 'note')
-  return remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words))
+  return remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words), lines, now ?? [])
 }
 
 const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines. Where a table has ended before line 12, new text behind the table is:
@@ -325,15 +337,23 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const words = filesSays(order.chat)
   if (!edited.ok) throw new Refusal(edited.error)
   const { made, left } = await atDesk('changeTable', [original, edited.edits], stopOf(order))
-  return remade(order, made, made && reportOfTable(shown, await list(made), { ...edited.edits, left }, words))
+  const now = made ? await list(made) : ''
+  const report = made && reportOfTable(shown, now, { ...edited.edits, left }, words)
+  return remade(order, made, report, shown.split('\n'), now.split('\n'))
 }
 
 /** What is said of the change was read from the new file itself. */
-function remade(order: EditOrder, blob: Blob | null, report: Report | null): Made {
+function remade(
+  order: EditOrder,
+  blob: Blob | null,
+  report: Report | null,
+  before: readonly string[],
+  after: readonly string[],
+): Made {
   const { name } = order
   if (!blob || !report) throw new Refusal(filesSays(order.chat)('edit.notWritten', { name }))
   if (!report.text) throw unchanged(order.chat, name)
-  return { blob, name, line: whole(order, report) }
+  return { blob, name, line: whole(order, report, before, after) }
 }
 
 /** What is read of these is not what stands in them. */
@@ -359,7 +379,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const written = (await changedLines(order, before)).join('\n')
   const lines = withHarmlessCells(name, written, text).split('\n')
   const { made, newLetter } = writtenAs(bytes, lines.join(ending))
-  const report = whole(order, reportOf(before, lines, words))
+  const report = whole(order, reportOf(before, lines, words), before, lines)
   const line = newLetter ? `${report}\n\n${words('edit.newLetter', { letter: newLetter })}` : report
   return { blob: new Blob([made], { type: mimeForName(name) }), name, line }
 }
@@ -407,7 +427,12 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
     hasPictures && words('edit.noPictures'),
     laid?.hasLinks && words('edit.noLinks'),
   ]
-  return { blob, name, line: `${told.filter(Boolean).join(' ')}\n\n${reportOf(before, lines, words).text}` }
+  const report = [
+    told.filter(Boolean).join(' '),
+    reportOf(before, lines, words).text,
+    dataChanged(before, lines, order),
+  ]
+  return { blob, name, line: report.filter(Boolean).join('\n\n') }
 }
 
 /** What was read of a PDF that is gone, or of its scanned pages. */
