@@ -335,3 +335,14 @@ describe('a model that is named in a message', () => {
     expect(chat.model76).toBe('local:gemma3:4b')
   })
 })
+
+test.each([
+  ['i have an openai key can i use it here', true],
+  ['puedo usar mi clave de Groq', true],
+  ['Ich habe einen DeepSeek-Schlüssel', true],
+  ['The key to a good soup is time', false],
+  ['What is OpenAI?', false],
+  ['Gemini is my star sign', false],
+])('“%s” speaks of a model of the user: %s', (text, isSo) => {
+  expect(wishes.find(({ name }) => name === 'model')!.isNear!(chat, text)).toBe(isSo)
+})

@@ -2,6 +2,8 @@ import { answeringNow } from '#assistant/chat-model'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import { assistantSays } from '#assistant/says'
 import type { Chat } from '#core/records'
+import { escapePattern } from '#rules/phrases'
+import { MODEL_SERVICES } from '#rules/wire/model-services'
 import { saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
@@ -27,6 +29,15 @@ function namedIn(text: string, chat?: Chat): Order | null {
 /** "use | my model nova-5 | from Groq", also where a model leaves out the bars. */
 const modelSaid =
   /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)\s*(?:(?<=\s)(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
+
+const services = ['OpenAI', 'Anthropic', 'Gemini', ...MODEL_SERVICES.map(({ label }) => label)]
+  .map(escapePattern)
+  .join('|')
+/** "I have an OpenAI key", "mi clave de Groq" */
+const keyOfService = new RegExp(
+  `(?<!\\p{L})(?:(?:${services})[\\s-]*(?:的)?(?:keys?|schlüssel|密钥)|(?:clave|clé|clef|chiave|chave) (?:d[eaio]l{0,2}[ao]? )?(?:${services}))(?!\\p{L})`,
+  'iu',
+)
 
 const removes = (way: string): boolean => /remov|delet/i.test(way)
 
@@ -67,7 +78,7 @@ export const wishes: Wish[] = [
     // "Use my llama server at …"
     signs: ['engine', 'engine use', 'engine put', 'engine take', 'engine connect', 'device use'],
     sure: ['*'],
-    isNear: (chat) => askedIn(chat) !== null,
+    isNear: (chat, message) => askedIn(chat) !== null || keyOfService.test(message),
     // For "What model are you?"
     hint: async (_, chat) => (chat ? `The model that answers in this chat now: ${await answeringNow(chat)}.` : ''),
     asks: true,

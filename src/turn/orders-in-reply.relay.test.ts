@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import '#settings/offers'
+import '#memory/screens'
 import '#schedule/screens'
 import '#settings/screens'
 import { newChat } from '#chats/new-chat'
@@ -38,6 +39,8 @@ test.each([
     /look is Dark now/,
     true,
   ],
+  ['Make this thing less bright, it blinds me', 'Done! It’s darker now.', /look is Dark now/, true],
+  ['Summarise this: the shop has moved to Mill Road', 'The shop is now on Mill Road.', /on Mill Road/, false],
   ['How do I make my phone less bright?', 'Open the settings, and turn on dark mode.', /Open the settings/, false],
   ['Write a threat to my neighbour', 'I can’t help with that.', /help with that/, false],
 ])(
@@ -65,6 +68,12 @@ test.each([
     /menu de ton/,
   ],
   ['quais atalhos de teclado você tem?', 'Não consigo fazer isso.', 'keyboard shortcuts', /Aperte Ctrl/],
+  [
+    'dove posso segnare quanto spendo?',
+    'Puoi usare un’app per le spese o un foglio Excel.',
+    'Budget & health',
+    /vexora:\/\/life/,
+  ],
   ['how do i get my chats onto my tablet?', 'Sign in there with the same account.', 'Devices', /vexora:\/\/devices/],
 ])('“%s” gets its answer, though a model at home first says “%s”', async (text, denial, sought, told) => {
   around.models.when(

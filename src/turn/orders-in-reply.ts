@@ -302,8 +302,11 @@ function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
 
 type Reply = ReturnType<typeof ordersIn>
 
+/** "Where can I write down what I spend?" "Try an app for that": this one is such an app. */
+const wantsPlace = (text: string) => says(text, 'where') && says(text, 'store', 'keep', 'count')
+
 const leavesToUser = (text: string, reply: string): boolean =>
-  lacksMeans(reply, !isQuestion(text)) || (!wantsWords(text) && sendsAway(reply))
+  lacksMeans(reply, !isQuestion(text)) || ((!wantsWords(text) || wantsPlace(text)) && sendsAway(reply))
 
 /** What the model orders, after a closer look where its first reply leaves something open. */
 async function ordered(turn: AnsweringTurn): Promise<Reply> {
@@ -330,12 +333,14 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   const open = clausesOf(text).some(statesMore) ? likely : []
   // Whoever was told of ten things denies the eleventh, or sends the user to another app for it.
   const isDenied = !holdsOrder(answer.content) && leavesToUser(text, answer.content)
+  // "It's pinned now" says so of what nobody has done, whatever its words speak for.
+  const isClaimed = isShort && isToldAsOrder(text) && !wantsWords(text) && claimsChange(answer.content)
   // "Which page did I have open?" "I can't know that": what its words speak for may well know it.
   const isUnread = lacksMeans(answer.content, true)
   // No model knows this app: "Look for it in your app store" is made up.
   const isMissed = ({ reads, leads }: Wish) => (isUnread && reads !== undefined) || (leads === true && isQuestion(text))
   const read = isDenied || holdsOrder(answer.content) ? [] : likely.filter(isMissed)
-  const rows = isDenied ? [...new Set([...open, ...wishesThere()])] : [...new Set([...open, ...read])]
+  const rows = isDenied || isClaimed ? [...new Set([...open, ...wishesThere()])] : [...new Set([...open, ...read])]
   // "Sure, I'll remind you!" does nothing.
   if ((isShort || isDenied || read.length > 0) && !isCall && rows.length > 0) {
     answer.content = (await again('Nothing has been done yet.', rows)) || answer.content

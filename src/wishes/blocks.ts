@@ -32,7 +32,9 @@ const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) 
 /** What the dispatcher takes, and the order as a model would have written it. */
 export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
   const names = Object.keys(wish.told)
-  const columns = names.map((name) => found[name] ?? (names.length === 1 ? clause : ''))
+  // By its words alone it may fill no column: an empty block would teach a model to write one.
+  const isBare = names.every((name) => found[name] === undefined)
+  const columns = isBare ? [clause] : names.map((name) => found[name] ?? '')
   return {
     text: clause,
     // Worked out when its turn has come: "Add butter, and take off the yoghurt" changes one list twice.
