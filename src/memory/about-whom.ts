@@ -56,9 +56,15 @@ function isOfWriter(text: string): boolean {
 const beginsWithVerb =
   /^\s*(?:(?:just|also|btw|and|still|und|noch)\s)?(?:got|have|having|need|seeing|meeting|hab|habe|muss|treffe?|krieg|kriege)\s/iu
 
-/** How models call the user, in the languages in which they write facts. */
-export const userFirst =
-  "^(?:the user|(?:(?:der|die|dem|den) )?nutzer(?:in)?|(?:(?:el|la|al|a la) )?usuari[oa]|l'utilisat(?:eur|rice)|l'utente|[ou] (?:usuário|utilizador)|de gebruiker|用户)"
+/** Verbs that need no "I" beside them. */
+const ownVerbs =
+  'soy|tengo|estoy|vivo|trabajo|quiero|necesito|odio|sono|ho|abito|lavoro|sou|estou|tenho|moro|trabalho|jestem|mam|mieszkam|pracuję'
+
+/** How models call the user, in the languages in which they write facts. Small ones copy the "I" of the message. */
+export const userFirst: string =
+  `^(?:the user|(?:(?:der|die|dem|den) )?nutzer(?:in)?|(?:(?:el|la|al|a la) )?usuari[oa]|l['’]utilisat(?:eur|rice)|l['’]utente|
+[ou] (?:usuário|utilizador)|de gebruiker|użytkownik|kullanıcı|användaren|用户|ユーザー|사용자|
+(?:i|ich|je|yo|io|eu|ik)(?![\\p{L}'’])|j['’]|(?=(?:${ownVerbs})\\s))`.replaceAll('\n', '')
 const aboutUser = new RegExp(
   `${userFirst}(?:(?:'s|’s) (?:(?:first |full |last )?name|birthday|age|job|profession|home|house|flat|apartment|address)\\b|(?!['’]s|的))`,
   'iu',
@@ -158,8 +164,7 @@ const orders = [
 const wordOf = (words: string) => `(?<![\\p{L}'])(?:${words.replace(/\s+/g, '')})(?!\\p{L})`
 const firstPerson = new RegExp(
   `${wordOf(
-    `i|im|ive|me|myself|we|us|ich|mich|mir|wir|uns|yo|me|conmigo|nos|nosotr[oa]s|soy|tengo|estoy|vivo|trabajo|quiero|necesito|odio|
-    je|moi|nous|io|mi(?=\\s(?:piac|chiam))|sono|ho|abito|lavoro|eu|sou|estou|tenho|moro|trabalho|ik|wij|jestem|mam|mieszkam|pracuję`,
+    `i|im|ive|me|myself|we|us|ich|mich|mir|wir|uns|yo|me|conmigo|nos|nosotr[oa]s|je|moi|nous|io|mi(?=\\s(?:piac|chiam))|eu|ik|wij|${ownVerbs}`,
   )}|(?<!\\p{L})j['’]|[我私僕俺咱]|나는|저는`,
   'iu',
 )

@@ -90,6 +90,9 @@ test.each([
   ["L'utente abita a Roma", "L'utente abita a Milano", 'adesso abito a Milano'],
   ['O usuário mora em Lisboa', 'O usuário mora no Porto', 'agora moro no Porto'],
   ["L'utilisateur a 30 ans", "L'utilisateur a 31 ans", "j'ai 31 ans depuis hier"],
+  ['The user lives in Paris', 'J’habite à Lyon', 'J’habite à Lyon'],
+  ['The user lives in Paris', 'L’utilisatrice habite à Lyon', 'J’habite à Lyon'],
+  ['I live in Paris', 'Vivo en Sevilla', 'Vivo en Sevilla'],
 ])('“%s” ends with “%s”, also where a model forgets to say so', (known, fact, message) => {
   expect(learnt(message, fact, message, [known])).toEqual([[fact, [known]]])
 })
@@ -100,4 +103,13 @@ test('a plain correction replaces what was known', () => {
     ['The user lives in Bradford', home],
   ])
   expect(learnt('Book a train to Bradford', 'The user lives in Bradford', 'Bradford', home, [1])).toEqual([])
+})
+
+test.each([
+  ['The user lives in Paris', 'Användaren bor i Lund', 'Jag bor i Lund'],
+  ['Der Nutzer wohnt in Köln', 'Użytkownik mieszka w Krakowie', 'Mieszkam w Krakowie'],
+  ['The user lives in Paris', 'ユーザーは京都に住んでいる', '京都に住んでいます'],
+])('“%s” ends with “%s”, told in another language', (known, fact, message) => {
+  expect(learnt(message, fact, message, [known], [1])).toEqual([[fact, [known]]])
+  expect(learnt(message, fact, message, [known])).toEqual([[fact, []]])
 })

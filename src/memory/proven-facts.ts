@@ -4,6 +4,7 @@ import type { Known } from '#memory/all-known'
 import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/compare-facts'
 import { saysName } from '#memory/name-of-user'
 import { parseModelJson } from '#rules/answers/replies'
+import { toldTongue } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
 import { is, type Piece, said } from '#wishes/said'
@@ -133,11 +134,11 @@ function mayFollow(message: string, fact: string): boolean {
 const ofUser = (verbs: string) => new RegExp(`${userFirst}\\s*(?:${verbs})`, 'iu')
 
 const livesIn = ofUser(
-  '(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |(?:habite|vit) (?:maintenant )?(?:à|en|au) |(?:abita|vive) (?:ora |adesso )?(?:a|in) |(?:mora|vive) (?:agora )?(?:em|no|na) |住在',
+  `(?:now |currently )?lives? in |(?:wohnt?e?|lebt?e?) (?:jetzt )?in |viv[eo] (?:ahora )?en |(?:habite|vit|vis) (?:maintenant )?(?:à|en|au) |(?:abit|viv)[aeo] (?:ora |adesso )?(?:a|in) |(?:mor|viv)[aeo] (?:agora )?(?:em|no|na) |woont? (?:nu )?in |住在`,
 )
 /** Small models take each town that is named for the user's home: "Book a train to Vigo". */
 const ofHomes =
-  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|\baus\b|\bviv|\bhabit|\babit|\bmor[aoe]|emménag|déménag|trasfer|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
+  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|woon|\baus\b|\bviv|\bhabit|\babit|\bmor[aoe]|emménag|déménag|trasfer|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
 
 /** What everybody has one of. */
 const single = [
@@ -170,9 +171,12 @@ function isRelated(old: string, fact: string, message: string): boolean {
   if (isOfOther) return meet(old, fact, usualVerbs)
   if (fact && isState.test(old) && isState.test(fact)) return true
   // From another language hardly a word is the same, so the model is trusted where the message says anything at all.
-  const isForeign = seemsEnglish(old) !== seemsEnglish(message) && words(message).length > 2
+  const isForeign =
+    toldTongue(old) !== toldTongue(message) && (words(message).length > 2 || withoutBlanks.test(message))
   return isForeign || meet(old, `${fact} ${message}`)
 }
+
+const withoutBlanks = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]{4}/u
 
 /** Whoever has retired is no plumber any more, though the words don't show it. */
 const isState = ofUser('(?:is|works|ist|arbeitet|es|está|trabaja)(?!\\p{L})')
