@@ -354,17 +354,19 @@ test('what leaves after a yes is told, also where the page only fetches it, or s
 })
 
 test.each([
-  ['the same once more, seconds later', '/brew', 'cups=1', 'POST'],
-  ['another thing, of which nobody tells what it is', '/brew', 'cups=1&with=C9', 'POST'],
-  ['what is added in words that nobody was told', '/brew/latest', 'repeats=weekly', 'PATCH'],
-  ['another order, which is only fetched', '/club/subscribe?plan=gold&price=49', '', 'GET'],
-])('a yes to one thing is none to %s', async (_, path, body, method) => {
+  ['the same once more, seconds later', '/brew', 'cups=1', 'POST', 'asks the user'],
+  ['another thing, of which nobody tells what it is', '/brew', 'cups=1&with=C9', 'POST', 'asks the user'],
+  ['what is added in words that nobody was told', '/brew/latest', 'repeats=weekly', 'PATCH', 'is read'],
+  ['what the same address is told in words, such as that it is done', '/brew', 'state=done', 'POST', 'is read'],
+  ['another order, which is only fetched', '/club/subscribe?plan=gold&price=49', '', 'GET', 'asks the user'],
+])('a yes to one thing is none to %s', async (_, path, body, method, next) => {
   begin('Brew a cup', { filled: [] })
   send('/brew', 'cups=1')
   await gate.answer(gate.held()[0]!.id, 'yes')
   now += 4500
   send(path, body, method)
   expect([out, gate.held()]).toMatchObject([['cups=1'], [{ label: 'Brew a cup' }]])
+  expect(gate.held()[0]!.isMore ? 'is read' : 'asks the user').toBe(next)
 })
 
 test('a page that tells all the time how everything is goes on with what was agreed to', async () => {

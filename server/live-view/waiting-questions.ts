@@ -150,11 +150,17 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     habits.kinds().includes(kindOf(it)) &&
     ![label, ...filled.map(([, text]) => text)].some((text) => holds(it, text))
 
-  /** The latest yes holds for this too, once for each way that it goes. “more”: somebody has to read what goes along. */
+  /**
+   * The latest yes holds for this too, once for each kind of thing that is said. “more”: somebody has to read what goes along, as where one address
+   * serves for everything, and is told that all is done.
+   */
   function agreedIn({ request, content, told, asked, headings, isCount }: Wish): 'all' | 'more' | null {
-    const way = wayOf(content)
+    const way = wayFor(request, content)
     if (isCount && latestYes?.pressedAt === told.pressedAt) return 'all'
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return null
+    const isThereAgain = latestYes.ways.some((one) => one.startsWith(`${wayOf(content)}\n`))
+    // “with: C9” may be a second thing, and tells nobody which.
+    if (isThereAgain && request.values.some(([, value]) => /\p{Nd}/u.test(value))) return null
     // Many a site counts the click before it books.
     const isWithIt = latestYes.isShown || latestYes.others.includes(request)
     const isSame = latestYes.question === told.question || (isWithIt && isOfPress(latestYes.asked, asked, headings))
@@ -163,7 +169,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     if (!isSame && !isRest) return null
     latestYes.ways.push(way)
     const isRead = isRest || request.method === 'GET' || isPress(request) || latestYes.others.includes(request)
-    return isRead || !saysMore(request, latestYes.question) ? 'all' : 'more'
+    return !isThereAgain && (isRead || !saysMore(request, latestYes.question)) ? 'all' : 'more'
   }
 
   /** The number of the question that the user has said yes to, when the page had given up. Another price, day or hour was no part of it. */
@@ -211,10 +217,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   async function letOut(one: Question): Promise<boolean> {
-    const { told, question, asked, content, others } = one
+    const { told, question, asked, request, content, others } = one
     const { pressedAt, isShown } = told
     if (!one.isMore)
-      latestYes = { pressedAt, question, asked, others, ways: [wayOf(content)], ...(isShown && { isShown }) }
+      latestYes = { pressedAt, question, asked, others, ways: [wayFor(request, content)], ...(isShown && { isShown }) }
     const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
     return isOut
   }
@@ -422,6 +428,8 @@ function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): b
   const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.drafts)
   return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
 }
+
+const wayFor = (it: Sending, content: string) => `${wayOf(content)}\n${kindOf(it)}`
 
 const withoutWords = ({ kind, label, filled, page: { url } }: Cause): Press => ({
   ...{ kind, label, filled, around: '', page: { url, text: '' } },
