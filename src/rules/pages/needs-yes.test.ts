@@ -498,6 +498,18 @@ test.each([
   expect(tell(it, { ...press, page }).lines).toEqual(['Name: Ann Lee', 'Your visit', told])
 })
 
+test.each([
+  ['Saturday, 11:00. 8 places left.', ['Saturday, 11:00. 8 places left.']],
+  ['Samstag um 11.00 Uhr', ['Samstag um 11.00 Uhr']],
+  ['We are open on Saturday, 9:00–13:00', []],
+  ['11:00 is when it begins', []],
+])('below the name of what is booked stands when it is, and not when somebody is there: %s', (line, told) => {
+  const page = { url: 'https://a.example/', text: `The old crane\n${line}\nName\nJoin`, headings: ['The old crane'] }
+  const press = { kind: 'press', label: 'Join', around: '', filled: [['Name', 'Ann Lee']], page } as const
+  const it = unpack('request', 'POST', 'https://a.example/tours', '{"name":"Ann Lee"}')
+  expect(tell(it, press).lines).toEqual(['Name: Ann Lee', 'The old crane', ...told])
+})
+
 test('what is to go is told without the row of another thing that only that one’s day is known of', () => {
   const text = 'Winter sky, on the eighth Cancel\nMirrors, 6 February Cancel'
   const page = { url: 'https://a.example/', text, elements: [{ text: 'Cancel' }, { text: 'Cancel' }] }

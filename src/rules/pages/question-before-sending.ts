@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { datesIn, isHour, isMonth, namesDay } from '#rules/pages/calendar-days'
+import { datesIn, isHour, isMonth, isWeekday, namesDay } from '#rules/pages/calendar-days'
 import {
   asPaid,
   type Control,
@@ -382,11 +382,16 @@ function dateOn(press: Press, told: readonly string[]): string[] {
 function dateUnder(heading: string, page: Press['page']): string {
   const lines = linesOf(page)
   const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
-  const isDate = page.headings?.includes(heading) === true && lines.includes(heading) && datesIn(line) === 1
+  // “Saturday, 11:00”, but not when a shop is open: “Saturday, 9:00–13:00”.
+  const isDay = (word: string) => word.length > 2 && isWeekday(word)
+  const isWhen = datesIn(line) === 1 || (line.match(clock)?.length === 1 && wordsIn(line).some(isDay))
+  const isDate = page.headings?.includes(heading) === true && lines.includes(heading) && isWhen
   // What can still be pressed there isn't what was chosen. A mere "5" is a day of the calendar above.
   const holdsControl = page.elements?.some(({ text }) => /\D/.test(text) && isIn(line, text)) === true
   return isDate && line.length <= most.row && !holdsControl ? line : ''
 }
+
+const clock = /(?<![\d.:])\d{1,2}[:.h]\d\d(?![\d.:]?\d)/g
 
 /** "Reserve" above a form is only what has led there: the book stands right below that. */
 function thingUnder(heading: string, { after = '', page }: Press): string {
