@@ -289,7 +289,8 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
 function behindButton(line: string, label: string, past: ReadonlySet<string>): string {
   const [before = '', ...others] = label ? line.split(label) : []
   const answer = others.join(label).trim()
-  return past.has(formOf(before + label)) && isWord.test(answer) ? answer : line
+  // “Hall light Off” is one, and so is “1 seat left”.
+  return past.has(formOf(before + label)) && /\p{L}.*[.!。！]$/u.test(answer) ? answer : line
 }
 const asTold = (line: string) => cut(line, longest.line)
 
