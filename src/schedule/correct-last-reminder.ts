@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
-import { isRelative, tellsMove, timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isRelative, tellsMove, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, reminderTold, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { folded, is, type Mark, said } from '#wishes/said'
@@ -73,7 +73,21 @@ export function minutesAsBefore(said: string, chat?: Chat): number | null {
 
 /** In how many minutes the user wanted it, if they have put it so. */
 function spanBefore(chat?: Chat): number | undefined {
-  return timeIn(askedFor(chat))?.said.fromNow
+  const asked = askedFor(chat)
+  return timesIn(asked).length > 0 ? timeIn(asked)?.said.fromNow : timerIn(asked)
+}
+
+/** "A 10 min timer for the pasta" needs no "in". */
+function timerIn(asked: string): number | undefined {
+  const words = asked.split(/\s+/)
+  const spans = words.map((word, at) => wholeTime(`${word} ${words[at + 1] ?? ''}`.trim())?.said.fromNow)
+  return spans.find((span) => span)
+}
+
+/** "Make it 12", of a timer for ten minutes, names no hour, and neither does "make it 30". */
+export function minutesOfTimer(said: string, chat?: Chat): number | null {
+  const isTimer = timesIn(askedFor(chat)).length === 0
+  return /^(?:\d+|\p{L}+)[.!]*$/u.test(said) && (isTimer || Number(said) > 24) ? minutesAsBefore(said, chat) : null
 }
 
 const slips: readonly Mark[] = ['no', 'mend']

@@ -28,7 +28,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { watchUrlFromText106 } from '#rules/time/watched-pages'
-import { cameJustNow, inAWhile, justSet, putRight, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, inAWhile, justSet, minutesOfTimer, putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-asked-for'
 import { asksAloud, howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
@@ -345,6 +345,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
   if (wants === 'list') return what && !way ? null : { wants, ...(what && { task: nameOf(what) }) }
+  const minutes = change && !change.name ? minutesOfTimer(change.when, chat) : null
   const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name, wants === 'change' || wants === 'reword')
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
@@ -356,7 +357,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
     task,
     ...(way === 'move once' && { isOneTime: true as const }),
     ...(isOneHour && { isOneHour }),
-    ...(wants === 'change' && { when: change?.when ?? time }),
+    ...(wants === 'change' && { when: minutes ? `in ${minutes} minutes` : (change?.when ?? time) }),
     ...(wants === 'skip' && time && { when: time }),
   }
 }
