@@ -32,9 +32,11 @@ import {
   refuseInTemporary,
   theOne,
 } from '#understand/branches/which-record'
+import { namesDay } from '#understand/days-ahead'
 import { laterDay } from '#understand/later-day'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
+import { folded } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['goal104']>
@@ -75,7 +77,7 @@ const lineOf = ({ title, status, timeframe, entries }: Goal, said: string) =>
 
 function create(asked: Asked, wish: Wish): Promise<Dispatch> {
   const title = wish.goal || wish.title || ''
-  const same = sameButLater(title)
+  const same = sameButLater(title) ?? sameWithDay(title, wish.timeframe, asked.text)
   if (same) return giveDay(asked, same, title, wish.timeframe)
   const order = (goal104: Wish): Order => ({ intent: 'goal_action', goal104 })
   return createRecord(asked, goals, {
@@ -106,9 +108,21 @@ function sameButLater(title: string): Goal | undefined {
   return what ? state.goals104.list.find(isSame) : undefined
 }
 
+/** "Make that May", right after a goal for June: a model orders it once more, with the other day. */
+function sameWithDay(title: string, timeframe: string | undefined, message: string): Goal | undefined {
+  const day = validDay(timeframe ?? '')
+  const own = contentWords104(title)
+  const isNamed = [...contentWords104(message)].some((word) => own.has(word))
+  const isSame = (goal: Goal) =>
+    goal.status === 'active' && folded(goal.title) === folded(title) && goal.timeframe !== day
+  return day && (!isNamed || namesDay(message, day)) ? state.goals104.list.find(isSame) : undefined
+}
+
 async function giveDay(asked: Asked, goal: Goal, title: string, proposed?: string): Promise<Dispatch> {
   const { chat, said, text } = asked
-  const timeframe = await dueIn(chat, text, title, proposed, 'goal')
+  const before = validDay(goal.timeframe)
+  const later = before && laterDay(text, proposed || title, before)
+  const timeframe = later || (await dueIn(chat, text, title, proposed, 'goal'))
   const says = memorySays(said)
   const line = timeframe
     ? says('isDue', { kind: 'goal', title, day: dayFor(said, timeframe) })
