@@ -5,10 +5,12 @@ import {
   amountOf,
   amountText,
   entryText,
+  isState,
   metricName,
   nameOf,
   noteOf,
   numberIn,
+  sharedWords,
   speaksOf,
   sumsOf,
   textsOf,
@@ -46,7 +48,8 @@ export function answerFrom(
   const when = period?.name ?? ''
   const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
   const all = inTime.filter((entry) => isMeant(entry, metric, about, unit))
-  const narrow = metric && about ? all.filter((entry) => speaksOf(entry.note, about)) : []
+  const named = metric && about ? all.filter((entry) => speaksOf(entry.note, about)) : []
+  const narrow = named.some(isState) ? bestNamed(named, about) : named
   const found = narrow.length > 0 ? narrow : all
   if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
   if (how) return says('log.sum', { name, when, what: how === 'most' ? mostOf(found, said) : averageOf(found, said) })
@@ -78,6 +81,12 @@ export function answerFrom(
   const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
   const missing = metric === 'budget' && about && narrow.length === 0 ? [says('log.without', { about })] : []
   return [...missing, ...lines, ...rows, ...more].join('\n')
+}
+
+/** "Before breakfast" is none of those after it. What is summed up, as "coffee and cake", may be any of them. */
+function bestNamed(entries: readonly LifeEntry[], about: string): LifeEntry[] {
+  const most = Math.max(...entries.map(({ note }) => sharedWords(about, note)))
+  return entries.filter(({ note }) => sharedWords(about, note) === most)
 }
 
 /** "How long did I sleep?" leaves out what Nina slept, and "How long did Nina sleep?" all else. */

@@ -264,3 +264,30 @@ test('what has no measure is asked for by its own name, once it is there', () =>
   expect(logQuestion('How many push-ups did I do this week?')).toMatchObject({ metric: '', about: 'push ups' })
   expect(logQuestion('How many pages did I read this week?')).toBeNull()
 })
+
+test.each([
+  ['6 today', { metric: 'run', value: 5, unit: 'km' }, 'run 6 km'],
+  ['gestern 7', { metric: 'run', value: 5, unit: 'km' }, 'run 7 km'],
+  ['64.8', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 64.8 kg'],
+  ['今天64.8', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 64.8 kg'],
+  ['ieri 64,8', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 64.8 kg'],
+  ['7.8 in the evening', { metric: 'sugar', value: 6.2, unit: 'mmol/l' }, 'sugar 7.8 in the evening'],
+  ['gestern 142 zu 90', { metric: 'pressure', value: 135, note: '135/85' }, 'pressure 142 142/90'],
+  ['hoy 9000', { metric: 'steps', value: 8000, unit: 'steps' }, 'steps 9000 steps'],
+  ['35 push-ups', { metric: 'push-ups', value: 30 }, 'push-ups 35'],
+  ['40 today', { metric: 'push-ups', value: 30 }, 'push-ups 40'],
+  // Another thing, however near it is.
+  ['6 coffees', { metric: 'run', value: 5, unit: 'km' }, 'coffees 6'],
+  ['2 glasses of water', { metric: 'run', value: 3, unit: 'km' }, 'glasses of water 2'],
+  ['spent 6 on lunch', { metric: 'run', value: 5, unit: 'km' }, 'budget 6 lunch'],
+  ['6 hours of sleep', { metric: 'run', value: 5, unit: 'km' }, 'sleep 6 h'],
+  ['64.8', { metric: 'run', value: 5, unit: 'km' }, ''],
+  ['120 today', { metric: 'weight', value: 65.2, unit: 'kg' }, 'weight 120 kg'],
+  ['140 today', { metric: 'weight', value: 65.2, unit: 'kg' }, ''],
+])('“%s”, as a small model writes it, days after %o, is %s', (written, last, logged) => {
+  lifeLog98Add({ kind: 'health', note: '', date: '2026-03-04', ...last })
+  vi.setSystemTime(new Date(2026, 2, 11, 9))
+  const of = ({ metric, amount, value, unit, note }: NonNullable<ReturnType<typeof logAsWritten>>['entries'][number]) =>
+    [metric ?? 'budget', amount ?? value, unit, note].filter(Boolean).join(' ')
+  expect((logAsWritten(written, written)?.entries ?? []).map(of).join('; ')).toBe(logged)
+})

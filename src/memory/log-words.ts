@@ -2,7 +2,7 @@ import { timeSays } from '#core/when'
 import { userZone } from '#core/zone'
 import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { sharedWords, speaksOf } from '#memory/life-sums'
+import { sharedWords, speaksOf, unitOf } from '#memory/life-sums'
 import { someoneIn } from '#memory/whose-number'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { withoutGreeting } from '#rules/asks/turn-text'
@@ -24,7 +24,7 @@ import {
 import { begunLarge } from '#rules/text'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
-import { isFiller, said, says } from '#wishes/said'
+import { is, isFiller, said, says } from '#wishes/said'
 
 /** "I ran 10 km today, log it", and "how far did I run this week?": what needs no model to be understood. */
 
@@ -220,18 +220,39 @@ function priceAmong(written: string): LogOrder | null {
   return { isOrdered: false, entries: [{ kind: 'budget', amount, currency: '', note, date: dayText(today()) }] }
 }
 
-/** "Yesterday 83 kg", right after today's weight: the number goes by the same name. */
+/**
+ * "Yesterday 83 kg", right after today's weight, goes by the same name. So does "6 today", a week after a run of 5 km: a bare number that is
+ * near the one that was logged last.
+ */
 function withMeasure(written: string): string {
-  const latest = justLogged()
+  const latest = latestLogged()
   if (!latest || latest.kind === 'budget') return written
-  const [amount, ...others] = amountsIn(written)
+  const [amount, ...others] = amountsIn(withoutDates(written))
   const isSame = latest.unit !== '' && amount?.unit === latest.unit && others.length === 0
-  return isSame && logOrder(written, '', true) === null ? `${latest.metric} ${written}` : written
+  const name = measureOf(latest.metric)?.label ?? latest.metric
+  if (isSame && isJustNow(latest) && logOrder(written, '', true) === null) return `${name} ${written}`
+  const isOfTwo = latest.metric === 'pressure' && pressure.test(written)
+  const isNear = amount !== undefined && amount.value < 2 * latest.value && latest.value < 2 * amount.value
+  const isBare = !amount?.unit && (isOfTwo || others.length === 0) && isNear && namesNothing(written)
+  if (!isBare) return written
+  // Kilometres are told from minutes by their name alone.
+  const unit = isOfTwo ? '' : ` ${/^\p{L}+$/u.exec(unitOf(latest)) ?? ''}`
+  return `${name} ${written.slice(0, amount.end)}${unit}${written.slice(amount.end)}`
 }
 
+/** "Today" and "in the evening" tell when, and not what. */
+const namesNothing = (written: string): boolean =>
+  said(withoutDates(written)).pieces.every((piece) => is(piece, 'little', 'end', 'time', 'when', 'amount'))
+
+function latestLogged(): LifeEntry | null {
+  return lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
+}
+
+const isJustNow = ({ ts }: LifeEntry): boolean => Date.now() - ts < 3_600_000
+
 function justLogged(): LifeEntry | null {
-  const latest = lifeLog98List().reduce<LifeEntry | null>((one, next) => (one && one.ts > next.ts ? one : next), null)
-  return latest && Date.now() - latest.ts < 3_600_000 ? latest : null
+  const latest = latestLogged()
+  return latest && isJustNow(latest) ? latest : null
 }
 
 /** "Bought a lamp for 45" and "bought meat, 120", and not "bought flowers for 2 friends" or "bought 3 lemons" */

@@ -203,7 +203,7 @@ export const it = {
   callYou: `ti chiamo, ti chiamerò, chiamarti`,
   could: `puoi, mi puoi, potresti, mi potresti`,
   sets: `metti, mettimi, imposta`,
-  mend: `cioè, volevo dire, anzi, aspetta, scusa, un attimo, correggi, correzione, in realtà, invece, sbagliato, aggiorna`,
+  mend: `ehm, cioè, volevo dire, anzi, aspetta, scusa, un attimo, correggi, correzione, in realtà, invece, sbagliato, aggiorna`,
   begs: `per favore, per piacere`,
   bell: `sveglia, sveglie, timer, promemoria, conto alla rovescia`,
   tells: `io, lui, lei, loro, è, sono, era, ha, hanno, aveva, c'è, se, forse, magari`,
