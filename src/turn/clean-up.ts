@@ -95,7 +95,9 @@ async function tellsDayBeside(text: string, done: readonly string[]): Promise<bo
   const taken = contentWords104(done.join(' '))
   const isLeft = (part: string) => {
     const words = [...contentWords104(part)].filter((word) => !/\d/.test(word))
-    return words.length > 0 && !words.some((word) => taken.has(word))
+    // "Done, I'm in on the 21st" has only its date to itself.
+    const isDated = (part.match(/\d+/g) ?? []).some((figure) => !done.some((one) => one.includes(figure)))
+    return (words.length > 0 || isDated) && !words.some((word) => taken.has(word))
   }
   return text.split(/[,;\n]|(?<=\p{L})[.!]\s/u).some((part) => isLeft(part) && tellsAhead(part))
 }
