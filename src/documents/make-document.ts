@@ -159,6 +159,20 @@ export function nameFor(markdown: string): string {
   return title && safeFilename(shortenTitle(title.replace(/["?*<>]/g, '').trim(), 80).replace(/[\s.…]+$/, ''))
 }
 
+/** A letter has no title. It is called by its subject, or else by whom it greets, and any other text by its first words. */
+export function nameByText(markdown: string): string {
+  const lines = markdown
+    .split('\n', 40)
+    .map((line) => line.replace(/^[\s>*_+-]+|[*_\s]+$/g, ''))
+    .filter((line) => /\p{L}{2}/u.test(line) && !line.startsWith('|') && gapsIn(line).length === 0)
+  const subject = lines.flatMap((line) => subjectOf.exec(line)?.[1] ?? [])
+  const greeting = lines.slice(0, 12).filter((line) => line.length <= 60 && /^\P{N}+[,:，：]$/u.test(line))
+  const [first = ''] = [...subject, ...greeting, ...lines]
+  return first && nameFor(`# ${shortenTitle(first.replace(/[\s,.:，：]+$/, ''), 50)}`)
+}
+const subjectOf =
+  /^(?:subject|re|betreff|betr\.?|objet|asunto|oggetto|assunto|onderwerp|ämne|temat|konu|主题|件名)\W{0,4}[:：]\W*(.+)$/iu
+
 /** What somebody has still to write into a document, such as "[Your Name]". */
 export function gapsIn(markdown: string): string[] {
   const gaps = markdown.matchAll(/\[((?=[\p{Lu}\p{Lo}])[^[\]\d\n]{2,40})\](?!\()/gu)

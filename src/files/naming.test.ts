@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { nameFor } from '#documents/make-document'
+import { nameByText, nameFor } from '#documents/make-document'
 import { zipMemberName76 } from '#files/archives/member-name'
 import { fmtBytes } from '#files/byte-size'
 
@@ -33,4 +33,14 @@ test.each([
   ['No heading', ''],
 ])('a document is called by its title: %s', (text, name) => {
   expect(nameFor(text)).toBe(name)
+})
+
+test.each([
+  ['[Your Name]\n\nBerlin, 12 May 2026\n\nDear Ms de Vries,\n\nI look for work.', 'Dear Ms de Vries'],
+  ['Erika Muster\n\n**Betreff: Kündigung der Wohnung**\n\nSehr geehrter Herr Roth,', 'Kündigung der Wohnung'],
+  ['Objet : Résiliation du bail\n\nMadame, Monsieur,', 'Résiliation du bail'],
+  ['The rent is due on the first.', 'The rent is due on the first'],
+  ['| a | b |\n| --- | --- |\n| 1 | 2 |', ''],
+])('without one it is called by its text: %s', (text, name) => {
+  expect(nameByText(text)).toBe(name)
 })

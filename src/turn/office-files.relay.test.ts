@@ -89,7 +89,7 @@ const letter = `Dear Ms de Vries,\n\n${'For ten years I have looked after garden
 test('a letter that is written at once becomes the file, and has its button where nobody has plainly ordered one', async () => {
   around.models.when(() => true, letter)
   const ordered = await around.say('Write an application letter for a gardener job in Utrecht as a Word file')
-  expect(ordered).toMatchObject({ fileName: 'Document.docx', bareText: letter })
+  expect(ordered).toMatchObject({ fileName: 'Dear Ms de Vries.docx', bareText: letter })
   const wished = await around.say('Carta de presentación para un trabajo de jardinero, en Word')
   expect(wished.fileName).toBeUndefined()
   expect(wished.options104!.options).toMatchObject([
@@ -111,7 +111,7 @@ test.each([
 
 test('a letter that is wanted as a PDF and written at once is one', async () => {
   around.models.when(() => true, letter)
-  expect(await around.say('Brief an Frau de Vries, bitte als PDF')).toMatchObject({ pdfName: 'Vexora-Document.pdf' })
+  expect(await around.say('Brief an Frau de Vries, bitte als PDF')).toMatchObject({ pdfName: 'Dear Ms de Vries.pdf' })
 })
 
 /** Answers as whoever changes a file, and as a model that answers at once in all other turns. */

@@ -1,7 +1,7 @@
 import { toHandOn } from '#chats/answer-text'
 import type { Chat } from '#core/records'
 import { notMade } from '#documents/faults'
-import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#documents/make-document'
+import { gapsIn, makePaper, nameByText, nameFor, type Paper, paperKinds, picturesNote } from '#documents/make-document'
 import type { PaperKind, Refused } from '#documents/office/of-answer'
 import { verifyPdf100 } from '#documents/pdf/check'
 import { nameAsked } from '#files/name-and-size-asked'
@@ -69,7 +69,8 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
   const asked = nameAsked(text, ending)
   const named = () =>
     safeFilename(
-      asked || `${nameFor(source) || wishedName(turn) || (kind === 'pdf' ? 'Vexora-Document' : 'Document')}.${ending}`,
+      asked ||
+        `${nameFor(source) || wishedName(turn) || nameByText(source) || (kind === 'pdf' ? 'Vexora-Document' : 'Document')}.${ending}`,
     )
   const make = () => makePaper(kind, source, named(), chat, { signal: generation.controller.signal })
   let made = await make()

@@ -8,7 +8,7 @@ import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { notMade } from '#documents/faults'
-import { makePaper, nameFor, paperKinds } from '#documents/make-document'
+import { makePaper, nameByText, nameFor, paperKinds } from '#documents/make-document'
 import { makePdf } from '#documents/make-pdf'
 import type { PaperKind } from '#documents/office/of-answer'
 import { beginsWithThis, isOfThis, namesContent, paperIn, writesAnew } from '#documents/ordered-document'
@@ -166,6 +166,8 @@ async function isAsItStands({ text, chat, files, generation, understanding }: Wa
 
 const called = ({ kind, label }: TextThere) => (kind === 'assistant' ? `your answer “${label}”` : `“${label}”`)
 
+const calledBy = (text: string): string => nameFor(text) || nameByText(text)
+
 /** As the user has asked, or else as its text is called. */
 function namedFor(text: string, kind: PaperKind, name: string = ''): string {
   const { ending } = paperKinds[kind]
@@ -200,7 +202,7 @@ export async function buildTurnPlan100(
   }
   if (given) {
     const content = { text: given, isMarkdown: looksLikeMarkdown(given) }
-    return planFor(content, (!asked && waiting?.filename) || named(nameFor(given)))
+    return planFor(content, (!asked && waiting?.filename) || named(calledBy(given)))
   }
   if (files.length === 0 && kind !== 'sheet' && isOfTalk(text)) {
     const { title, messages } = (await wholeChat(chat.id)) ?? chat
@@ -243,7 +245,7 @@ export async function buildTurnPlan100(
   if (isOfPhotos || (meant?.isSent && isOfKind(meant.label))) return { whole: true }
   if (meant) {
     const content = await meant.read()
-    return planFor(content, named(meant.kind === 'attachment' ? meant.label : nameFor(content.text)))
+    return planFor(content, named(meant.kind === 'attachment' ? meant.label : calledBy(content.text)))
   }
   if (kind !== 'pdf') return null
   if (texts.length > 0) return { clarifyText: '' }
