@@ -21,7 +21,7 @@ const onPage = {
   'at.archived': 'archived archive chats conversations',
   'at.find': 'find search words text inside this chat conversation',
   'at.shortcuts': 'keyboard shortcuts hotkeys keys slash commands quick search find chats',
-  'at.call': 'voice phone video call calls camera see talk hands free',
+  'at.call': 'voice phone video call calls camera see talk hands',
   'at.effort': 'effort thinking think longer deeper thorough thoroughly mode fast deep',
   'at.agent': 'agent agents research explore plan',
   'at.message': 'delete edit copy forward select single several message messages last answer reply',
@@ -32,6 +32,7 @@ const onPage = {
   'at.chats': 'other all list sidebar chats conversations',
   'at.canvas': 'edit code by hand myself editor canvas',
   'at.model': 'model that answers now',
+  'at.cost': 'cost costs price pricing free money anything pay paid payment fee subscription',
   'at.link': 'link address that opens start prompt question typed ready message',
   'at.language': 'language of the interface menus labels translated german spanish french italian portuguese chinese',
   'at.annotate': 'annotate draw write mark circle picture photo',
@@ -89,7 +90,10 @@ export function placesFor(sought: string): Places {
   const weightOf = (has: readonly string[]) =>
     (has.length * 2 > words.length ? has.length : 0) + has.reduce((sum, word) => sum + 1 / countOf(word), 0) / 100
   const best = Math.max(...places.map(({ has }) => weightOf(has)))
-  const found = places.filter(({ has }) => weightOf(has) === best)
+  const likeliest = places.filter(({ has }) => weightOf(has) === best)
+  // "Which agents are there?": settings that only speak of some aren't meant.
+  const isThere = likeliest.some(({ onPage }) => onPage)
+  const found = likeliest.filter(({ rows, has }) => !isThere || !rows || isMostly(rows.title, has))
   const those = <Kind extends keyof Places>(kind: Kind) =>
     found.flatMap((place) => place[kind] ?? []).slice(0, most) as Places[Kind]
   return { rows: those('rows'), onPage: those('onPage'), controls: those('controls') }

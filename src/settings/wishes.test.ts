@@ -171,6 +171,8 @@ test.each([
   ['link that opens the app with a question typed in', 'at.link'],
   ['slash commands', 'at.shortcuts'],
   ['interface in German', 'at.language'],
+  ['which agents there are', 'at.agent'],
+  ['whether it costs anything', 'at.cost'],
 ])('“%s” stands on the page itself', (sought, spot) => {
   expect(placesFor(sought)).toEqual({ rows: [], onPage: [spot], controls: [] })
 })
