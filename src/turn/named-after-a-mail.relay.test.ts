@@ -159,6 +159,25 @@ test.each([
   expect(coded.filter((event) => 'attendees' in event)).toEqual([])
 })
 
+test.each([
+  ['put both into my calendar', ['<both>']],
+  ['put the party and the concert into my calendar', ['<the party>', '<the concert>']],
+  ['put the party into my calendar', ['the party']],
+  ['put the party into my calendar', ['<the party>']],
+])('“%s” enters what the user means, each after a question', async (text, own) => {
+  const { accounts } = await open()
+  const blockOf = (values: string) => `\`\`\`service\ngcal | createEvent | ${values}\n\`\`\``
+  const orders = ['Party', 'Concert'].map((name, at) => `{"event": "${name}", "start": "2026-11-0${at + 6} 18:00"}`)
+  const said = own.map((event) => `{"event": "${event}", "start": "<it>"}`)
+  const reply = (all: readonly string[]) => all.map(blockOf).join('\n')
+  const there = accounts.events.length
+  around.models.when(isAnswering, ({ question }) => (/yes or no/.test(question) ? 'Yes.' : reply(orders)))
+  around.models.when(isWrittenAnew, reply(said))
+  await around.agree(() => around.say(text, openChat()!.id))
+  const entered = accounts.events.slice(there).map(({ summary }) => summary.toLowerCase().replace('the ', ''))
+  expect(entered).toEqual(['party', 'concert'].slice(0, text.includes('both') || own.length > 1 ? 2 : 1))
+})
+
 test('whoever is invited reads what the event is called, in its plain words', async () => {
   const { accounts } = await open()
   const [order, own] = ['"Party K7QX2M", "start": "friday 18:00"', '"<that>", "start": "<that>"'].map(

@@ -72,9 +72,11 @@ export async function writtenAnew(turn: Reading, given: readonly Written[], text
   for (const order of orders.filter((one) => !isOpen(one))) takeTwin(first, order)
   const isMild = isTheirs || (isOffer && saysYes(own) && !agrees(own))
   return orders.flatMap((order) => {
-    const whole = askedAgain(turn, isOpen(order) ? completed(turn, order, takeTwin(first, order), own) : order)
     const isRare = !isUsual(order.wish) && !spokenFor.includes(order.wish)
-    return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole) } : []
+    return (isOpen(order) ? twinsOf(first, order, orders) : [{}]).flatMap((twin) => {
+      const whole = askedAgain(turn, isOpen(order) ? completed(turn, order, twin, own) : order)
+      return whole ? { ...whole, isRare, isMild, changesByTold: isChangedByTold(order, whole) } : []
+    })
   })
 }
 
@@ -255,6 +257,21 @@ function takeTwin(first: Written[], { wish, found }: Written): Found {
   const [twin] = first.splice(at < 0 ? first.findIndex(isSame) : at, at < 0 && !first.some(isSame) ? 0 : 1)
   return twin?.found ?? {}
 }
+
+/** "Put both into my calendar": the user is asked about each event, so none that they mean is left out. */
+function twinsOf(first: Written[], order: Written, orders: readonly Written[]): Found[] {
+  const isLike = ({ wish, found }: Written) => wish === order.wish && found.op === order.found.op
+  const isLast = orders.findLast((one) => isOpen(one) && isLike(one)) === order
+  const name = order.wish.name === 'service' && keeps(order) ? textOf(titleOf(order.found)) : ''
+  if (!isLast || !hasGap(name)) return [takeTwin(first, order)]
+  const like = first.filter(isLike)
+  const named = like.filter(({ found }) => isAnyIn(tellingIn(asPointed(name)), textOf(titleOf(found))))
+  const meant = named.length > 0 ? named : like
+  for (const one of meant) first.splice(first.indexOf(one), 1)
+  return meant.length > 0 ? meant.map(({ found }) => found) : [{}]
+}
+const titleOf = ({ values = '' }: Found): unknown =>
+  Object.entries(recordOf(parseModelJson(values))).find(([name]) => titles.includes(name))?.[1]
 
 /** It only adds something that can be seen, and taken away again. */
 const keeps = ({ wish: { name }, found: { way = 'add', op = '' } }: Written): boolean =>
