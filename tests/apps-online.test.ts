@@ -20,6 +20,7 @@ test('a browser that can’t be told where an app may lead opens only links that
   const html = `<!doctype html><title>Budget</title><h1></h1><h2></h2><a href="https://cook.example/soup">Soup</a> <a href="?#costs">Costs</a>
     <button onclick="location.reload()">Again</button>
     <button onclick="const bill = window.open('', '_blank'); bill.document.write('<p>12 euros</p>'); bill.document.close()">Bill</button>
+    <button onclick="window.open(window.URL.createObjectURL(new Blob(['<p>15 euros</p>'], { type: 'text/html' }))).focus()">Receipt</button>
     <button onclick="location = '${outside}/?' + localStorage.seen">Save</button>
     <script>
       localStorage.seen = Number(localStorage.seen ?? 0) + 1
@@ -48,6 +49,9 @@ test('a browser that can’t be told where an app may lead opens only links that
   await shown.getByText('At #costs').waitFor()
   await shown.getByText('Bill').click()
   await shown.frameLocator('iframe').getByText('12 euros').waitFor()
+  await shown.getByText('✕').click()
+  await shown.getByText('Receipt').click()
+  await shown.frameLocator('iframe').getByText('15 euros').waitFor()
   await shown.getByText('✕').click()
   await shown.getByText('Again').click()
   await shown.getByText('Seen 2').waitFor()

@@ -1,11 +1,18 @@
-// Whoever opens an empty window writes into it what is to be looked at or printed. No page that runs within bounds may: it gets a document
-// for that, and what stands there is shown over the page, in a frame that leads nowhere.
+// Whoever opens an empty window writes into it what is to be looked at or printed, or opens a page that was made for that. No page that runs
+// within bounds may: it gets a document instead, and what stands there is shown over the page, in a frame that leads nowhere.
 ;(() => {
-  const open = window.open
+  const [open, make] = [window.open, URL.createObjectURL]
+  const pages = new Map()
+  URL.createObjectURL = (made) => {
+    const address = make.call(URL, made)
+    if (/html/.test(made.type)) pages.set(address, made)
+    return address
+  }
   const withoutCalls = '<script>delete window.RTCPeerConnection; delete window.webkitRTCPeerConnection</' + 'script>'
   const printing = '<script>onload = () => { print(); parent.postMessage("printed", "*") }</' + 'script>'
-  const sheet = () => {
+  const sheet = (page) => {
     const written = document.implementation.createHTMLDocument('')
+    const isThere = Promise.resolve(page?.text()).then((text) => text && written.write(text))
     const [frame, leave] = ['iframe', 'button'].map((name) => document.createElement(name))
     const remove = () => {
       frame.remove()
@@ -35,17 +42,17 @@
     addEventListener('message', ({ source, data }) => {
       if (data === 'printed' && source === frame.contentWindow && isLeft) remove()
     })
-    const hear = (name, work) => name === 'load' && setTimeout(work, 50)
+    const hear = (name, work) => name === 'load' && isThere.then(() => setTimeout(work, 50))
     return {
       document: written,
       addEventListener: hear,
       set onload(work) {
-        hear('load', work)
+        void hear('load', work)
       },
       focus() {},
       print() {
         isPrinted = true
-        show()
+        void isThere.then(show)
       },
       close() {
         isLeft = true
@@ -57,5 +64,7 @@
     }
   }
   window.open = (address, ...how) =>
-    /^(?:about:blank)?$/.test(address ?? '') ? sheet() : open.call(window, address, ...how)
+    pages.has(`${address}`) || /^(?:about:blank)?$/.test(address ?? '')
+      ? sheet(pages.get(`${address}`))
+      : open.call(window, address, ...how)
 })()

@@ -199,7 +199,7 @@ test('a page that is opened from a disk leads on to an address that was put toge
     implementation: document.implementation,
     createElement: (name: string) => document.createElement(name),
   }
-  const shown = { confirm: ask, open: (): Window | null => null, navigation }
+  const shown = { confirm: ask, open: (_?: string): Window | null => null, navigation }
   run(shown, around, { userActivation: { isActive: true } }, () => {})
   const leadsTo = (url: string) =>
     navigation.dispatchEvent(Object.assign(new Event('navigate', { cancelable: true }), { destination: { url } }))
@@ -217,6 +217,11 @@ test('a page that is opened from a disk leads on to an address that was put toge
   expect(frame.getAttribute('sandbox')).toBe('allow-scripts allow-modals')
   document.querySelector<HTMLElement>('iframe + button')!.click()
   expect(document.querySelector('iframe')).toBeNull()
+  const made = URL.createObjectURL(new Blob(['<h1>Receipt</h1>'], { type: 'text/html' }))
+  shown.open(made)!.print()
+  const receipt = await vi.waitUntil(() => document.querySelector('iframe'))
+  expect(receipt.srcdoc).toMatch(/<h1>Receipt<\/h1>[\s\S]*print\(\)/)
+  receipt.remove()
 })
 
 test('a reply with the code of the file becomes the file', async () => {
