@@ -157,13 +157,16 @@ const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
  * "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. "Tomorrow at 9 … and at 10 …" are
  * both tomorrow, and what is said behind "every day at 9" comes as often.
  */
-export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {
+export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat, written = clause): SpokenReminder {
   // Set by the same message, since nobody has written anything behind it.
   const { reminderId } = chat?.messages.at(-1) ?? {}
   const { nextTs, rule } = (reminderId && spokenOf(chat)) || {}
-  const { clock, ...more } = timeIn(clause)?.said ?? {}
+  const { clock, ...more } = timeIn(written)?.said ?? {}
+  // "On Monday at 10 … and today at 14": a model may leave out the day that was said.
+  const isDated =
+    written !== clause && timesIn(clause).some(({ said }) => isSameOnDial(said.clock, clock) && hasDay(said))
   const at = textOf(spoken.args?.at)
-  if (!nextTs || !at || !clock || Object.keys(more).length > 0) return spoken
+  if (!nextTs || !at || !clock || isDated || Object.keys(more).length > 0) return spoken
   const last = partsIn(nextTs, userZone())
   const isEach = isOnce(rule) === false && Boolean(rule?.time)
   const isOfLaterDay = isEach || at.slice(0, 10) < dayText(last)
@@ -177,6 +180,13 @@ export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): 
   return { ...spoken, args: { ...Object.fromEntries(often), time } }
 }
 
+const hasDay = ({ date, weekdays, plusDays, every }: SpokenTime['said']) =>
+  Boolean(date || weekdays || every) || plusDays !== undefined
+
+/** "Am 1.", "el 5 a las 9", "dia 5": in a column for the time that is no hour. */
+const dayAlone =
+  /^(?:am|le|el(?: d[ií]a)?|il(?: giorno)?|(?:no )?dia) (\d{1,2})\.?(?=$|,? (?:um|à|a las?|alle|às|as|at|\d{1,2}(?:[:.]\d\d|h))(?!\p{L}))/iu
+
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
 function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
   // "2026-12-13T09:00:00"
@@ -184,6 +194,7 @@ function argumentsOf(written: string, thing: string, clause: string, now: number
     .trim()
     .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
     .replace(/( \d\d:\d\d):\d\d$/, '$1')
+    .replace(dayAlone, 'the $1th')
   const event = eventIn(time)
   if (event) return event.args
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.

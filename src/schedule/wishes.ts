@@ -688,7 +688,13 @@ export const wishes: Wish[] = [
     order(given, clause, chat) {
       const found = withoutHow(given)
       const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
-      return create(afterLast(own || reminderOf(found, chat, clause)!, clause, chat), 'say', found, clause, chat)
+      return create(
+        afterLast(own || reminderOf(found, chat, clause)!, clause, chat, found.time),
+        'say',
+        found,
+        clause,
+        chat,
+      )
     },
   },
   {

@@ -376,7 +376,7 @@ const change: Act = async (asked, task, wish) => {
   }
   const { title } = task
   const meant = timesMeant(task, plain)
-  const rules = meant.map((one) => newRule(one, plain, said, there?.zone))
+  const rules = meant.map((one) => notTwice(one, newRule(one, plain, said, there?.zone)))
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
@@ -414,6 +414,15 @@ const change: Act = async (asked, task, wish) => {
       : tell('moved', { when: newTime, text: ended(called) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
+}
+
+/** "Taken", and then "from now on at nine": what was ticked today doesn't come once more today. */
+function notTwice({ copy }: Task, rule: ScheduleRule | string): ScheduleRule | string {
+  const today = dayText(partsIn(Date.now(), userZone()))
+  const isTicked = copy?.lastDoneAt && dayText(partsIn(copy.lastDoneAt, userZone())) === today
+  return isTicked && typeof rule !== 'string' && rule.kind === 'weekly'
+    ? { ...rule, skips: [...(rule.skips ?? []), today] }
+    : rule
 }
 
 /** The times at which a series still comes before the day from which it has another hour. */
