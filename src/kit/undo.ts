@@ -21,6 +21,8 @@ interface Undoable {
   back?: string
   /** What has come of its message is noted, and can be taken back without this. */
   isNoted?: true
+  /** Something is gone, and whoever says “no, the other one” wants it back. */
+  deletes?: true
   goBack(): unknown
 }
 
@@ -97,7 +99,7 @@ function takeBack(undo: Undoable, goBack: () => unknown): unknown {
   return goBack()
 }
 
-interface More extends Pick<Undoable, 'back' | 'isNoted'> {
+interface More extends Pick<Undoable, 'back' | 'isNoted' | 'deletes'> {
   /** Called once it can't be taken back any more. */
   over?: () => void
   /** What the user has said to have it done: the button speaks the same language as the words. */
@@ -105,7 +107,11 @@ interface More extends Pick<Undoable, 'back' | 'isNoted'> {
 }
 
 /** Says what was done, with the way back beside it. */
-export function offerUndo(words: string, goBack: () => unknown, { over, back, isNoted, said = '' }: More = {}): void {
+export function offerUndo(
+  words: string,
+  goBack: () => unknown,
+  { over, back, isNoted, deletes, said = '' }: More = {},
+): void {
   const end =
     over &&
     (() => {
@@ -114,7 +120,7 @@ export function offerUndo(words: string, goBack: () => unknown, { over, back, is
     })
   const { press, tell } = offerDeed(words, kitSays(said)('undo'), () => takeBack(own, goBack), end)
   void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
-  const own = remember({ words, back, isNoted, goBack: press }, said ? chatAtWork() : undefined)
+  const own = remember({ words, back, isNoted, deletes, goBack: press }, said ? chatAtWork() : undefined)
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */

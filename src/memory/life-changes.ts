@@ -61,7 +61,8 @@ export function deleteLogged(id: string, said = ''): void {
     putBack(entry)
     repaint()
   }
-  offerUndo(memorySays(said)('deleted', { kind: 'entry', title: gone }), goBack, { said, isNoted: true })
+  const words = memorySays(said)('deleted', { kind: 'entry', title: gone })
+  offerUndo(words, goBack, { said, isNoted: true, deletes: true })
 }
 
 /** Whoever names none means the one they use. */

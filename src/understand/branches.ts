@@ -9,6 +9,7 @@ import { type Asked, type Branch, is } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/before-all'
+import { isMeantInstead } from '#understand/meant-instead'
 import { understandSays } from '#understand/says'
 import { takesBackKept } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
@@ -65,6 +66,12 @@ export const branches: Branch[] = [
       void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(order!, chat), undefined)
       return { handled: true }
     },
+  },
+  {
+    name: 'what was deleted in the place of another',
+    when: isMeantInstead,
+    act: async (asked) => void (await (await undo()).takeBackLatest(asked)),
+    optional: true,
   },
   { name: 'remember what was understood', when: () => true, act: (asked) => void remember(asked) },
   { name: 'settle the intent', when: () => true, act: (asked) => void settleIntent(asked) },

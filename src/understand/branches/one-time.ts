@@ -30,7 +30,7 @@ export const drop: Act = async ({ chat, said }, task) => {
   const goBack = wayBack([task])
   const isDropped = await dropTask(task)
   if (isDropped && goBack)
-    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), said })
+    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), deletes: true, said })
   return say(chat, isDropped ? tell('dropped', { text: title }) : tell('away', { now: 'saved', title }))
 }
 
