@@ -164,3 +164,13 @@ test('numbers of articles are no debts', () => {
   expect(figures).toContain('Price: sum 75.60')
   expect(figures).not.toContain('Ref: sum')
 })
+
+test('what only looks like the beginning of a table neither ends one nor begins another', () => {
+  const item = (rows: string) => `Item | Euro\n${rows}`
+  const sheet = `## Sheet: Costs\n${item('Flat | 980\n## CSV: x\n[paid late]\nPower | 85')}`
+  expect(figuresFor(sheet, 'Sum?', 2000, today)).toContain('sum 1,065')
+  const letter = `Dear Ann\n\n## CSV: costs\n${item('Flat | 1\nPower | 2')}\n\n[Table]\n${item('Flat | 980\nPower | 85')}`
+  const figures = figuresFor(letter, 'Sum?', 2000, today)
+  expect(figures).toContain('sum 1,065')
+  expect(figures).not.toContain('sum 3')
+})

@@ -40,6 +40,8 @@ export interface Table {
 
 const begins = /^(?:## (CSV|Sheet): (.*)|\[Table\])$/
 
+const fileBegins = /^\[(?:PDF |Project File: )/
+
 interface Rows {
   title: string
   rows: string[][]
@@ -54,14 +56,23 @@ export function rowsIn(text: string): Rows[] {
   const found: Rows[] = []
   let open: Rows | null = null
   let isPdf = false
+  /** What the text of the file begins with: in a letter, "## CSV: " is only a line of it. */
+  let kind = ''
+  let before = ''
   for (const line of text.split('\n')) {
-    if (line.startsWith('[PDF ') || line.startsWith('[Project File: ')) isPdf = line.startsWith('[PDF ')
+    const isFile = fileBegins.test(line)
+    if (isFile) isPdf = line.startsWith('[PDF ')
     const start = isPdf ? null : begins.exec(line)
-    if (start) {
+    const isFirst = before === ''
+    if (isFirst && !kind && !isFile) kind = start?.[1] ?? 'other'
+    const isHead = start && (start[1] ? start[1] === kind && isFirst : kind === 'other')
+    if (isFile) [kind, before] = ['', '']
+    else before = line.trim()
+    if (isHead) {
       open = { title: start[2] ?? '', rows: [], isWorkbook: start[1] === 'Sheet' }
       found.push(open)
     } else if (!open) continue
-    else if (!line.trim() || (line.startsWith('[') && line.endsWith(']'))) open = null
+    else if (!before || (!open.title && line.startsWith('[') && line.endsWith(']'))) open = null
     else if (open.title || line.includes(' | ')) open.rows.push(cellsOf(line))
     else open = null
   }
