@@ -4,6 +4,7 @@ import { filesSays } from '#files/says'
 import { hostOf } from '#render/links'
 import { literal } from '#rules/language/literal'
 import { isWellKnown } from '#rules/pages/known-sites'
+import { cut } from '#rules/text'
 import { holdsDatum, type VitalDatum, vitalDataIn } from '#tools/guard/vital-data'
 
 const kinds: readonly VitalDatum['kind'][] = ['account', 'phone', 'mail']
@@ -21,8 +22,8 @@ export function dataChanged(
   others: readonly string[] = [],
 ): string {
   const [was, now] = [new Set(before), new Set(after)]
-  const gone = vitalDataIn(before.filter((line) => !now.has(line)).join('\n'))
-  const fresh = after.filter((line) => !was.has(line)).join('\n')
+  const gone = vitalDataIn(cut(before.filter((line) => !now.has(line)).join('\n'), mostRead))
+  const fresh = cut(after.filter((line) => !was.has(line)).join('\n'), mostRead)
   const come = vitalDataIn(fresh)
   const typed = [...wordsOfUser(chat.messages), request].join('\n')
   const says = filesSays(chat)
@@ -44,4 +45,6 @@ export function dataChanged(
   const isOfOthers = sites.length > 0 && holdsOthersWords(chat)
   return [...swaps, isOfOthers && says('edit.newSite', { sites: shownOf(sites) })].filter(Boolean).join('\n\n')
 }
+/** In letters: one word may have been exchanged in each line of a long list. */
+const mostRead = 50_000
 const loaded = /https?:\/\/[\w.-]+/gi
