@@ -71,6 +71,16 @@ test.each<[what: string, markup: string, says: string]>([
     '18–20 · Bahn 2',
   ],
   [
+    'a price that has a box for each of its parts, and one for those who have it read out',
+    '<h2>Olive oil</h2><p><i style="position:absolute;clip:rect(0 0 0 0)">19,99 €</i><span style="display:flex"><b>19</b><b>,99</b><b>€</b></span></p><button id=it>Buy</button>',
+    'Olive oil · 19,99 €',
+  ],
+  [
+    'cents that are written small',
+    '<h2>Olive oil</h2><p style="display:flex"><b>19</b><b style="font-size:9px">99</b><b>€</b></p><button id=it>Buy</button>',
+    'Olive oil · 19.99 €',
+  ],
+  [
     'its whole row, where each column tells something else',
     '<table><tr><td>Lamp<td>Price<td>Order<tr><td>Red<td>39 €<td><a href=#1>Buy</a><tr><td>Blue<td>39 €<td><a id=it href=#2>Buy</a></table>',
     'Blue 39 €',

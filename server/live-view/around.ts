@@ -113,10 +113,14 @@ export function around(control: Element): string {
     if (isCents(element)) return cents + text
     return end + (/^h[\dr]$/.test(element.localName) ? part : '') + text + end
   }
-  const isCents = (element: Element) =>
-    element.localName === 'sup' &&
-    /^\d\d$/.test(textOf(element)) &&
-    /\d$/.test(element.previousSibling?.textContent ?? '')
+  const isCents = (element: Element) => {
+    const { localName, childElementCount, previousSibling, previousElementSibling, parentElement } = element
+    if (childElementCount > 0 || !/^\s*\d\d\s*$/.test(element.textContent ?? '')) return false
+    if (!/\d$/.test(previousSibling?.textContent ?? '')) return false
+    const sizeOf = (one: Element) => Number.parseFloat(getComputedStyle(one).fontSize)
+    const whole = previousSibling === previousElementSibling ? previousElementSibling : parentElement
+    return localName === 'sup' || sizeOf(element) < sizeOf(whole!) * 0.8
+  }
   /** A "✗" that a style puts there turns round what stands in the markup. */
   const signBy = (element: Element, part: string) => {
     const [, text = ''] = /^"([^"]{1,5})"$/.exec(getComputedStyle(element, part).content) ?? []
@@ -132,9 +136,15 @@ export function around(control: Element): string {
       .map((line) => line.replace(/\s+/g, ' ').replace(/^[\s|·•/]+|[\s|·•/]+$/g, ''))
       .filter(Boolean)
       .join('\n')
+      // “19” and “,99” may have a box each, as “7,” and “49” have.
+      .replace(/(\d)\n(?=[.,]\d\d(?!\d))|^(\p{Sc}?\s?\d+,)\n(?=\d\d(?:\s?\p{Sc}|$))/gmu, '$1$2')
       // Many pages set a sum and its currency below one another.
       .replace(/^([^\d\n]{1,4})\n(?=\d)|^([\d.,'’]+)\n(?=[^\d\n]{1,4}$)/gm, '$1$2 ')
-      .replaceAll('\n', ' · ')
+      .split('\n')
+      // Many a price is written twice, once for those who have their pages read out.
+      .filter((line, at, all) => !/\p{Sc}/u.test(line) || all.findIndex((other) => bare(other) === bare(line)) === at)
+      .join(' · ')
+  const bare = (line: string) => line.replace(/\s/g, '')
   /** Under the heading of another day stand other hours: the parts are called alike, but for their numbers. */
   const withoutLike = (text: string): string => {
     const [start = '', ...parts] = text.split(part)

@@ -71,10 +71,26 @@ export function look(order: Order): Look | Element | null {
   const shownIn = (element: Element) => (element as HTMLElement).innerText ?? ''
   /** Where struck-out words begin and end: blanks that no page has written. */
   const [from, to] = ['\v', '\f']
+  /** Stands before cents that are written small, without a mark. */
+  const cents = '\b'
+  const isCents = (element: Element, { fontSize }: CSSStyleDeclaration) => {
+    const { localName, childElementCount, previousSibling, previousElementSibling, parentElement } = element
+    if (childElementCount > 0 || !/^\s*\d\d\s*$/.test(element.textContent ?? '')) return false
+    if (!/\d$/.test(previousSibling?.textContent ?? '')) return false
+    const whole = previousSibling === previousElementSibling ? previousElementSibling : parentElement
+    return (
+      localName === 'sup' || Number.parseFloat(fontSize) < Number.parseFloat(getComputedStyle(whole!).fontSize) * 0.8
+    )
+  }
+  const withSums = (text: string) =>
+    text
+      .replace(/\s*[\b]/g, '.')
+      // “19” and “,99” may have a box each, as “7,” and “49” have.
+      .replace(/(\d)\n(?=[.,]\d\d(?!\d))|^(\p{Sc}?\s?\d+,)\n(?=\d\d(?:\s?\p{Sc}|$))/gmu, '$1$2')
   /** What no longer holds is marked as Markdown has it, or else it would be read as valid. */
   const withStruck = (text: string) =>
     text
-      .replace(/\f([ .]?)\v/g, '$1')
+      .replace(/\f([ .\b]?)\v/g, '$1')
       .replace(
         /\v( ?)([^\f]*?)( ?)\f/g,
         (_, before: string, words: string, after: string) => before + (words && `~~${words}~~`) + after,
@@ -218,8 +234,7 @@ export function look(order: Order): Look | Element | null {
       if (isInWord) line += isLetter(element.previousSibling) ? '' : ' '
       else if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
-      // Cents are often written small, without a mark before them.
-      if (tag === 'sup' && /\d\f?$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'
+      if (isCents(element, style)) line += cents
       if (readable && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
       hand = style.cursor === 'pointer' && element !== document.body
       isControl = element.matches(controls) || isListening(element, hand && !isHand)
@@ -406,7 +421,7 @@ export function look(order: Order): Look | Element | null {
       count: short(countOf(element), 10),
     }
   })
-  const text = lines.join('\n')
+  const text = withSums(lines.join('\n'))
   const has = (selector: string) => found.some((element) => element.matches(selector))
   const isAsking = /\b(?:verify|confirm) (?:that )?you(?:'re| are) (?:a )?human|are you a robot|unusual traffic/i.test(
     text,

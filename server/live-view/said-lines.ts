@@ -68,10 +68,13 @@ export function withSigns(text: string, drawn: string): string {
   const plain = new Set(rows.map(saidAs))
   const lines = text.split('\n').map((line) => {
     const [own, ...others] = wordsOf(line) ? (signed.get(wordsOf(line)) ?? []) : []
-    return !own || others.length > 0 || plain.has(saidAs(oneLine(line))) ? line : own
+    // What is drawn as “18 95 €” is 18.95.
+    const isSplit = mark.test(line) && !mark.test(own ?? '')
+    return !own || others.length > 0 || isSplit || plain.has(saidAs(oneLine(line))) ? line : own
   })
   return lines.join('\n')
 }
+const mark = /\d[.,]\d/
 const wordsOf = (line: string) =>
   line
     .toLowerCase()

@@ -38,6 +38,24 @@ test('small cents belong to their sum, the lines of a cell to no other one, and 
   ])
 })
 
+test('a sum is one, however many boxes its page has made of it, and two numbers are two', async () => {
+  const parts = (how: string, ...all: string[]) => `<div style="display: ${how}">${all.join('')}</div>`
+  const small = (text: string) => `<span style="font-size: 50%">${text}</span>`
+  const { text } = await read(
+    [
+      parts('flex', '<b>19</b>', '<b>,99</b>', '<b>€</b>'),
+      parts('flex', '<b>18</b>', small('95'), '<b>€</b>'),
+      parts('grid', '<b>7,</b>', '<b>49</b>'),
+      parts('block', '<s>9', small('90'), '</s> 8', small('80'), ' €'),
+      parts('flex', '<b>Seat 12</b>', '<b>34</b>'),
+      parts('block', 'Rows 1, 2,<br>13 and 14'),
+    ].join(''),
+  )
+  expect(text.split('\n')).toEqual([
+    ...['19,99 €', '€', '18.95', '€', '7,49', '~~9.90~~ 8.80 €', 'Seat 12', '34', 'Rows 1, 2,', '13 and 14'],
+  ])
+})
+
 test('of a few buttons beside one another the one that is set says so, as its class does', async () => {
   const { elements } = await read(
     `<p><button class="pack pack--on-sale">1 tin</button> <button class="pack pack--selected">12 tins</button></p><p><button>Buy</button> <button class="active:pale">Share</button></p>

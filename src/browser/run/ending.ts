@@ -58,7 +58,9 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (run.stopped) return ''
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
   const isDeed = wantsDeed(task)
-  const now = isDeed && isTaken(task) ? withoutEarlyThanks(read, run) : withoutPretence(read, run)
+  // Nor has a site thanked for what it has refused.
+  const real = isDeed ? withoutEarlyThanks(read, run) : read
+  const now = isDeed && isTaken(task) ? real : withoutPretence(real, run)
   // Who has seen the thanks before the yes has nothing of its site to quote, and knows no more than that it has gone out.
   const isEarly = isDeed && isTaken(task) && Boolean(run.shownEarly?.size)
   const quotes = isEarly ? [] : wholeLines(now, quotesOn(task, run, now, step))
@@ -111,7 +113,8 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
 
 async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: Sent): Promise<boolean> {
   const line = confirmationOn(job.task, job.run, page, step, last)
-  if (line && !saidTo(last).some((one) => line.endsWith(one))) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+  const isTold = saidTo(last).some((one) => line.endsWith(one) || one.endsWith(` ${line}`))
+  if (line && !isTold) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
   const catches = last.weight === 'deed' ? await catchesIn(job, last) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []
   if (catches.length > 0)

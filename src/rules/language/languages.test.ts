@@ -61,6 +61,7 @@ test.each([
   ['its 4417 actually, lo apunté mal. cámbialo', 'es'],
   ['quítala', 'es'],
   ['disegnami un gatto astronauta', 'it'],
+  ['Ordina una Diavola da Vesuvio', 'it'],
   ['mostra minhas notas', 'pt'],
   ['qr code fürs gäste wlan, heißt Sonne', 'de'],
   ['lo sai?', 'it'],

@@ -92,7 +92,7 @@ const understood = {
     dello degli delle a idee ricetta avvisami smetti su quel quella fra tra metti imposta ricordami svegliami raccontami dimmi
     meteo cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi
     disegna disegnami dipingi dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
-    zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
+    ordina ordinami zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
     lunedì martedì mercoledì giovedì venerdì sabato domenica
     gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami
     hai bene qui fatto fare detto molto allora così cosi niente adesso ecco ancora sempre mai ieri sera mattina notte buongiorno buonasera
