@@ -9,7 +9,7 @@ import { isList } from '#memory/list-at-hand'
 import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
 import { noteToGrow, unmetRecord } from '#memory/record-kinds'
-import { contentWords104, isInflected } from '#rules/language/titles'
+import { contentWords104, isInflected, wordsShared } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
@@ -39,8 +39,7 @@ export function progressIn(clause: string): Order | null {
   if (!isOrder || !/\d/.test(clause) || several.test(clause) || says(clause, 'list')) return null
   // "Add a new goal: read 12 books" begins another one, and "add 5 ideas for the goal" wants something written.
   if (isNewGoal(clause) || /[?？]\s*$/.test(clause)) return null
-  const words = contentWords104(clause)
-  const isNamed = ({ title }: Goal) => [...contentWords104(title)].some((word) => words.has(word))
+  const isNamed = ({ title }: Goal) => wordsShared(title, clause) > 0
   // One that is done already is named as well.
   const named = [open.filter(isNamed), list.filter(isNamed)].find(({ length }) => length > 0)
   const [goal, ...others] = named ?? (isTheGoal(clause) ? open : [])
@@ -138,8 +137,7 @@ function isAllIn(line: string, text: string): boolean {
 /** "For the plumber: the tap drips" is still for the plumber when the tap has company. */
 function behindHead(line: string, text: string): string {
   const [head = ''] = /^(?:[-*•]\s+)?[^:：\d]{2,40}[:：]\s+/.exec(line) ?? []
-  const words = contentWords104(text)
-  const isOpen = /[:：]\s/.test(text) || [...contentWords104(head)].some((word) => words.has(word))
+  const isOpen = /[:：]\s/.test(text) || wordsShared(head, text) > 0
   return isOpen ? text : head.replace(/^[-*•]\s+/, '') + text
 }
 
@@ -163,10 +161,7 @@ function withTheRest(line: string, text: string): string {
 
 /** Many a model copies only "in June" of "The trailer comes in June, not in May", and nobody would know any more what comes then. */
 function saidWhole(line: string, text: string, clause: string): string {
-  const shares = (part: string) => {
-    const words = contentWords104(part)
-    return [...contentWords104(line)].some((word) => words.has(word))
-  }
+  const shares = (part: string) => wordsShared(line, part) > 0
   const parts = clause.split(/(?<!\d)[,;.!?](?!\d)|[，；。！？]/).map((part) => part.trim())
   const whole = parts.find((part) => part.toLowerCase().includes(text.toLowerCase()) && shares(part))
   return (!shares(text) && whole) || text

@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { isSecretNote, liveNotes, longestTitle } from '#memory/notes'
 import { tellingWords } from '#memory/records-for-question'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { passwords, pins, tells } from '#rules/safety/secret-names'
 import { has, is as isWord } from '#rules/safety/secret-shapes'
@@ -119,30 +119,26 @@ export function saidBeside({ title, text }: Note, now: string, message: string):
   if (code && others.length === 0 && /^\S*\d\S*$/.test(now)) return { title, text: text.replace(code, () => now) }
   // "Door code 8834", of the "Door code"
   const [next = '', ...more] = now.match(/\S*\d\S*/g)?.filter((word) => !title.includes(word)) ?? []
-  const known = shared(now.replace(next, ''), title)
+  const known = wordsShared(now.replace(next, ''), title)
   const isOfCode = message.includes(next) && known > contentWords104(now.replace(next, '')).size - Math.min(2, known)
   if (code && next && others.length + more.length === 0 && isOfCode)
     return { title, text: text.replace(code, () => next) }
   const [parts, lines] = [title.split(/(?<=[,;])\s+/), text.split('\n')]
   const open = [...parts, ...lines].filter((part) => !holdsSecret(part))
-  const most = Math.max(0, ...open.map((part) => shared(part, now)))
-  const old = open.find((part) => most > 0 && shared(part, now) === most)
+  const most = Math.max(0, ...open.map((part) => wordsShared(part, now)))
+  const old = open.find((part) => most > 0 && wordsShared(part, now) === most)
   if (!old) return { title, text: `${text}\n${now}` }
   if (!parts.includes(old)) return { title, text: lines.map((line) => (line === old ? now : line)).join('\n') }
   // "I took the towel, take that out"
-  const isTakenOut = (part: string) => says(message, 'take') && shared(part, message) > 0 && shared(part, now) === 0
+  const isTakenOut = (part: string) =>
+    says(message, 'take') && wordsShared(part, message) > 0 && wordsShared(part, now) === 0
   const left = parts.filter((part) => !isTakenOut(part))
   // The whole title may have been written anew.
-  const isWhole = left.every((part) => shared(part, now) > 0)
+  const isWhole = left.every((part) => wordsShared(part, now) > 0)
   const whole = isWhole
     ? now
     : left.map((part) => (part === old ? now + (/[,;]$/.exec(part)?.[0] ?? '') : part)).join(' ')
   return { title: begunLarge(cut(whole.replace(/[,;]$/, ''), longestTitle)), text }
-}
-
-const shared = (part: string, text: string): number => {
-  const words = contentWords104(text)
-  return [...contentWords104(part)].filter((word) => words.has(word)).length
 }
 
 /** "New note: the gate code is ••••••", while "Notes app: the password is ••••••" says what that opens. */

@@ -32,7 +32,7 @@ import { kinds, noteToGrow, orderOf, recordsCalled, unmetRecord } from '#memory/
 import { courseNamed } from '#memory/study'
 import { isOpen } from '#memory/to-dos'
 import { timeIn } from '#rules/asks/reminder-asks'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { escapePattern } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed } from '#rules/records/measures'
@@ -209,9 +209,8 @@ const isApart = ({ what = '', turn, ':': colon }: Found, clause: string) =>
 
 /** "My Google Tasks" are none of the app's, and "Renew GitHub" may well stand on a list of its own. */
 function isKeptHere({ list = '', what = '' }: Found, message: string): boolean {
-  const words = contentWords104(`${list} ${what}`)
   // "… and put the dentist in my Google Calendar" is said of something else.
-  const ofIt = clausesOf(message).filter((clause) => [...contentWords104(clause)].some((word) => words.has(word)))
+  const ofIt = clausesOf(message).filter((clause) => wordsShared(clause, `${list} ${what}`) > 0)
   return namesOutside(what) || !namesOutside(ofIt.join(' ') || message)
 }
 

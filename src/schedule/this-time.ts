@@ -1,6 +1,6 @@
 import { userZone } from '#core/zone'
 import { safely } from '#rules/text'
-import { dayText, partsIn } from '#rules/time/calendar'
+import { DAY_MS, dayText, partsIn } from '#rules/time/calendar'
 import { nextFire } from '#rules/time/schedule'
 import { cameLately, setOf, type Task, wholeOf } from '#schedule/tasks'
 
@@ -35,9 +35,8 @@ export function thisTime(task: Task): ThisTime {
 
 function comesDaysApart({ one, at }: ThisTime): boolean {
   const after = Number.isFinite(at) && safely(() => nextFire(one.copy?.rule, at, userZone()), null)
-  return Boolean(after) && Number(after) - at > 1.5 * dayMs
+  return Boolean(after) && Number(after) - at > 1.5 * DAY_MS
 }
-const dayMs = 86_400_000
 
 const later = (one: ThisTime, other: ThisTime) => (other.at > one.at ? other : one)
 

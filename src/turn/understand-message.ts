@@ -2,6 +2,7 @@ import { ensureConversationState20 } from '#builder/conversation'
 import { isAtWork } from '#builder/lock'
 import { lastRealAnswer177, lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
+import { restoreChat103 } from '#chats/stored-drafts'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
@@ -57,7 +58,7 @@ export function openRequest(turn: PreparedTurn): PreparedTurn {
   if (generation.stopped) return turn
   // Who writes on in an archived chat wants to find it again. Thanks go on with nothing.
   if (chat.archived && message && isOfUser(message) && !saysBye(text)) {
-    delete chat.archived
+    restoreChat103(chat)
     save(chat)
   }
   const conversation = ensureConversationState20(chat)

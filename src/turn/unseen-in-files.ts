@@ -22,8 +22,8 @@ export function tellUnseen(
     const words = literal(shorten(unseenWords, mostShown))
     const isTold = chat.messages.some(({ id20, byRecord }) => !replaced.includes(id20) && byRecord?.includes(words))
     // "Write two lines to the neighbours": they would read it as well.
-    const used = signsOf(unseenWords).filter((sign) => signsOf(reply).includes(sign))
-    const isUsed = used.length >= leastUsed
+    const told = signsOf(reply)
+    const isUsed = signsOf(unseenWords).filter((sign) => told.includes(sign)).length >= leastUsed
     return isSentence && (!isTold || isUsed) ? says('data.unseen', { name: literal(name), words }) : []
   })
   if (!answered && lines.length > 0) tellBeside(answer, lines.join('\n\n'))

@@ -17,6 +17,12 @@ export function contentWords104(text: string): Set<string> {
   return new Set(wordsOf103(text).filter((word) => word.length >= 3 && !stopWords.has(word)))
 }
 
+/** How many telling words two texts have in common. */
+export function wordsShared(one: string, other: string): number {
+  const words = contentWords104(other)
+  return [...contentWords104(one)].filter((word) => words.has(word)).length
+}
+
 /** A title made ready to be compared with many others. */
 export interface TitleForm {
   text: string

@@ -3,7 +3,7 @@ import { listener } from '#core/when'
 import { validDay } from '#memory/days'
 import { memorySays } from '#memory/says'
 import { tellingOf } from '#rules/language/languages'
-import { contentWords104 } from '#rules/language/titles'
+import { wordsShared } from '#rules/language/titles'
 import { isSure } from '#understand/branches/which-record'
 import { dayAheadIn, namesDay } from '#understand/days-ahead'
 import { parseDuePhrase191 } from '#understand/due-dates'
@@ -42,9 +42,7 @@ export async function dueIn(
 
 /** "…, and log 25 pages for today" has a day that is none of the goal's. */
 function withoutOtherOrders(message: string, title: string): string {
-  const words = contentWords104(title)
-  const isOther = (part: string) =>
-    isToldAsOrder(part) && ![...contentWords104(part)].some((word) => words.has(word)) && !says(part, 'goal', 'task')
+  const isOther = (part: string) => isToldAsOrder(part) && wordsShared(part, title) === 0 && !says(part, 'goal', 'task')
   return partsOf(message).reduce((left, part) => (isOther(part) ? left.replace(part, ' ') : left), message)
 }
 

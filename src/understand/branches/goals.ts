@@ -16,7 +16,7 @@ import {
 } from '#memory/goals'
 import { memorySays } from '#memory/says'
 import { goalIn } from '#memory/wishes'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { withoutDates, withoutPeriods } from '#rules/time/periods'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
@@ -111,8 +111,7 @@ function sameButLater(title: string): Goal | undefined {
 /** "Make that May", right after a goal for June: a model orders it once more, with the other day. */
 function sameWithDay(title: string, timeframe: string | undefined, message: string): Goal | undefined {
   const day = validDay(timeframe ?? '')
-  const own = contentWords104(title)
-  const isNamed = [...contentWords104(message)].some((word) => own.has(word))
+  const isNamed = wordsShared(message, title) > 0
   const isSame = (goal: Goal) =>
     goal.status === 'active' && folded(goal.title) === folded(title) && goal.timeframe !== day
   return day && (!isNamed || namesDay(message, day)) ? state.goals104.list.find(isSame) : undefined

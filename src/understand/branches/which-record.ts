@@ -8,7 +8,7 @@ import { memorySays } from '#memory/says'
 import { thoseToldApart } from '#memory/told-apart'
 import { createOptions104, type ReplyOption } from '#render/reply-options'
 import { timesIn } from '#rules/asks/reminder-asks'
-import { contentWords104 } from '#rules/language/titles'
+import { contentWords104, wordsShared } from '#rules/language/titles'
 import { numberWords } from '#rules/records/amounts'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { dayNamedIn, withoutDates } from '#rules/time/periods'
@@ -154,10 +154,9 @@ export function ownWords(asked: Asked, repeated: string): string {
 
 /** "Save what she wants as a note", and not "the boiler code is 4471, note it" */
 function isOrderAlone(order: string, repeated: string): boolean {
-  const said = contentWords104(order)
   // "A note" is no number.
   const hasNumber = /\d/.test(order) || numbersSaid(order).some((number) => Number(number) > 1)
-  const tellsIt = hasNumber && [...contentWords104(repeated)].some((word) => said.has(word))
+  const tellsIt = hasNumber && wordsShared(repeated, order) > 0
   return !tellsIt && isToldAsOrder(order, ['store'])
 }
 
