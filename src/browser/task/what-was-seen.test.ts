@@ -87,6 +87,18 @@ test('a clock or a counter of the page says nothing to an order, but the number 
   expect(sentBy(task)[0]!.shows).toEqual(['Booking 815 is yours'])
 })
 
+test('a headline that writes itself says nothing to an order', () => {
+  const task = taskOf('book the repair', [goalOf('Book it')])
+  const run = runOf()
+  for (const end of ['our bi', 'our bike', 'our brakes', 'our cha']) {
+    lvRememberSnap21(task, pageOf(`Workshop North mends y${end}\nSlot on Monday at 9\nBook`), run)
+    run.performed.push(press)
+  }
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  lvRememberSnap21(task, pageOf('Workshop North mends your wheel\nSee you on Monday, Ann!'), run)
+  expect(sentBy(task)[0]!.shows).toEqual(['See you on Monday, Ann!'])
+})
+
 test('a page that is an order by itself isn’t opened again once it has gone', () => {
   const [loans, renew, hours] = ['loans', 'loans/7/renew', 'hours'].map((one) => ({
     url: `https://shop.example/${one}`,

@@ -90,7 +90,9 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const lines = newsOn(page, run, known, most.answer)
   // “Sorry, somebody else was quicker” may stand there for two seconds.
   if (lines.length > 0) run.answers = new Map([...(run.answers ?? []), [answered.id, lines]])
-  const said = lines.filter((line) => !ticksOn(line, known))
+  const here = new Set(linesOf(page, page.text).lines.map(({ form }) => form))
+  const gone = [...known].filter((form) => !here.has(form))
+  const said = lines.filter((line) => !ticksOn(line, known) && !writesItself(line, gone))
   answered.shows = (said.length > 0 ? said : lines).slice(0, most.lines).map(asTold)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
@@ -100,6 +102,12 @@ function ticksOn(line: string, known: ReadonlySet<string>): boolean {
   const shape = withoutFigures(formOf(line))
   const isAlike = (form: string) => withoutFigures(form) === shape
   return /\d/.test(line) && [...known].filter(isAlike).length > 2
+}
+/** “We mend your bi”: many a headline comes letter by letter, and is another one each time. */
+function writesItself(line: string, gone: readonly string[]): boolean {
+  const form = formOf(line)
+  const start = form.slice(0, Math.max(12, form.length / 2))
+  return gone.filter((one) => one.startsWith(start)).length > 2
 }
 export const withoutFigures = (form: string) => form.replace(/\d+/g, '#')
 
