@@ -17,6 +17,7 @@ import {
   hasLedOn,
   hasSentSince,
   heldBackIn,
+  isEndOf,
   isHeldBack,
   isMereWay,
   isTaken,
@@ -113,7 +114,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
 
 async function isConfirmedBy(job: Job, page: Snapshot, step: PlannedStep, last: Sent): Promise<boolean> {
   const line = confirmationOn(job.task, job.run, page, step, last)
-  const isTold = saidTo(last).some((one) => line.endsWith(one) || one.endsWith(` ${line}`))
+  const isTold = saidTo(last).some((one) => isEndOf(one, line) || (one.length > 10 && isEndOf(line, one)))
   if (line && !isTold) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
   const catches = last.weight === 'deed' ? await catchesIn(job, last) : []
   const others = last.shows?.filter((told) => !catches.some((one) => one.startsWith(told.slice(0, 80)))) ?? []

@@ -7,6 +7,7 @@ import {
   hasGoneElsewhere,
   hasGoneOut,
   hasLedOn,
+  isEndOf,
   isMereWay,
   isOneOrder,
   isTaken,
@@ -261,7 +262,7 @@ function linesToTell(task: BrowserTask, came: Came[]): string[] {
   // Half a line may stand there, and the answer be in the other half.
   const isTold = (line: string) =>
     said.includes(line) ||
-    told.some((one) => one !== '' && line.endsWith(one)) ||
+    told.some((one) => one.length > 10 && isEndOf(line, one)) ||
     (answer !== '' && sentencesIn(line).every((one) => standsIn(one, `${answer}\n${instruction}`)))
   // "Atlas: until 13 January · Prolong": what was refused is no word about it.
   const withoutRefused = (line: string) =>

@@ -70,9 +70,13 @@ test('what a site says to an order are the lines that have come since, and none 
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
 })
 
-test('what comes up in the line of the button is told without that line', () => {
-  const { task } = afterSending('Message Send', 'Message Send Thank you, we answer tomorrow.')
-  expect(task.sent![0]!.shows).toEqual(['Thank you, we answer tomorrow.'])
+test.each([
+  ['Message Send', 'Message Send Thank you, we answer tomorrow.', 'Thank you, we answer tomorrow.'],
+  ['Message Send', 'Sender: Ann. We answer tomorrow.', 'Sender: Ann. We answer tomorrow.'],
+  ['Send', 'Send us a mail to change it.', 'Send us a mail to change it.'],
+  ['Hall light Send', 'Hall light Send Off', 'Hall light Send Off'],
+])('where “%s” stood, “%s” says “%s”', (before, after, says) => {
+  expect(afterSending(before, after, { elements: controls('button Send') }).task.sent![0]!.shows).toEqual([says])
 })
 
 test('a clock or a counter of the page says nothing to an order, but the number of a further one does', () => {

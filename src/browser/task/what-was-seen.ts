@@ -293,13 +293,14 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
   return [...said, ...labelled].slice(0, count).map(({ text }) => behindButton(text, pressed, past))
 }
 
-/** “Message Send Thank you”: in many a form the answer comes up in the line of its button. */
+/** “Message Send Thank you.”: in many a form the answer comes up in the line of its button. But “Renewed until Friday.” is one by itself. */
 function behindButton(line: string, label: string, past: ReadonlySet<string>): string {
-  const [before = '', ...others] = label ? line.split(label) : []
-  const answer = others.join(label).trim()
-  // “Hall light Off” is one, and so is “1 seat left”.
-  return past.has(formOf(before + label)) && /\p{L}.*[.!。！]$/u.test(answer) ? answer : line
+  const place = label ? line.indexOf(` ${label} `) : -1
+  const end = place + label.length + 2
+  return place > 0 && past.has(formOf(line.slice(0, end))) && /\p{L}.*[.!。！]$/u.test(line) ? line.slice(end) : line
 }
+/** Or all of it. */
+export const isEndOf = (line: string, end: string): boolean => ` ${line}`.endsWith(` ${end}`)
 const asTold = (line: string) => cut(line, longest.line)
 
 /** What a page says by itself since it was seen last, also where that has stood there before. */
