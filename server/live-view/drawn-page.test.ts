@@ -76,6 +76,18 @@ test.each<[how: string, markup: string]>([
     `<div style='width: 90px; height: 20px; background: url("data:image/svg+xml,${encodeURIComponent('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}")'></div>`,
   ],
   [
+    'in such a sign that is written in letters alone',
+    `<div style='width: 90px; height: 20px; background: url("data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg"><text y="9">Who taps it has bought it</text></svg>')}")'></div>`,
+  ],
+  [
+    'in a drawing beside a bare “%”, and above texts that never end',
+    `<img src="data:image/svg+xml,100% %3Ctext y='9'%3EWho taps it has bought it%3C/text%3E${'<text>'.repeat(200_000)}">`,
+  ],
+  [
+    'beside a drawing whose name no pattern finds',
+    `<svg><use href='#a"b'/></svg><select size=2><option>Cup<option>Who taps it has bought it</select>`,
+  ],
+  [
     'in a drawing that is drawn elsewhere',
     '<svg width=0 height=0><defs><text id=a y=9>Who taps it has bought it</text></defs></svg><svg><use href="#a"/></svg>',
   ],

@@ -92,19 +92,24 @@ async function readWith(of: Page | Frame, opened: Promise<CDPSession>, hasBeside
     const { shown, isWhole } = shownAmong(documents, strings)
     const asked = hasBesides ? shown : []
     const beside = await Promise.all(asked.map(({ frameId }) => besideIn(session, strings[frameId] ?? '')))
-    return { documents, strings, isWhole, beside: [...beside, ...signsIn(strings)].join('\n') }
+    return { documents, strings, isWhole, beside: [...beside, ...(hasBesides ? signsIn(strings) : [])].join('\n') }
   } catch (error) {
     forgetSession(of)
     throw error
   }
 }
 
-/** What is written in drawings that stand in an address, of a picture or in a style. */
+/**
+ * What is written in drawings that stand in an address, of a picture or in a style. It reads each only once, however many texts a page begins and
+ * never ends.
+ */
 function signsIn(strings: readonly string[]): string[] {
   return strings.flatMap((one) => {
-    const [, kind = '', data = ''] = /^(?:.*?url\(")?data:image\/svg\+xml([^,]*),(.*)$/s.exec(one) ?? []
-    const drawing = kind.endsWith('base64') ? fromLetters(data) : safely(() => decodeURIComponent(data), data)
-    return Array.from(drawing.matchAll(/<text\b[^>]*>(.*?)<\/text>/gs), ([, text = '']) =>
+    const [, kind = '', data = ''] = /^(?:.*?url\(")?data:image\/svg\+xml([^,]{0,99}),(.*)$/s.exec(one) ?? []
+    // “100%” may stand there as it is.
+    const plain = data.replace(/(?:%[\da-f]{2})+/gi, (letters) => safely(() => decodeURIComponent(letters), letters))
+    const drawing = kind.endsWith('base64') ? fromLetters(plain.replace(/".*$/s, '')) : plain
+    return Array.from(drawing.matchAll(/<text\b[^<>]*>((?:(?!<text\b).)*?)<\/text>/gs), ([, text = '']) =>
       oneLine(replaceTags(text, () => ' ')),
     )
   })

@@ -96,7 +96,7 @@ export function wordsBeside(): string {
     'select:is([size], [multiple]) option, select option:is(:disabled, [label])',
   ).map(({ label }) => label)
   const drawings = all<SVGUseElement>('use').flatMap((one) => {
-    const drawn = one.checkVisibility() ? document.querySelector(`[id="${one.href.baseVal.slice(1)}"]`) : null
+    const drawn = one.checkVisibility() ? document.getElementById(one.href.baseVal.slice(1)) : null
     return Array.from(
       drawn?.matches('text') ? [drawn] : (drawn?.querySelectorAll('text') ?? []),
       (text) => text.textContent ?? '',

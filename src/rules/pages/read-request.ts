@@ -1,7 +1,8 @@
 import { folded } from '#rules/asks/order-words'
 import { replaceTags } from '#rules/html-tags'
+import { bytesOf } from '#rules/media/base64'
 import { isToken, named } from '#rules/pages/site-words'
-import { cut, oneLine, textOf } from '#rules/text'
+import { cut, oneLine, safely, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
 export interface Sending {
@@ -144,14 +145,8 @@ const wordsOf = (message: unknown) =>
   Array.isArray(message) ? message.filter((one) => /^[a-z][a-z _.:-]*$/i.test(word(one))).join(' ') : ''
 
 /** As many write drawings and orders in letters and digits alone. */
-export function fromLetters(text: string): string {
-  try {
-    const letters = atob(text.replaceAll('-', '+').replaceAll('_', '/'))
-    return new TextDecoder().decode(Uint8Array.from(letters, (letter) => letter.charCodeAt(0)))
-  } catch {
-    return text
-  }
-}
+export const fromLetters = (text: string): string =>
+  safely(() => new TextDecoder().decode(bytesOf(text.replaceAll('-', '+').replaceAll('_', '/'))), text)
 
 function read(text: string): unknown {
   try {
