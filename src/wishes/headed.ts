@@ -19,28 +19,31 @@ const calling =
 const speaking =
   /\s+(?:about|regarding|über|zu[mr]?|sobre|sur|su)\s+(?:(?:the|my|den|die|das|der|mein\p{L}*|el|la|los|las|mi|le|les|mon|ma|il|o|a|meu|minha)\s+)?([^"“”„«»]+?)\s*$/iu
 
-function wishFor(head: string): Wish | undefined {
-  const { pieces, text } = said(head)
-  const isMeant = (form: string) => fits(form, pieces, text) !== null
-  return wishes.find(({ heads, isThere }) => heads?.some(isMeant) && (isThere?.() ?? true))
-}
-
 /**
  * "Save a note: …", "Remember this: …": what stands before the colon tells what is wanted. All behind it is what is to be kept, word for word,
  * whatever it speaks of.
  */
 export function headed(message: string, chat?: Chat): Ordered | null {
   const [, whole = '', what = ''] = border.exec(message.trim()) ?? []
-  const [, called] = calling.exec(whole) ?? []
-  const [, subject = ''] = (!called && speaking.exec(whole)) || []
-  const bare = whole.replace(calling, '').trim()
-  const ofSubject = subject && !timeIn(subject) ? wishFor(whole.replace(speaking, '').trim()) : undefined
-  const isOfSubject = ofSubject?.isCalledBySubject === true
-  const title = isOfSubject ? begunLarge(subject) : called
-  const head = isOfSubject ? whole.replace(speaking, '').trim() : bare
+  const { head, title } = withoutTitle(whole)
   if (!head || !isToldAsOrder(`${head}:`) || isPrivate(message)) return null
   const time = timeIn(head)
   const found = { head, what, ...(title && { title }), ...(time && { time: head.slice(time.start, time.end) }) }
-  const wish = isOfSubject ? ofSubject : wishFor(head)
+  const wish = wishFor(head)
   return wish?.isSure?.(found, message.trim(), chat) ? { wish, found, clause: message.trim() } : null
+}
+
+function withoutTitle(whole: string): { head: string; title?: string } {
+  const [, title] = calling.exec(whole) ?? []
+  if (title) return { head: whole.replace(calling, '').trim(), title }
+  const [, subject = ''] = speaking.exec(whole) ?? []
+  const head = whole.replace(speaking, '').trim()
+  const isCalled = subject !== '' && !timeIn(subject) && wishFor(head)?.isCalledBySubject
+  return isCalled ? { head, title: begunLarge(subject) } : { head: whole.trim() }
+}
+
+function wishFor(head: string): Wish | undefined {
+  const { pieces, text } = said(head)
+  const isMeant = (form: string) => fits(form, pieces, text) !== null
+  return wishes.find(({ heads, isThere }) => heads?.some(isMeant) && (isThere?.() ?? true))
 }
