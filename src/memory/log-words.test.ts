@@ -143,6 +143,9 @@ test.each([
   ['Fleisch 45', 'Fleisch gekauft, 45', 'budget'],
   ['lemons 3', 'bought 3 lemons', 'lemons'],
   ['squats 20', 'bought a mat and did 20 squats', 'squats'],
+  ['push-ups 30', 'did 30 push-ups, the mat cost 20', 'push-ups'],
+  ['Seiten 30', 'hab 30 Seiten gelesen, das Buch hat 12 gekostet', 'Seiten'],
+  ['shoes 64', 'ordered them, they cost 64', 'budget'],
 ])('“%s”, written for “%s”, is %s', (written, message, kind) => {
   const [{ metric = 'budget' }] = logAsWritten(written, message)!.entries as [{ metric?: string }]
   expect(metric).toBe(kind)

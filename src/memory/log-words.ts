@@ -178,36 +178,43 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
   if (!order) return null
   const said =
     logOrder(tellsPrice(message) || goesOnFromMoney(message) ? `spent ${message}` : message, 'x')?.entries ?? []
-  // "64 together, pick-up on Sunday at 10" was paid today.
-  const isEvent = (part: string) =>
-    !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
-    timesIn(part).some(({ said: { clock } }) => clock)
-  const day = dayNamedIn(
-    message
-      .split(/[,;]\s/)
-      .filter((part, at) => at === 0 || !isEvent(part))
-      .join(', '),
-    today(),
-  )
+  const day = dayNamedIn(written, today()) ? null : dayNamedIn(withoutEvents(message), today())
   const entries = order.entries.map((entry) => {
-    const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
-    // "Taxi 9 pounds", for 9 quid, is no weight.
-    const isMoney =
-      entry.kind !== 'budget' && (!entry.unit || entry.unit === 'lb') && !measureOf(entry.metric ?? '') && told
-    const date = day && !dayNamedIn(written, today()) ? { date: dayText(day) } : {}
-    const isBill =
-      entry.kind === 'health' && !entry.unit && (alwaysPaid.test(entry.metric ?? '') || costs.test(message))
-    const spent = isMoney
-      ? { ...told, note: entry.metric ?? '' }
-      : isBill
-        ? { kind: 'budget' as const, amount: entry.value, currency: '', note: entry.metric ?? '', date: entry.date }
-        : entry
-    return { ...(spent.kind === 'budget' && cameIn(spent, written, message) ? asIncome(spent) : spent), ...date }
+    const meant = asPaid(entry, said, message)
+    const isIncome = meant.kind === 'budget' && cameIn(meant, written, message)
+    return { ...(isIncome ? asIncome(meant) : meant), ...(day && { date: dayText(day) }) }
   })
   return { ...order, entries }
 }
 
-/** "Ordered, they cost 64" */
+/** "64 together, pick-up on Sunday at 10" was paid today. */
+function withoutEvents(message: string): string {
+  const isEvent = (part: string) =>
+    !/\d/.test(part.replace(/\d{1,2}(?::\d\d)?\s?(?:uhr|h|[ap]m)?/giu, '')) &&
+    timesIn(part).some(({ said: { clock } }) => clock)
+  const parts = message.split(/[,;]\s/)
+  return parts.filter((part, at) => at === 0 || !isEvent(part)).join(', ')
+}
+
+/** The bare number that a model has written, where the message speaks of money. */
+function asPaid(entry: Candidate, said: readonly Candidate[], message: string): Candidate {
+  const { kind, value, unit, metric: note = '', date } = entry
+  if (kind === 'budget') return entry
+  const told = said.find((one) => one.kind === 'budget' && one.amount === value)
+  // "Taxi 9 pounds", for 9 quid, is no weight.
+  if (told && (!unit || unit === 'lb') && !measureOf(note)) return { ...told, note }
+  const isBill = !unit && (alwaysPaid.test(note) || pricesIn(message).includes(Number(value)))
+  return isBill ? { kind: 'budget', amount: value, currency: '', note, date } : entry
+}
+
+/** "Ordered, they cost 64", and neither the push-ups nor the pages of "30 push-ups, the mat cost 20" and "30 pages of a book that cost 12" */
+function pricesIn(message: string): number[] {
+  return message.split(/[,;!?]\s|\.\s/).flatMap((part) => {
+    const at = part.search(costs)
+    const amounts = at < 0 ? [] : amountsIn(part, true)
+    return (amounts.find(({ start }) => start > at) ?? amounts.at(-1))?.value ?? []
+  })
+}
 const costs =
   /(?<!\p{L})(?:costs?|kostet?n?|gekostet|kosten|cuestan?|cost[oó]|costado|coûtent?|coûté|costan?o?|costat[oaie]|custa|custou)(?!\p{L})/iu
 
@@ -250,11 +257,6 @@ function latestLogged(): LifeEntry | null {
 
 const isJustNow = ({ ts }: LifeEntry): boolean => Date.now() - ts < 3_600_000
 
-function justLogged(): LifeEntry | null {
-  const latest = latestLogged()
-  return latest && isJustNow(latest) ? latest : null
-}
-
 /** "Bought a lamp for 45" and "bought meat, 120", and not "bought flowers for 2 friends" or "bought 3 lemons" */
 const tellsPrice = (message: string): boolean => boughtFor.test(message) || boughtAt.test(message)
 /** Who says "120 de carne" has paid that much: of pieces, the thing follows at once. */
@@ -264,7 +266,10 @@ const boughtFor =
   /(?<!\p{L})(?:bought|got|gekauft|compr(?:é|ado|amos|ei|at[oaie])|achetée?s?)(?!\p{L})[^.;!?\n]{1,60}?\s(?:for|für|por|pour|per|a|à) \d+(?:[.,]\d+)?(?!\s?\p{L}|[\d:])|(?<!\p{L})(?:bought|compr(?:é|ado|amos|ei|at[oaie])|achetée?s?)(?!\p{L})[^.;!?\n]{1,60}?\s(?:for|por|pour|per|a|à) \d+(?:[.,]\d+)? (?:and|y|et|e)(?!\p{L})|(?<!\p{L})(?:für|um) \d+(?:[.,]\d+)? (?:gekauft|geholt)(?!\p{L})/iu
 
 /** "And 4 on coffee", right after lunch was paid. "And 4 coffees" counts cups. */
-const goesOnFromMoney = (message: string): boolean => justLogged()?.kind === 'budget' && paidFor.test(message)
+function goesOnFromMoney(message: string): boolean {
+  const latest = latestLogged()
+  return latest?.kind === 'budget' && isJustNow(latest) && paidFor.test(message)
+}
 const paidFor =
   /(?<![\d.,:])\d+(?:[.,]\d+)?\s(?:on|for|für|fürs|en|de|por|para|pour|per|di|em|no|na|aan|voor)\s(?:(?:the|an?|de[mnr]?|die|das|el|la|les?|los|las|il|i|o|a|een|het)\s)?\p{L}/iu
 
