@@ -113,14 +113,19 @@ function corrected({ note, line }: Place, text: string, clause: string): Order {
   const isNumber = /^\d+(?:[.,:]\d+)*$/.test(text.trim()) && line.match(numbers)?.length === 1
   const [mark = ''] = /^\s*[-*•]\s+/.exec(line) ?? []
   // What brings nothing new is the note once more, with something left out.
-  const isAnew = text.length * 3 >= note.text.length && contentWords104(text).size > 2 && isAllIn(text, note.text)
+  const isAnew =
+    text.length * 3 >= note.text.length &&
+    contentWords104(text).size > 2 &&
+    isAllIn(text, note.text) &&
+    (text.match(numbers) ?? []).every((number) => note.text.includes(number))
   const isMore = !isNumber && !isAnew && joinsNote(line, text, clause)
   const whole = isMore ? text.trim() : saidWhole(line, text.trim(), clause)
   const isLess = isAnew || says(clause, 'take', 'wipe')
   const now = isMore ? whole : behindHead(line, isLess ? whole : withTheRest(line.slice(mark.length), whole))
   const written = mark + begunLarge(now)
   const next = isNumber ? line.replace(numbers, text.trim()) : isMore ? `${line}\n${written}` : written
-  const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isAllIn(one, now))
+  const isTwice = (one: string) => isAllIn(one, now) && !isAllIn(one, line)
+  const lines = note.text.split('\n').filter((one) => one === line || isNumber || isMore || !isTwice(one))
   return {
     intent: 'note_action',
     note105: { action: 'update', note: note.id, text: lines.map((one) => (one === line ? next : one)).join('\n') },
@@ -128,7 +133,7 @@ function corrected({ note, line }: Place, text: string, clause: string): Order {
   }
 }
 
-/** Whoever writes the note anew says other lines of it, too, which would stand there twice. */
+/** Whoever writes the note anew says other lines of it, too, which would stand there twice. "Milk" is none of those for "oat milk". */
 function isAllIn(line: string, text: string): boolean {
   const [own, all] = [contentWords104(line), contentWords104(text)]
   return own.size > 0 && [...own].every((word) => all.has(word))
@@ -149,12 +154,15 @@ function withTheRest(line: string, text: string): string {
   const wordsOf = (part: string) => Array.from(part.matchAll(/[\p{L}\p{N}]+(?:[^\s\p{L}\p{N}]+[\p{L}\p{N}]+)*/gu))
   const [there, now] = [wordsOf(line), wordsOf(text)]
   const mostNew = now.length < 5 ? 1 : 2
-  for (let at = 0; at + now.length < there.length; at += 1) {
+  for (let at = 0; at + now.length <= there.length; at += 1) {
     const isNew = ([word]: RegExpExecArray, place: number) => word.toLowerCase() !== there[at + place]![0].toLowerCase()
     const count = now.filter(isNew).length
-    if (count === 0 || count > mostNew || count * 2 > now.length) continue
+    const before = line.slice(0, there[at]!.index)
+    // "Green for the hall" begins in the middle of "Old blue for the hall".
+    const isWhole = at + now.length < there.length || /[,;.!?]\s+$/.test(before)
+    if (count === 0 || count > mostNew || count * 2 > now.length || !isWhole) continue
     const last = there[at + now.length - 1]!
-    return line.slice(0, there[at]!.index) + text.replace(/[\s.!]+$/, '') + line.slice(last.index + last[0].length)
+    return before + text.replace(/[\s.!]+$/, '') + line.slice(last.index + last[0].length)
   }
   return text
 }

@@ -421,6 +421,34 @@ const modelOrders = (name: string, found: Found, clause: string) =>
   deedOf({ ...settled({ wish: wishes.find((one) => one.name === name)!, found }), clause }).understanding
 
 test.each([
+  ['make that 3 litres of oat milk', 'oat milk', 'Oat milk, 3 l', 'Milk\nOat milk, 2 l', 'Milk\nOat milk, 3 l'],
+  [
+    'the flight leaves at 10:20 now',
+    'flight',
+    'Flight KQ100 leaves at 10:20',
+    'Flight KQ100 leaves at 9:10, gate opens at 8',
+    'Flight KQ100 leaves at 10:20, gate opens at 8',
+  ],
+  [
+    'heating is on the right, fix the note',
+    'heating',
+    'heating is on the right',
+    'Wifi is slow, heating is on the left',
+    'Wifi is slow, heating is on the right',
+  ],
+  [
+    'the hall is green now, change the paint note',
+    'paint',
+    'Green for the hall',
+    'Paint: old blue for the hall',
+    'Paint: Green for the hall',
+  ],
+])('“%s” changes nothing else in the note', (clause, what, text, note, left) => {
+  state.notes74.push({ ...emptyNote(), id: 'n', title: 'Things', text: note })
+  expect(modelOrders('correct', { what, text }, clause).note105?.text).toBe(left)
+})
+
+test.each([
   ['i learnt 20 swahili words, add it to the goal', 'I learnt 20 swahili words'],
   ['log 20 words for the swahili goal', '20 words'],
   ['Add running 10 km to my goals', null],
